@@ -3,15 +3,15 @@ import { billStatus } from '@rules/bill/types'
 import { expect, test, vi } from 'vitest'
 import { startSession } from '../server/access/users'
 import { familyOf } from '../server/bills/family'
-import type { Chance } from '../server/bills/randomFamily'
+import type { RandomChoices } from '../server/bills/randomFamily'
 import { bills } from '../server/bills/store'
-import { chanceIn, compareWithBills, consent, randomOf, unlessRefused } from '../server/bills/testing'
+import { createRandomChoices, compareWithBills, consent, randomFamilies, unlessRefused } from '../server/bills/testing'
 import { enterBook, openDatabase } from '../server/core/database'
 import { findLedgerFaults } from '../server/ledger/consistency'
 import { bill, createBusiness } from '../server/testing'
 import { Server } from './server'
 
-const kinds = [...randomOf.keys()]
+const kinds = [...randomFamilies.keys()]
 const receipt = 2
 const rounds = 12
 const crashes = 8
@@ -23,7 +23,7 @@ interface SavedBill {
 }
 
 /** Buys goods with serial numbers. Random bills leave too few of them in stock for the bills that adjust them. */
-function buyNumberedGoods(business: ReturnType<typeof createBusiness>, chance: Chance): void {
+function buyNumberedGoods(business: ReturnType<typeof createBusiness>, chance: RandomChoices): void {
   const lines = Array.from({ length: 1000 }, () => chance.line('in', chance.warehouse()))
     .filter(({ serialNumberList }) => serialNumberList.length)
     .map((line, index) => ({ ...line, serialNumberList: [{ hmxSerialNumber1: `N${index}` }] }))
@@ -34,9 +34,9 @@ function buyNumberedGoods(business: ReturnType<typeof createBusiness>, chance: C
 function prepare(folder: string) {
   const business = createBusiness({ folder })
   business.setParameter('allow_negative_inventory', '1')
-  const chance = chanceIn(business, 5)
+  const chance = createRandomChoices(business, 5)
   function saveRandomBill(kind: number): SavedBill[] {
-    const made = randomOf.get(kind)!.make(kind, chance)
+    const made = randomFamilies.get(kind)!.make(kind, chance)
     const dated = made && { ...made, isSupplement: true, date: '2026-05-15' }
     const id = dated && unlessRefused(() => business.save(kind, dated as never, consent).id)
     return id ? [{ id, kind }] : []

@@ -1,4 +1,4 @@
-import { readPaper, spell } from '@/common/print/testing'
+import { readPaper, lineText } from '@/common/print/testing'
 import type { CDPSession } from 'playwright-core'
 import type { Phone } from './harness'
 
@@ -82,6 +82,6 @@ export class SimulatedPrinter {
 
   /** Returns the lines that were printed since the last call. */
   takePaper(): string[] {
-    return readPaper(Buffer.concat(this.pieces.splice(0))).map(spell)
+    return readPaper(Buffer.concat(this.pieces.splice(0))).map(lineText)
   }
 }

@@ -7,7 +7,7 @@ import { bills } from './bills/store'
 import { enterBook, openDatabase, sql } from './core/database'
 import { sumUnits, toUnits } from './ledger/figures'
 import { balance } from './ledger/entries'
-import { inStock } from './ledger/stock'
+import { quantityInStock } from './ledger/stock'
 import { line, receiptRequest } from './testing'
 
 const receipt = 2
@@ -60,6 +60,6 @@ test('a server that is killed while saving loses no confirmed bill and posts non
   const pieces = audited.flatMap(({ lines }) => lines).reduce((sum, { number }) => sum + toUnits(number), 0)
   const movements = sql('SELECT count(*) AS moves, sum(number) AS pieces FROM movement WHERE goods = ?').get(nail)
   expect(balance('payable', supplier)).toBe(total)
-  expect(inStock(nail, '1')).toBe(pieces)
+  expect(quantityInStock(nail, '1')).toBe(pieces)
   expect(movements).toMatchObject({ moves: audited.length * lines.length, pieces })
 }, 60_000)

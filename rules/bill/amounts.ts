@@ -7,13 +7,13 @@ export const closingStates = { open: '0', partly: '1', settled: '2' } as const
 export type ClosingState = (typeof closingStates)[keyof typeof closingStates]
 
 /** The settlement state by which lists show and filter voided and reversed bills. It is never stored. */
-export const takenBack = '3'
+export const voidedClosingState = '3'
 
 export const closingTexts: Record<string, string> = {
   [closingStates.open]: '未结销',
   [closingStates.partly]: '部分结销',
   [closingStates.settled]: '已结销',
-  [takenBack]: '已作废',
+  [voidedClosingState]: '已作废',
 }
 
 /** The totals of a bill. They are negative in an exchange whose returned goods are worth more than the new ones. */

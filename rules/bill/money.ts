@@ -42,5 +42,5 @@ export const summaryOfAmounts = ({ lines }: Pick<MoneyBill, 'lines'>) =>
   lines.map(({ name, amount }) => `[${name},${amount}]`).join(';')
 
 /** Whether a transfer between accounts has its source account among the targets. */
-export const intoItself = ({ bankId, lines }: Pick<MoneyBill, 'bankId' | 'lines'>) =>
+export const isTransferToItself = ({ bankId, lines }: Pick<MoneyBill, 'bankId' | 'lines'>) =>
   lines.some(({ subject }) => subject === bankId)

@@ -61,7 +61,7 @@ export const billGroups = {
  * For each source bill, the type of bill that fulfils or returns its lines, so that the open quantities go down.
  * Any other type of bill that takes over lines only copies them.
  */
-export const carriedOutBy: Record<number, number> = {
+export const executedBy: Record<number, number> = {
   [billTypes.purchaseOrder]: billTypes.receipt,
   [billTypes.salesOrder]: billTypes.delivery,
   [billTypes.plan]: billTypes.finishedGoods,
@@ -69,10 +69,10 @@ export const carriedOutBy: Record<number, number> = {
 }
 
 /** The type of source bill whose lines this type of bill fulfils or returns; undefined if there is none. */
-export const carriesOut = (kind: number): number | undefined =>
-  Object.keys(carriedOutBy)
+export const executedKind = (kind: number): number | undefined =>
+  Object.keys(executedBy)
     .map(Number)
-    .find((source) => carriedOutBy[source] === kind)
+    .find((source) => executedBy[source] === kind)
 
 /** Codes for the open items of a carrier. Open items of a partner have the code of their bill instead (`billTypes`). */
 export const carrierItems = { collects: 32, pays: 33, freight: 34 }

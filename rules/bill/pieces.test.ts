@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openPart, piecesIn } from './pieces'
+import { openPart, toBasicUnits } from './pieces'
 import type { BillLine } from './types'
 
 const units = [
@@ -28,7 +28,7 @@ test.each([
   [1.58, 12, 18.96],
   [3, 12, 36],
 ])('%s in a unit of %s basic units are %s basic units', (number, unitScale, pieces) =>
-  expect(piecesIn(number, unitScale)).toBe(pieces),
+  expect(toBasicUnits(number, unitScale)).toBe(pieces),
 )
 
 const [small, large] = [5, 5].map((number, place) => ({ goodsId: 'g', colorId: '1', sizeId: `${place}`, number }))

@@ -7,7 +7,7 @@ import type { BillLine } from './types'
 /** Converts bill lines to another unit, and takes over a part of a line into another bill. */
 
 /** The fields of a bill line that belong to its unit. */
-export const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit) => ({
+export const unitFields = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit) => ({
   unit_id: id,
   unit,
   unitScale: Number(scale) || 1,
@@ -32,17 +32,21 @@ export const basicUnitOf = ({ goodsManyNorms }: Pick<BillLine, 'goodsManyNorms'>
   goodsManyNorms.find(({ scale }) => Number(scale) === 1)
 
 /** Whether a quantity has at most two decimals, as many as users can type. */
-export const isEven = (quantity: number) => round(quantity, 6) === round(quantity, 2)
+export const hasTwoDecimals = (quantity: number) => round(quantity, 6) === round(quantity, 2)
 
 /**
  * The fields that change when the quantity of a line is set to a number of basic units (`pieces`). The line keeps its
  * unit if two decimals are enough. Otherwise it changes to the basic unit: 5 pieces as 0.42 boxes of 12 would be 5.04
  * pieces.
  */
-export function countedAs(line: BillLine, pieces: number, pricesFor: PricesFor = pricesInUnit): Partial<BillLine> {
+export function changesForQuantity(
+  line: BillLine,
+  pieces: number,
+  pricesFor: PricesFor = pricesInUnit,
+): Partial<BillLine> {
   const number = round(pieces / line.unitScale, 6)
-  const basic = isEven(number) ? undefined : basicUnitOf(line)
-  return basic ? { ...inUnit(basic), ...pricesFor(line, basic), number: pieces } : { number }
+  const basic = hasTwoDecimals(number) ? undefined : basicUnitOf(line)
+  return basic ? { ...unitFields(basic), ...pricesFor(line, basic), number: pieces } : { number }
 }
 
 const decimals = (figure: number) => String(figure).split('.')[1]?.length ?? 0
@@ -51,7 +55,7 @@ const decimals = (figure: number) => String(figure).split('.')[1]?.length ?? 0
  * Converts a quantity to basic units and undoes the rounding of repeating decimals: 1.583333 boxes of 12 are 19
  * pieces, the number with the fewest decimals that would have been rounded to 1.583333.
  */
-export function piecesIn(number: number, unitScale: number): number {
+export function toBasicUnits(number: number, unitScale: number): number {
   const pieces = accMul(number, unitScale)
   const roundingError = decimals(number) > 2 ? unitScale / 2 / 10 ** decimals(number) : 0
   const places = [0, 1, 2, 3, 4, 5].find((few) => Math.abs(round(pieces, few) - pieces) <= roundingError) ?? 6
@@ -64,7 +68,7 @@ export function piecesIn(number: number, unitScale: number): number {
  * user enters them.
  */
 export function openPart(line: BillLine, open: number): Partial<BillLine> {
-  const changes = countedAs(line, piecesIn(open, line.unitScale))
+  const changes = changesForQuantity(line, toBasicUnits(open, line.unitScale))
   if (!hasColorSize(line) || open === line.number) return changes
   const cells = line.attributeOrderInfoRequest
     .filter(({ openNumber }) => openNumber)

@@ -32,7 +32,8 @@ export interface Settlement<Line = WriteOff> extends Bill, WithPartner {
 }
 
 /** The direction of the money for a type of settlement: 1 comes in, -1 goes out. */
-export const cashOf = (kind: number) => (kind === billTypes.collection || kind === billTypes.carrierCollection ? 1 : -1)
+export const cashDirection = (kind: number) =>
+  kind === billTypes.collection || kind === billTypes.carrierCollection ? 1 : -1
 
 /** The values of `settlementTypeId` for each type of settlement bill. `usual` is an ordinary settlement. */
 export const settlementTypes: Record<number, { usual: string; prepayment?: string; refund?: string }> = {
@@ -77,8 +78,8 @@ export const moneyOf = ({ accounts }: Pick<Money, 'accounts'>) => sumOfShares(ac
  * The amount that a settlement has to write off: money plus discount and, with a carrier, its fee. The carrier deducts
  * the fee from money that it hands over, and adds it to money that it is paid.
  */
-export const settleable = (kind: number, bill: Money) =>
-  accAddMoreParam([moneyOf(bill), bill.discountPrice, cashOf(kind) * bill.serviceCharge])
+export const amountToSettle = (kind: number, bill: Money) =>
+  accAddMoreParam([moneyOf(bill), bill.discountPrice, cashDirection(kind) * bill.serviceCharge])
 
 /** The sum of the amounts that the lines write off. */
 export const writtenOff = (lines: Pick<WriteOff, 'thisPrice'>[]) =>

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { blankGoods, faultOf, readGoods, takeBarcodeData, writtenGoods } from './record'
-import { openingStock, stockWarning, warningTotals } from './stock'
+import { blankGoods, goodsFault, readGoods, fillFromBarcode, goodsToSend } from './record'
+import { newOpeningStock, newStockWarning, warningTotals } from './stock'
 import type { EditedGoods, Goods } from './types'
-import { furtherUnit } from './units'
+import { newAuxiliaryUnit } from './units'
 
 const base = { ...blankGoods().goodsManyNorms[0], unit: '个', retailPrice: '2.35', discountRatioOne: '90' }
 const bulb = (more: Partial<EditedGoods> = {}): EditedGoods => ({
@@ -11,10 +11,10 @@ const bulb = (more: Partial<EditedGoods> = {}): EditedGoods => ({
   goodsManyNorms: [base],
   ...more,
 })
-const box = { ...furtherUnit(base), unit: '盒' }
+const box = { ...newAuxiliaryUnit(base), unit: '盒' }
 
 test('a new auxiliary unit has the prices of the basic one', () => {
-  expect(furtherUnit(base)).toMatchObject({
+  expect(newAuxiliaryUnit(base)).toMatchObject({
     retailPrice: 2.35,
     presetBidPrice: 0,
     discountRatioOne: '90',
@@ -23,7 +23,7 @@ test('a new auxiliary unit has the prices of the basic one', () => {
 })
 
 test('the limits for all warehouses together are the sum of the limits without their decimals', () => {
-  const limits = ['5.8', '3', ''].map((miniStock) => ({ ...stockWarning(), miniStock }))
+  const limits = ['5.8', '3', ''].map((miniStock) => ({ ...newStockWarning(), miniStock }))
   expect(warningTotals(limits)).toEqual({ miniStock: 8, highStock: 0 })
 })
 
@@ -41,15 +41,18 @@ test.each<[string | undefined, Partial<EditedGoods>]>([
   ['辅助单位的单位和换算比例不能为空！', { goodsManyNorms: [base, { ...box, unit: '' }] }],
   ['辅助单位的单位和换算比例不能为空！', { goodsManyNorms: [base, { ...box, scale: '' }] }],
   ['辅助单位的换算比例不能为0！', { goodsManyNorms: [base, { ...box, scale: '0' }] }],
-  ['分仓库预警的仓库名称不能为空！', { goodsWarnings: [stockWarning(), stockWarning()] }],
-  ['分仓库期初的仓库名称不能为空！', { initialInventoryInfos: [openingStock(), openingStock()] }],
-  ['分仓库期初的单位必须选择！', { initialInventoryInfos: [openingStock(), { ...openingStock(), storehouseId: '2' }] }],
-])('validating a goods returns %s', (fault, changes) => expect(faultOf(bulb(changes))).toBe(fault))
+  ['分仓库预警的仓库名称不能为空！', { goodsWarnings: [newStockWarning(), newStockWarning()] }],
+  ['分仓库期初的仓库名称不能为空！', { initialInventoryInfos: [newOpeningStock(), newOpeningStock()] }],
+  [
+    '分仓库期初的单位必须选择！',
+    { initialInventoryInfos: [newOpeningStock(), { ...newOpeningStock(), storehouseId: '2' }] },
+  ],
+])('validating a goods returns %s', (fault, changes) => expect(goodsFault(bulb(changes))).toBe(fault))
 
 test('a stored goods is sent with the id of its basic unit, a new one with the name', () => {
   const units = [{ id: '7', unitName: '个' }]
-  expect(writtenGoods(bulb({ id: '1', defaultUnit: '箱' }), units)).toMatchObject({ baseUnit: '7', defaultUnit: '个' })
-  expect(writtenGoods(bulb(), units).baseUnit).toBe('个')
+  expect(goodsToSend(bulb({ id: '1', defaultUnit: '箱' }), units)).toMatchObject({ baseUnit: '7', defaultUnit: '个' })
+  expect(goodsToSend(bulb(), units).baseUnit).toBe('个')
 })
 
 test('the switches of a goods are read from text', () => {
@@ -59,12 +62,12 @@ test('the switches of a goods are read from text', () => {
 
 test('the data for a barcode fills in a goods, and empties the fields that it lacks', () => {
   const goods = bulb()
-  takeBarcodeData(goods, { barcode: '69', name: '胶带', type: '50mm', price: '￥12.50元' })
+  fillFromBarcode(goods, { barcode: '69', name: '胶带', type: '50mm', price: '￥12.50元' })
   expect(goods).toMatchObject({
     goodsName: '胶带',
     productionAddress: '',
     goodsManyNorms: [{ barCode: '69', specs: '50mm', retailPrice: 12.5 }],
   })
-  takeBarcodeData(goods, { barcode: '70' })
+  fillFromBarcode(goods, { barcode: '70' })
   expect(goods).toMatchObject({ goodsName: '', goodsManyNorms: [{ barCode: '70', specs: '', retailPrice: undefined }] })
 })

@@ -1,13 +1,13 @@
 import { goodsState, inUse } from '../states'
 import { nature, specialFunction } from './choices'
-import { inBasicUnits, openingStock, totalWarning } from './stock'
+import { inBasicUnits, newOpeningStock, newTotalWarning } from './stock'
 import type { EditedGoods, Goods } from './types'
-import { baseUnit } from './units'
+import { newBaseUnit } from './units'
 
 /** The goods record in the editor: creates, loads, copies and validates it, and prepares it to be saved. */
 
 /** The switches for the sections of the goods editor, with their default values. */
-export const switches = {
+export const defaultSwitches = {
   priceStatus: true,
   multiPriceStatus: false,
   stockWarningStatus: true,
@@ -17,20 +17,20 @@ export const switches = {
 }
 
 export const blankGoods = (): EditedGoods => ({
-  ...switches,
+  ...defaultSwitches,
   id: '',
   goodsName: '',
   goodsNatureId: nature.goods,
   costCalculation: '1',
   ...inUse(goodsState),
-  goodsManyNorms: [baseUnit()],
-  goodsWarnings: [totalWarning()],
-  initialInventoryInfos: [openingStock()],
+  goodsManyNorms: [newBaseUnit()],
+  goodsWarnings: [newTotalWarning()],
+  initialInventoryInfos: [newOpeningStock()],
 })
 
 /** Converts a goods from a reply into the form for the editor. */
 export function readGoods(sent: Goods): EditedGoods {
-  const [base = baseUnit(), ...others] = sent.goodsManyNorms
+  const [base = newBaseUnit(), ...others] = sent.goodsManyNorms
   const first = {
     ...base,
     unit: base.unit || sent.baseUnit_dictText || '',
@@ -38,13 +38,13 @@ export function readGoods(sent: Goods): EditedGoods {
     specs: base.specs || sent.specs,
   }
   const blank = blankGoods()
-  const names = Object.keys(switches) as (keyof typeof switches)[]
+  const names = Object.keys(defaultSwitches) as (keyof typeof defaultSwitches)[]
   return {
     ...blank,
     ...sent,
     ...(Object.fromEntries(
-      names.map((name) => [name, String(sent[name] ?? switches[name]) === 'true']),
-    ) as typeof switches),
+      names.map((name) => [name, String(sent[name] ?? defaultSwitches[name]) === 'true']),
+    ) as typeof defaultSwitches),
     goodsManyNorms: [first, ...others],
     goodsWarnings: sent.goodsWarnings?.length ? sent.goodsWarnings : blank.goodsWarnings,
     initialInventoryInfos: sent.initialInventoryInfos?.length
@@ -69,7 +69,7 @@ export const hasSerialNumbers = ({ specialFunctionType }: Pick<Goods, 'specialFu
   has(specialFunctionType, specialFunction.serialNumbers)
 
 /** Validates a goods before it is saved: the message of the first error, or undefined. */
-export function faultOf(goods: EditedGoods): string | undefined {
+export function goodsFault(goods: EditedGoods): string | undefined {
   const { goodsManyNorms: units, goodsWarnings, initialInventoryInfos } = goods
   const [colorSize, serialNumbers] = [hasColorSize(goods), hasSerialNumbers(goods)]
   const warehouses = initialInventoryInfos.slice(1)
@@ -102,7 +102,7 @@ interface Unit {
 }
 
 /** The goods as it is sent to the server. An existing goods refers to its basic unit by id, a new one by name. */
-export function writtenGoods(goods: EditedGoods, units: Unit[]): Goods {
+export function goodsToSend(goods: EditedGoods, units: Unit[]): Goods {
   const rows = goods.goodsManyNorms
   const [{ unit, barCode, specs }] = rows
   const existingUnit = goods.id && units.find(({ unitName }) => unitName === unit)
@@ -138,7 +138,7 @@ export interface BarcodeData {
 }
 
 /** Fills in a new goods with the data for its barcode. */
-export function takeBarcodeData(goods: EditedGoods, data: BarcodeData): void {
+export function fillFromBarcode(goods: EditedGoods, data: BarcodeData): void {
   const { barcode, name = '', type = '', price, originplace = '', pic } = data
   Object.assign(goods, { goodsName: name, productionAddress: originplace, ...(pic && { goodsImg: pic }) })
   const retailPrice = typeof price === 'string' ? Number(price.replace(/[^\d.]/g, '')) : price

@@ -4,7 +4,7 @@ import type { Figure, OpeningStock, StockWarning } from './types'
 /** Stock limits (minimum and maximum) and opening stock of a goods. */
 
 /** A new row with the stock limits of one warehouse. */
-export const stockWarning = (hmxStorehouseName = '', hmxStorehouseId = '', limit = ''): StockWarning => ({
+export const newStockWarning = (hmxStorehouseName = '', hmxStorehouseId = '', limit = ''): StockWarning => ({
   id: '',
   hmxStorehouseId,
   hmxStorehouseName,
@@ -13,7 +13,7 @@ export const stockWarning = (hmxStorehouseName = '', hmxStorehouseId = '', limit
 })
 
 /** A new row with the stock limits for all warehouses together. */
-export const totalWarning = () => stockWarning('总仓库预警', '', '0')
+export const newTotalWarning = () => newStockWarning('总仓库预警', '', '0')
 
 /** Adds the limits without their decimals. */
 const sumOfWholes = (limits: Figure[]) =>
@@ -26,7 +26,7 @@ export const warningTotals = (warehouses: StockWarning[]) => ({
 })
 
 /** A new, empty row of opening stock. */
-export const openingStock = (): OpeningStock => ({
+export const newOpeningStock = (): OpeningStock => ({
   id: '',
   storehouseId: '',
   storehouseId_dictText: '',

@@ -4,7 +4,7 @@ import { unitPrices, type GoodsUnit } from './types'
 /** The units of measure of a goods, and the conversion of prices between them. */
 
 /** A new basic unit, without a name yet. */
-export const baseUnit = (): GoodsUnit => ({ id: '', unitType: '基本单位', isDefault: '1', unit: '', scale: 1 })
+export const newBaseUnit = (): GoodsUnit => ({ id: '', unitType: '基本单位', isDefault: '1', unit: '', scale: 1 })
 
 /** Sets the prices of a unit from those of the basic unit, multiplied by its conversion factor (`scale`). */
 export function derivePrices(row: GoodsUnit, base: GoodsUnit): void {
@@ -23,7 +23,7 @@ export const priceInUnit = (price: number, from: number, to: number): number =>
 export const isFinerThanCents = (price: number): boolean => price !== round(price, 2)
 
 /** A new auxiliary unit, with the prices of the basic one. */
-export function furtherUnit(base: GoodsUnit): GoodsUnit {
+export function newAuxiliaryUnit(base: GoodsUnit): GoodsUnit {
   const row: GoodsUnit = {
     id: '',
     unitType: '辅助单位',

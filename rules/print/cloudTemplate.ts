@@ -31,7 +31,7 @@ export interface CloudColumn {
 }
 
 /** The head or the foot of the document. */
-export interface CloudFacts {
+export interface CloudFields {
   columnData: Entries<CloudField>
   otherData?: Fields
 }
@@ -58,8 +58,8 @@ export type CloudTemplate = [
     tableBody: CloudFont
   },
   heights: { headHeight: number; rowHeight: number; footHeight: number },
-  head: CloudFacts,
+  head: CloudFields,
   lines: CloudLines,
-  foot: CloudFacts,
+  foot: CloudFields,
   codes: { qrList: { selected: boolean; title: string; url: string }[] },
 ]

@@ -1,9 +1,9 @@
 import { paging, Refusal, Success, text, type Call } from '../core/api'
 import { field, read } from '../core/input'
 import { now } from '../core/time'
-import { workplaceOf } from '../records/warehouses'
+import { warehouseRestriction } from '../records/warehouses'
 import { billFor, requireBillRight, refuseManyLines, refuseOutdated } from './access'
-import { carryOut, executionCommands, redReverse, statusCommands, unaudit, type Command } from './commands'
+import { runCommand, executionCommands, redReverse, statusCommands, unaudit, type Command } from './commands'
 import { familyOf, type Action } from './family'
 import { saveBill } from './saving'
 import { bills, type AnyBill, type StoredBill } from './store'
@@ -12,7 +12,7 @@ import { bills, type AnyBill, type StoredBill } from './store'
 
 export const billToReply = (bill: StoredBill, call: Call) => familyOf(bill.kind).toReply(bill, call)
 
-export function shownTogether(ids: string[], call: Call): object[] {
+export function billsToReply(ids: string[], call: Call): object[] {
   refuseManyLines(ids)
   return ids.map((id) => billToReply(bills.get(id)!, call))
 }
@@ -50,7 +50,7 @@ export const browse: Action = (call, kinds) => {
   const types = [type, orderType, billType, billOrderType].map((value) => Number(text(value)))
   const kind = types.find((value) => kinds.includes(value)) ?? kinds[0]
   requireBillRight(call, kind, 'view')
-  const visible = { kinds: [kind], workplace: workplaceOf(call).storehouseIds }
+  const visible = { kinds: [kind], workplace: warehouseRestriction(call).storehouseIds }
   return previousOrNext(bills.sums(visible).total, call, (index) => billToReply(bills.at(visible, index)!, call))
 }
 
@@ -69,7 +69,7 @@ const consentFields = {
 function runRequestedCommand<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): StoredBill<B> {
   const bill = billFor<B>(call, command.right, idIn(call), kinds)
   refuseOutdated(bill, field.figure('单据版本')(call.data.revision))
-  return carryOut(command, bill, { call, consent: read(consentFields, call.data), time: now() })
+  return runCommand(command, bill, { call, consent: read(consentFields, call.data), time: now() })
 }
 
 /** A handler for requests that always run the same command. The reply is the changed bill. */

@@ -3,12 +3,12 @@ import { needs, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { fromUnits } from '../ledger/figures'
 import { quantitiesInWarehouse } from '../ledger/stock'
-import { workplace } from '../records/warehouses'
+import { usableWarehouse } from '../records/warehouses'
 import { count } from './families/counts'
 
 /** The book quantities of a warehouse, for a stock count. */
 function bookQuantities(call: Call) {
-  const storehouseId = field.required(workplace(call), '请选择仓库')(call.data.storehouseId)
+  const storehouseId = field.required(usableWarehouse(call), '请选择仓库')(call.data.storehouseId)
   const rows = quantitiesInWarehouse(storehouseId)
   return Object.fromEntries(rows.map(({ goods, number }) => [goods, { opNumber: fromUnits(number) }]))
 }

@@ -1,4 +1,4 @@
-import { billGroups, carriedOutBy } from '@rules/bill/numbers'
+import { billGroups, executedBy } from '@rules/bill/numbers'
 import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
 import { Refusal } from '../core/api'
@@ -43,7 +43,7 @@ export function updateExecution(id: string, day: string): void {
   if (!billGroups.executed.includes(order.kind)) return
   const lines = lineRowsOf(id).map((line) => ({
     ...line,
-    executed: calledInQuantity(id, line.id, carriedOutBy[order.kind]),
+    executed: calledInQuantity(id, line.id, executedBy[order.kind]),
   }))
   lines.forEach((line) => setExecuted(line.id, line.executed))
   if (order.execution === execution.terminated || order.completedByHand) return
@@ -68,7 +68,7 @@ export const calledInAndOpen = (line: Pick<BillLine, 'number' | 'unitScale'>, ca
  * unit of the line and by colour and size. The progress of a delivery is how much has been returned.
  */
 export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
-  const executingKind = carriedOutBy[bill.kind]
+  const executingKind = executedBy[bill.kind]
   const executedByLine = new Map<string, number>()
   for (const { sourceLine, number } of linksTo(bill.id, executingKind))
     executedByLine.set(sourceLine, (executedByLine.get(sourceLine) ?? 0) + number)
@@ -102,6 +102,6 @@ export function waitingBills({ kind, status, lines }: StoredBill): Map<string, s
     `SELECT CAST(source AS TEXT) AS source, bill.number
      FROM line INDEXED BY line_source JOIN bill ON bill.id = line.bill
      WHERE bill.kind = ? AND bill.status = ? AND source > 0 AND source IN (SELECT value FROM json_each(?))`,
-  ).all(carriedOutBy[kind], billStatus.saved, JSON.stringify(lines.map(({ id }) => Number(id))))
+  ).all(executedBy[kind], billStatus.saved, JSON.stringify(lines.map(({ id }) => Number(id))))
   return new Map((rows as { source: string; number: string }[]).map(({ source, number }) => [source, number]))
 }

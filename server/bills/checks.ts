@@ -14,7 +14,7 @@ import { carriers } from '../records/carriers'
 import { goods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
-import { isOwnWarehouse, warehouseName, warehouses, workplaceOf } from '../records/warehouses'
+import { isOwnWarehouse, warehouseName, warehouses, warehouseRestriction } from '../records/warehouses'
 import type { BillColumns, Head, LineColumns } from './store'
 
 /** The checks before any bill is saved or audited. The user can override some refusals by his consent. */
@@ -49,7 +49,7 @@ export function requireAllWarehouses(named: NamedWarehouses, call: Call): void {
 
 /** A user who is restricted to some warehouses may view a bill if at least one of its warehouses is allowed. */
 export function requireAnyWarehouse(named: NamedWarehouses, call: Call): void {
-  const { storehouseIds } = workplaceOf(call)
+  const { storehouseIds } = warehouseRestriction(call)
   const ids = warehousesOf(named)
   if (storehouseIds && ids.length && !ids.some((id) => storehouseIds.includes(id)))
     throw new Refusal('没有使用此仓库的权限')

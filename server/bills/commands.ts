@@ -95,7 +95,7 @@ export const audit: Command = {
 }
 
 /** Voids a bill. For an order that was terminated after its audit, this also erases its posting. */
-export const cancel: Command = {
+export const voidBill: Command = {
   right: 'cancel',
   name: '作废',
   allows: (bill) => bill.status === saved || (bill.status === audited && bill.execution === terminated),
@@ -146,7 +146,7 @@ export const terminate: Command = {
 /** The commands by the codes that the phone sends. */
 export const statusCommands: Record<number, Command> = {
   [commandCodes.audit]: audit,
-  [commandCodes.cancel]: cancel,
+  [commandCodes.cancel]: voidBill,
   [commandCodes.unaudit]: unaudit,
   [commandCodes.reverse]: redReverse,
 }
@@ -158,7 +158,7 @@ export const executionCommands: Record<number, Command> = {
 /**
  * Runs a command without checking the user's right. A stock count needs this, since it audits the bills it generates.
  */
-export function carryOut<B extends AnyBill>(
+export function runCommand<B extends AnyBill>(
   command: Command<B>,
   bill: StoredBill<B>,
   context: CommandContext,
@@ -173,5 +173,5 @@ export function carryOut<B extends AnyBill>(
 /** Runs the command with this code, after checking the user's right. */
 export function changeStatus(call: Call, id: unknown, code: number, consent: Consent = {}, time = now()): StoredBill {
   const command = statusCommands[code] ?? executionCommands[code]
-  return carryOut(command, billFor(call, command.right, id), { call, consent, time })
+  return runCommand(command, billFor(call, command.right, id), { call, consent, time })
 }

@@ -9,7 +9,7 @@ import { today } from '../core/time'
 import { accounts } from '../ledger/entries'
 import { postWithoutBill } from '../ledger/postings'
 import { fromUnits } from '../ledger/figures'
-import { costOf, inStock } from '../ledger/stock'
+import { costOf, quantityInStock } from '../ledger/stock'
 import { goods } from '../records/goods'
 import { isOwnWarehouse, refuseForeignWarehouse, warehouses } from '../records/warehouses'
 import { goodsName } from './checks'
@@ -62,7 +62,7 @@ function checkNewCost(call: Call, goods: string, storehouse: string, price: numb
   const name = goodsName(goods)
   if (!seesCosts(call.member))
     throw new Refusal(`请由有查看成本价权限的人录入“${name}”的成本单价，或勾选“允许0成本出库”`)
-  if (price * Math.abs(fromUnits(inStock(goods, storehouse))) > largestFigure)
+  if (price * Math.abs(fromUnits(quantityInStock(goods, storehouse))) > largestFigure)
     throw new Refusal(`“${name}”的库存成本不能大于${largestFigure}，请检查成本单价`)
 }
 

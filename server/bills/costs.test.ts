@@ -5,7 +5,7 @@ import { sql } from '../core/database'
 import { fromUnits } from '../ledger/figures'
 import { computeCosts, type Step } from '../ledger/costing'
 import { stockOf } from '../ledger/stock'
-import { dice } from '../sample/dice'
+import { seededRandom } from '../sample/dice'
 import costPrices from './costPrices.routes'
 import { bill, createBusiness, line } from '../testing'
 
@@ -98,7 +98,7 @@ test('an entered cost applies to the stock and to goods that were sold without a
 
 test.for([1, 2, 3, 4, 5, 6])('after random commands, costs are as if computed from the start: %s', (seed) => {
   const { buy, sell, takeBack, audit, enterCost } = shop()
-  const { roll } = dice(seed)
+  const { roll } = seededRandom(seed)
   const ids: string[] = []
   const anyBill = () => ids[roll(ids.length)]
   const steps = [

@@ -4,7 +4,7 @@ import { list } from '../core/api'
 import { cellStock } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { serialsIn } from '../ledger/serials'
-import { costOf, inStock } from '../ledger/stock'
+import { costOf, quantityInStock } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import type { GoodsLine } from './goodsLines'
 import { knownCost } from './prices'
@@ -95,7 +95,7 @@ export function remainingDifferences(finding: Finding, { goodsId, hmxStorehouseI
 function findingOf(lines: GoodsLine[]): Finding {
   const [{ goodsId, hmxStorehouseId }] = lines
   const record = goods.get(goodsId) as StoredGoods
-  const book = fromUnits(inStock(goodsId, hmxStorehouseId))
+  const book = fromUnits(quantityInStock(goodsId, hmxStorehouseId))
   const { missing, surplus } = hasColorSize(record)
     ? byCells(lines, record)
     : hasSerialNumbers(record)

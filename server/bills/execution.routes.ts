@@ -1,5 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes, carriedOutBy } from '@rules/bill/numbers'
+import { billTypes, executedBy } from '@rules/bill/numbers'
 import { accAdd, accAddMoreParam } from '@rules/exact'
 import { anyMember, list, Refusal, text, type Call, type Routes } from '../core/api'
 import { linksTo } from '../ledger/links'
@@ -8,7 +8,7 @@ import { calledInAndOpen, progressIn } from './calls'
 import { orderKinds } from './families/orders'
 import { familyOf } from './family'
 import { bills, lineRowWithId, type StoredBill } from './store'
-import { writeTradeLines, type Trade } from './tradeWire'
+import { tradeLinesToReply, type Trade } from './tradeWire'
 
 /** Lists the bills that execute an order, and the open lines of orders. */
 
@@ -16,7 +16,7 @@ const { salesOrder } = billTypes
 
 /** The audited bills that execute an order. Each has the quantity that it executed, and the one that it left open. */
 function executions(order: StoredBill<Trade>, call: Call) {
-  const kind = carriedOutBy[order.kind]
+  const kind = executedBy[order.kind]
   const lines = new Map(order.lines.map((line) => [line.id, line]))
   const executedByLine = new Map<string, number>()
   let noNumber = accAddMoreParam(order.lines.map((line) => line.number))
@@ -52,7 +52,7 @@ function openLines(call: Call, orderIds: string[], isWanted: (line: string) => b
     const order = billFor<Trade>(call, 'view', id, [salesOrder])
     const progressOf = progressIn(order)
     const lines = order.lines.filter((line) => isWanted(line.id) && progressOf(line).open > 0)
-    return writeTradeLines({ ...order, lines }, call, orderKinds[salesOrder].names)
+    return tradeLinesToReply({ ...order, lines }, call, orderKinds[salesOrder].names)
   })
 }
 

@@ -1,6 +1,6 @@
 import { blankTradeBill } from '@rules/bill/blank'
 import { billKinds } from '@rules/bill/kinds'
-import { carriedOutBy, refusalCodes } from '@rules/bill/numbers'
+import { executedBy, refusalCodes } from '@rules/bill/numbers'
 import { openPart } from '@rules/bill/pieces'
 import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
@@ -28,7 +28,7 @@ function orderNumbered(call: Call, kind: number, number: string): Order {
 function refuseIfBillWaits(order: Order): void {
   const [waiting] = waitingBills(order).values()
   if (waiting)
-    throw new Refusal(`订单${order.orderNumber}已有待审核的${billKinds[carriedOutBy[order.kind]].name}${waiting}`)
+    throw new Refusal(`订单${order.orderNumber}已有待审核的${billKinds[executedBy[order.kind]].name}${waiting}`)
 }
 
 function openLines(order: Order, kind: number): BillLine[] {
@@ -63,7 +63,7 @@ const consent = { compulsory: true, negativeInventory: true }
 
 export function generateFrom(call: Call, orderKind: number, number: string): StoredBill {
   const order = orderNumbered(call, orderKind, number)
-  const kind = carriedOutBy[orderKind]
+  const kind = executedBy[orderKind]
   refuseIfBillWaits(order)
   const { hmxCompanyId, hmxStorehouseId, sysUserId, discountRate } = order
   const lines = openLines(order, kind)

@@ -5,7 +5,7 @@ import type { Call } from '../core/api'
 import { fromUnits } from '../ledger/figures'
 import { partnerName } from '../records/partners'
 import { withDictText, masking } from './head'
-import { invoiceableOf, openOf } from './invoiceable'
+import { invoiceableOf, uninvoicedAmount } from './invoiceable'
 import type { Invoice, InvoiceEntry } from './invoices'
 import { bills } from './store'
 import { hidesPrices, type Trade } from './tradeWire'
@@ -13,9 +13,15 @@ import { hidesPrices, type Trade } from './tradeWire'
 /** Converts invoices for replies. Prices from purchase receipts are hidden from users who may not see costs. */
 
 /** The fields of an invoice entry that show a price of its bill line. */
-export const entryPrices = ['goodsPrice', 'salePrice', 'discountedUnitPrice', 'discountAmount', 'discountAfterPrice']
+export const entryPriceFields = [
+  'goodsPrice',
+  'salePrice',
+  'discountedUnitPrice',
+  'discountAmount',
+  'discountAfterPrice',
+]
 
-export function writeInvoiceHead(invoice: Invoice) {
+export function invoiceHeadToReply(invoice: Invoice) {
   const { id, revision, invoiceTime, invoiceNumber, price, taxAmount, priceTaxTotal, remark, createName } = invoice
   const { hmxCompanyId, departId, sysUserId, invoiceType, invoiceWay, createOrderDate } = invoice
   return {
@@ -50,7 +56,7 @@ export function invoiceToReply(invoice: Invoice, call: Call) {
     const part = parts.get(bill)!(line)
     return {
       ...about,
-      ...Object.fromEntries(entryPrices.filter((name) => name in about).map((name) => [name, mask(about[name])])),
+      ...Object.fromEntries(entryPriceFields.filter((name) => name in about).map((name) => [name, mask(about[name])])),
       orderId: bill,
       orderInfoId: line,
       invoiceCategory: line ? 1 : 0,
@@ -58,8 +64,8 @@ export function invoiceToReply(invoice: Invoice, call: Call) {
       goodsId_dictText: about.goodsName,
       taxAmount: line ? mask(taxAmount) : taxAmount,
       invoicedAmount: mask(fromUnits(part.invoiced)),
-      invoicableAmount: mask(fromUnits(openOf(part))),
+      invoicableAmount: mask(fromUnits(uninvoicedAmount(part))),
     }
   }
-  return { ...writeInvoiceHead(invoice), hmxInvoiceInfoList: invoice.entries.map(entryToReply) }
+  return { ...invoiceHeadToReply(invoice), hmxInvoiceInfoList: invoice.entries.map(entryToReply) }
 }

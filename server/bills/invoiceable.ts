@@ -14,7 +14,7 @@ export interface Invoiceable {
   invoiced: number
 }
 
-export const openOf = ({ whole, invoiced }: Invoiceable) => whole - invoiced
+export const uninvoicedAmount = ({ whole, invoiced }: Invoiceable) => whole - invoiced
 
 /** The amount of a line after discount, without tax, in yuan. */
 export const discountedAmount = ({ isGive, allPrice, taxPrice }: BillLine) =>
@@ -42,7 +42,10 @@ export function invoiceableOf({ id, lines, rebate }: StoredBill<Trade>, exceptIn
     ...afterRebate(line, rebates[index]),
     invoiced: byLine.get(line.id) ?? 0,
   }))
-  const [wholes, rests] = [amounts.map(({ whole }) => whole), amounts.map((line) => Math.max(0, openOf(line)))]
+  const [wholes, rests] = [
+    amounts.map(({ whole }) => whole),
+    amounts.map((line) => Math.max(0, uninvoicedAmount(line))),
+  ]
   const shares = splitByWeight(byLine.get('') ?? 0, sum(rests) ? rests : wholes)
   const bill = { whole: sum(wholes), tax: sum(amounts.map(({ tax }) => tax)), invoiced: sum([...byLine.values()]) }
   const parts = new Map<string, Invoiceable>(

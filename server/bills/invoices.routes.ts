@@ -1,7 +1,7 @@
 import { invoiceKinds, invoicePath as path } from '@rules/bill/invoice'
 import { requireRight } from '../access/operations'
 import { anyMember, type Call, type Routes } from '../core/api'
-import { workplaceOf } from '../records/warehouses'
+import { warehouseRestriction } from '../records/warehouses'
 import { previousOrNext } from './actions'
 import { invoices } from './invoices'
 import { invoiceToReply } from './invoiceWire'
@@ -14,7 +14,7 @@ const save = anyMember((call) => invoiceToReply(saveInvoice(call, call.data), ca
 function browse(call: Call) {
   const type = invoiceSide(call.data.type)
   requireRight(call, invoiceKinds[type].menu, 'view')
-  const ids = invoices.ids(type, workplaceOf(call).storehouseIds)
+  const ids = invoices.ids(type, warehouseRestriction(call).storehouseIds)
   return previousOrNext(ids.length, call, (index) => invoiceToReply(invoices.get(ids[index])!, call))
 }
 

@@ -4,7 +4,7 @@ import { toUnits } from '../ledger/figures'
 import { storeInvoiced } from '../ledger/invoiced'
 import { queryNumber, insert } from '../ledger/rows'
 import { registerUse, type UsedRecord } from '../records/uses'
-import { invoiceableOf, openOf } from './invoiceable'
+import { invoiceableOf, uninvoicedAmount } from './invoiceable'
 import { bills } from './store'
 import type { Trade } from './tradeWire'
 
@@ -60,7 +60,7 @@ function updateOpenAmounts(id: string): void {
   const partOf = invoiceableOf(bills.get<Trade>(id)!)
   const invoicedLines = sql('SELECT DISTINCT line FROM invoice_entry WHERE bill = ?').all(id) as { line: string }[]
   const update = sql('UPDATE invoice_entry SET whole = ?, open = ? WHERE bill = ? AND line = ?')
-  for (const { line } of invoicedLines) update.run(partOf(line).whole, openOf(partOf(line)), id, line)
+  for (const { line } of invoicedLines) update.run(partOf(line).whole, uninvoicedAmount(partOf(line)), id, line)
 }
 
 function insertRows(invoice: Invoice): void {

@@ -6,7 +6,7 @@ import { fromUnits, sumUnits } from '../ledger/figures'
 import { stockOf } from '../ledger/stock'
 import { attributesOf, attributeTexts } from '../records/attributes'
 import { goods, stockSeenBy, units } from '../records/goods'
-import { isOwnWarehouse, warehouseName, warehouses, workplaceOf } from '../records/warehouses'
+import { isOwnWarehouse, warehouseName, warehouses, warehouseRestriction } from '../records/warehouses'
 
 /** The stock, cost, colours and sizes of a goods, for the page that chooses goods and for the lines of a bill. */
 
@@ -33,7 +33,7 @@ function costsByWarehouse(call: Call) {
  */
 function colorsAndSizes({ data, member }: Call) {
   const storehouse = warehouseField(data.storeId)
-  const allowed = workplaceOf({ member }).storehouseIds
+  const allowed = warehouseRestriction({ member }).storehouseIds
   const storehouses = allowed?.filter((id) => !storehouse || id === storehouse) ?? [storehouse]
   const usable = usableCells(text(data.orderId))
   const record = goodsField(data.id)

@@ -14,8 +14,15 @@ import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { createBusiness } from '../testing'
-import { chanceIn, compareWithBills, consent, randomOf, unlessRefused, usualCommands } from './testing'
-import { audit, carryOut, unaudit, type Command } from './commands'
+import {
+  createRandomChoices,
+  compareWithBills,
+  consent,
+  randomFamilies,
+  unlessRefused,
+  defaultCommands,
+} from './testing'
+import { audit, runCommand, unaudit, type Command } from './commands'
 import { families } from './familyRegistry'
 import type { GoodsLine } from './goodsLines'
 import { bills } from './store'
@@ -55,7 +62,7 @@ const changesOf = (before: string[], after: string[]) =>
 
 test('every kind of bill takes part in the test with random bills', () => {
   const known = families.flatMap((family) => family.kinds)
-  expect(kinds.filter((kind) => !known.includes(kind) || !randomOf.has(kind))).toEqual([])
+  expect(kinds.filter((kind) => !known.includes(kind) || !randomFamilies.has(kind))).toEqual([])
 })
 
 test.for([
@@ -64,21 +71,21 @@ test.for([
 ])('ledgers and bills agree after random commands: %o', { timeout: 120_000 }, ({ seed, negative }) => {
   const business = createBusiness({ places: ['一仓', '二仓', '三仓'] })
   business.setParameter('allow_negative_inventory', negative)
-  const random = chanceIn(business, seed)
+  const random = createRandomChoices(business, seed)
   const ids = new Map(kinds.map((kind) => [kind, [] as string[]]))
   const run = (command: Command, id: string) =>
-    carryOut(command, bills.get(id)!, { call: business.call, consent, time: now() })
+    runCommand(command, bills.get(id)!, { call: business.call, consent, time: now() })
   const wasAudited = new Set<number>()
 
   function save(kind: number): void {
-    const made = randomOf.get(kind)!.make(kind, random)
+    const made = randomFamilies.get(kind)!.make(kind, random)
     const date = `2026-0${1 + random.roll(9)}-15`
     if (made) ids.get(kind)!.push(business.save(kind, { ...made, isSupplement: true, date } as never, consent).id)
   }
 
   /** Runs a random command, sometimes followed by its opposite, which must restore every figure. */
   function runRandomCommand(kind: number): void {
-    const { commands = usualCommands } = randomOf.get(kind)!
+    const { commands = defaultCommands } = randomFamilies.get(kind)!
     // The latest bills are preferred, because older ones are mostly finished.
     const id = random.pick(ids.get(kind)!.slice(random.roll(3) ? -4 : 0))
     const chosen = random.pick(commands)

@@ -1,5 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
-import { billGroups, billTypes, carriedOutBy, commandCodes } from '@rules/bill/numbers'
+import { billGroups, billTypes, executedBy, commandCodes } from '@rules/bill/numbers'
 import { execution, type TradeBill } from '@rules/bill/types'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { expect, test } from 'vitest'
@@ -10,12 +10,12 @@ import { generateFrom } from './generation'
 import { openLines } from './randomCalls'
 import { saveBill } from './saving'
 import { bills, type StoredBill } from './store'
-import { chanceIn, compareWithBills, consent } from './testing'
+import { createRandomChoices, compareWithBills, consent } from './testing'
 
 test('an order or plan that is called in by random parts ends up with exactly its quantities and amounts', () => {
   const business = createBusiness()
   business.setParameter('allow_negative_inventory', '1')
-  const random = chanceIn(business, 5)
+  const random = createRandomChoices(business, 5)
   const rights = Object.values(billKinds).map(({ menu }) => [menu, ['view', 'enter', 'edit']])
   const { user, member } = business.hire({ ...Object.fromEntries(rights), 补录单据: ['view'] })
   const calls = [business.call, { ...business.call, user, member }]
@@ -29,7 +29,7 @@ test('an order or plan that is called in by random parts ends up with exactly it
     const { id } = transaction(() =>
       isGenerated
         ? generateFrom(call, order.kind, order.orderNumber)
-        : saveBill(call, carriedOutBy[order.kind], bill(order.hmxCompanyId, lines), consent),
+        : saveBill(call, executedBy[order.kind], bill(order.hmxCompanyId, lines), consent),
     )
     business.command(id, commandCodes.audit, consent)
     if (!random.roll(5)) business.command(id, commandCodes.reverse, consent)

@@ -1,30 +1,30 @@
-import { billGroups, billTypes, carriedOutBy } from '@rules/bill/numbers'
-import { inUnit, openPart, piecesIn, pricesInUnit } from '@rules/bill/pieces'
+import { billGroups, billTypes, executedBy } from '@rules/bill/numbers'
+import { unitFields, openPart, toBasicUnits, pricesInUnit } from '@rules/bill/pieces'
 import { billStatus, execution, type BillLine, type Side, type TradeBill } from '@rules/bill/types'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { toUnits } from '../ledger/figures'
 import { goods, type StoredGoods } from '../records/goods'
 import { progressIn, waitingBills } from './calls'
-import type { Chance } from './randomFamily'
+import type { RandomChoices } from './randomFamily'
 import { bills, type StoredBill } from './store'
 
 /** For the tests with random bills: calls in the open lines of orders and plans, and checks what has been executed. */
 
 /** A random part of a line, in a random unit of its goods, at the agreed price. */
-function inAnyUnit(line: BillLine, { pick, roll }: Chance): BillLine {
+function inAnyUnit(line: BillLine, { pick, roll }: RandomChoices): BillLine {
   const unit = pick(line.goodsManyNorms)
-  const most = Math.floor((piecesIn(line.number, line.unitScale) / Number(unit.scale)) * 100)
+  const most = Math.floor((toBasicUnits(line.number, line.unitScale) / Number(unit.scale)) * 100)
   if (!most) return line
-  return { ...line, ...inUnit(unit), ...pricesInUnit(line, unit), number: (1 + roll(most)) / 100 }
+  return { ...line, ...unitFields(unit), ...pricesInUnit(line, unit), number: (1 + roll(most)) / 100 }
 }
 
 /** The part of a line that has one of its colours and sizes. */
-function ofOneCell(line: BillLine, { pick }: Chance): BillLine {
+function ofOneCell(line: BillLine, { pick }: RandomChoices): BillLine {
   const cell = pick(line.attributeOrderInfoRequest)
   return { ...line, number: Number(cell.number), attributeOrderInfoRequest: [cell] }
 }
 
-function randomPart(line: BillLine, random: Chance): BillLine {
+function randomPart(line: BillLine, random: RandomChoices): BillLine {
   if (hasSerialNumbers(line) || random.roll(2)) return line
   return hasColorSize(line) ? ofOneCell(line, random) : inAnyUnit(line, random)
 }
@@ -36,7 +36,7 @@ function randomPart(line: BillLine, random: Chance): BillLine {
 export function openLines(
   source: StoredBill<TradeBill>,
   side: Side,
-  random: Chance,
+  random: RandomChoices,
   takePart = randomPart,
 ): BillLine[] {
   if (waitingBills(source).size) return []
@@ -79,7 +79,7 @@ export function inexactlyExecuted(): object[] {
   const ordered = bills.find<TradeBill>({ kinds: billGroups.executed, status: [billStatus.audited] })
   return ordered.flatMap((order) => {
     if (order.execution !== execution.completed || order.completedByHand) return []
-    const executors = bills.find<TradeBill>({ kinds: [carriedOutBy[order.kind]], status: [billStatus.audited] })
+    const executors = bills.find<TradeBill>({ kinds: [executedBy[order.kind]], status: [billStatus.audited] })
     const executingLines = executors.flatMap(({ lines }) => lines)
     return order.lines.flatMap((line) => {
       const executing = executingLines.filter(({ callDocumentId }) => callDocumentId === line.id)

@@ -7,7 +7,7 @@ import type { AnyBill, StoredBill } from './store'
 /** For the tests with random bills. Each file in `random/` makes the bills of one family and predicts their effects. */
 
 /** Random choices among the records of a small test business. */
-export interface Chance {
+export interface RandomChoices {
   roll(sides: number): number
   pick<T>(choices: readonly T[]): T
   /** A random amount above 0 and up to `most`, in whole cents. */
@@ -42,7 +42,7 @@ export interface Effects {
 export interface RandomFamily<B extends AnyBill = AnyBill> {
   kinds: number[]
   /** Makes a random bill, which the server may refuse. Undefined if the business has no suitable records. */
-  make(kind: number, random: Chance): Entered<B> | undefined
+  make(kind: number, random: RandomChoices): Entered<B> | undefined
   effects(bill: StoredBill<B>): Effects
   /** The commands to try; by default audit, void, un-audit and red-reverse. */
   commands?: Command<B>[]

@@ -16,7 +16,7 @@ type Party = 'partner' | 'carrier'
 const markColumns = { partner: ['subject', 'bill'], carrier: ['subject', 'bill', 'type'] }
 
 /** The id of the mark that belongs to a ledger row. */
-export const recordOf = (party: Party, row: Record<string, unknown>) =>
+export const markIdOf = (party: Party, row: Record<string, unknown>) =>
   [party, ...markColumns[party].map((column) => row[column])].join('-')
 
 /** SQL condition: the ledger row has a reconciliation mark. */
@@ -24,7 +24,7 @@ export const isReconciled = (party: Party) =>
   `(${[`'${party}'`, ...markColumns[party]].join(" || '-' || ")}) IN (SELECT record FROM reconciled)`
 
 /** The fields of a mark for a reply, also if there is none. */
-export function markOf(record: string) {
+export function markToReply(record: string) {
   const mark = sql('SELECT time, user FROM reconciled WHERE record = ?').get(record) as
     { time: string; user: string } | undefined
   return {

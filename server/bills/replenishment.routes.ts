@@ -5,7 +5,7 @@ import { collection } from '../core/collection'
 import { field, read } from '../core/input'
 import { goods, goodsCategories, stockedGoodsFilter, type StoredGoods } from '../records/goods'
 import { partnerName, partners } from '../records/partners'
-import { placeName, workplace } from '../records/warehouses'
+import { placeName, usableWarehouse } from '../records/warehouses'
 import { suggest, type Suggestion } from './replenishment'
 
 const menu = '智能补货'
@@ -26,7 +26,7 @@ const fields = {
 
 /** Replaces the suggestions of the user by those for new conditions. */
 function analyse(call: Call) {
-  const conditions = read({ ...fields, storehouseId: workplace(call) }, call.data)
+  const conditions = read({ ...fields, storehouseId: usableWarehouse(call) }, call.data)
   const userId = call.user.id
   suggestions.remove({ userId })
   for (const record of goods.find(stockedGoodsFilter(conditions.goodType))) {

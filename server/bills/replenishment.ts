@@ -1,4 +1,4 @@
-import { billGroups, billTypes, carriedOutBy } from '@rules/bill/numbers'
+import { billGroups, billTypes, executedBy } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { sql } from '../core/database'
@@ -50,7 +50,7 @@ function expectedQuantities(goods: string, storehouse: string) {
   return sums.get(goods, storehouse) as Record<'bought' | 'planned' | 'sold' | 'arriving', number>
 }
 
-const executingKinds = billGroups.executed.map((kind) => `(${kind}, ${carriedOutBy[kind]})`)
+const executingKinds = billGroups.executed.map((kind) => `(${kind}, ${executedBy[kind]})`)
 
 /**
  * The open quantity of orders that saved bills will execute. It is part of both the pending and the ordered quantity.

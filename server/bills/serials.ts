@@ -4,7 +4,7 @@ import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
 import { refuseUnavailableSerials } from '../ledger/guard'
 import { insert } from '../ledger/rows'
-import { presentSerial, type SerialMove } from '../ledger/serials'
+import { findSerialInStock, type SerialMove } from '../ledger/serials'
 import { goodsName } from './checks'
 
 /** Checks the serial numbers of a bill. Each piece has one. */
@@ -65,14 +65,14 @@ export function checkSerials(moves: SerialMove[], bill: string): void {
   refuseRepeatedSerials(moves)
 
   const isAvailable = ({ goods, storehouse, first }: SerialMove) => {
-    const serial = presentSerial(goods, first)
+    const serial = findSerialInStock(goods, first)
     return serial?.storehouse === storehouse && [null, bill].includes(serial.holder)
   }
   const unavailable = moves.filter((move) => move.leaves && !isAvailable(move))
   refuseUnavailableSerials(unavailable, goodsName)
 
   const leaving = new Set(moves.filter(({ leaves }) => leaves).map(keyOf))
-  const staysInStock = (move: SerialMove) => !leaving.has(keyOf(move)) && presentSerial(move.goods, move.first)
+  const staysInStock = (move: SerialMove) => !leaving.has(keyOf(move)) && findSerialInStock(move.goods, move.first)
   const alreadyInStock = moves.filter((move) => !move.leaves && staysInStock(move))
   refuseRepeated(alreadyInStock, '已在库存中')
 }

@@ -1,9 +1,9 @@
 import { withoutMinusZero } from '@rules/exact'
 import {
-  cashOf,
+  cashDirection,
   isPrepayment,
   moneyOf,
-  settleable,
+  amountToSettle,
   settlementTypeTexts,
   typesOf,
   writtenOff,
@@ -85,14 +85,14 @@ export function settlementHeadToReply(head: Head<SettlementBill>) {
     ...(party === 'carrier' && withDictText('hmxExpressId', hmxCompanyId, nameOf(hmxCompanyId))),
     ...withDictText('settlementTypeId', settlementTypeId, settlementTypeTexts[settlementTypeId]),
     allPrice: money,
-    price: party === 'partner' ? withoutMinusZero(cashOf(kind) * money) : money,
-    thisPrice: isPrepayment(head) ? 0 : settleable(kind, head),
+    price: party === 'partner' ? withoutMinusZero(cashDirection(kind) * money) : money,
+    thisPrice: isPrepayment(head) ? 0 : amountToSettle(kind, head),
   }
 }
 
 export function settlementToReply(bill: StoredBill<SettlementBill>) {
   const { id, kind, lines, accounts, extendFields } = bill
-  const money = { id, orderId: id, payType: cashOf(kind) > 0 ? 1 : 2, companyId: bill.hmxCompanyId }
+  const money = { id, orderId: id, payType: cashDirection(kind) > 0 ? 1 : 2, companyId: bill.hmxCompanyId }
   return {
     hmxSettlementOrderPage: { ...settlementHeadToReply(bill), hmxSettlementOrderInfoList: openBillsToReply(lines) },
     collectionPayPage: {

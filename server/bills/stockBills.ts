@@ -12,7 +12,7 @@ import { goods, type StoredGoods } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
 import { refuseOutdated } from './access'
 import { commandRequest, postscript, reverseByFlag, save } from './actions'
-import { audit, cancel } from './commands'
+import { audit, voidBill } from './commands'
 import {
   formerLines,
   goodsLineColumns,
@@ -48,7 +48,7 @@ export const stockActions = {
   'POST add': save,
   'PUT edit': save,
   'GET audit': commandRequest(audit),
-  'GET cancel': commandRequest(cancel),
+  'GET cancel': commandRequest(voidBill),
   'GET reverse': reverseByFlag,
   'GET updatePostScript': postscript,
 }

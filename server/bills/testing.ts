@@ -9,28 +9,31 @@ import { postOpening } from '../ledger/postings'
 import { serialsIn } from '../ledger/serials'
 import { carriers } from '../records/carriers'
 import { warehouses } from '../records/warehouses'
-import { dice } from '../sample/dice'
+import { seededRandom } from '../sample/dice'
 import { line, type createBusiness } from '../testing'
-import { audit, cancel, redReverse, unaudit } from './commands'
+import { audit, voidBill, redReverse, unaudit } from './commands'
 import { inexactlyExecuted } from './randomCalls'
-import type { Chance, RandomFamily } from './randomFamily'
+import type { RandomChoices, RandomFamily } from './randomFamily'
 import { bills, type AnyBill } from './store'
 
 /** Helpers for the tests with random bills. */
 
 const files = import.meta.glob<{ default: RandomFamily }>('./random/*.ts', { eager: true })
-export const randomOf = new Map(
+export const randomFamilies = new Map(
   Object.values(files).flatMap((file) => file.default.kinds.map((kind) => [kind, file.default])),
 )
 
-export const usualCommands = [audit, audit, audit, audit, cancel, unaudit, redReverse]
+export const defaultCommands = [audit, audit, audit, audit, voidBill, unaudit, redReverse]
 export const consent = { negativeInventory: true, allowZeroCost: true, compulsory: true, compulsoryCredit: true }
 const { saved, audited } = billStatus
 const rows = <Row>(query: string) => sql(query).all() as Row[]
 
 /** Adds goods, partners and carriers to a business, and returns random choices among them. */
-export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusiness>, seed: number): Chance {
-  const { roll, pick } = dice(seed)
+export function createRandomChoices(
+  { addGoods, addPartner }: ReturnType<typeof createBusiness>,
+  seed: number,
+): RandomChoices {
+  const { roll, pick } = seededRandom(seed)
   const plain = ['钉子', '螺丝', '合页', '胶带'].map((name) => addGoods(name))
   const service = addGoods('安装', { goodsNatureId: '2' })
   const shirt = addGoods('衬衫', {
@@ -103,7 +106,7 @@ function sums(parts: (readonly [name: string, units: number])[]) {
 const sumsOf = (query: string) =>
   sums(rows<{ name: string; units: number }>(query).map(({ name, units }) => [name, units]))
 const effectsOf = (status: number) =>
-  bills.find({ status: [status] }).map((bill) => randomOf.get(bill.kind)!.effects(bill))
+  bills.find({ status: [status] }).map((bill) => randomFamilies.get(bill.kind)!.effects(bill))
 
 /** Checks that the ledgers hold exactly the predicted effects of all bills. */
 export function compareWithBills(): void {

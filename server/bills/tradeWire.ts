@@ -163,7 +163,7 @@ export function tradeHeadToReply(head: Head<Trade>, call: Call, names: TradeName
   }
 }
 
-export function writeTradeLines(bill: StoredBill<Trade>, call: Call, { side, order, progress }: TradeNames) {
+export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, order, progress }: TradeNames) {
   const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const [progressOf, waiting] = progress ? [progressIn(bill), waitingBills(bill)] : []
   return bill.lines.map(({ dueDate, ...line }) => {
@@ -252,7 +252,7 @@ export function tradeToReply(bill: StoredBill<Trade>, call: Call, names: TradeNa
     [names.head]: {
       ...tradeHeadToReply(bill, call, names),
       ...(names.outStorehouse && { InAllPrice: sumOf('in'), OutAllPrice: sumOf('out') }),
-      [names.lines]: writeTradeLines(bill, call, names),
+      [names.lines]: tradeLinesToReply(bill, call, names),
     },
     collectionPayPage: paymentToReply(bill, names, mask),
     ...(!names.order && logisticsToReply(bill, mask)),

@@ -149,7 +149,7 @@ const rowsWritten = (connection: Connection) =>
 export const hasWritten = () => [...transactionStarts!].some(([connection, before]) => rowsWritten(connection) > before)
 
 /** Runs writes that `hasWritten` ignores, for cached data that could be computed again. */
-export function withoutChanging(work: () => void): void {
+export function writeCache(work: () => void): void {
   const book = currentBook()
   const before = rowsWritten(book)
   work()

@@ -43,11 +43,11 @@ export interface Item {
 }
 
 /** SQL expression for `originalAmount`. */
-export const wholeOfItem = `iif(item.amount, item.amount,
+export const originalAmountOfItem = `iif(item.amount, item.amount,
   (SELECT sum(entry.amount) FROM entry WHERE entry.item = item.id AND entry.posting = item.posting))`
 
 const items = `SELECT item.id, item.kind, iif(item.bill, CAST(item.bill AS TEXT), '') AS bill, posting.number,
-  item.date, item.handler, type, amount, ${wholeOfItem} AS originalAmount, rest FROM item JOIN posting ON posting.id = item.posting`
+  item.date, item.handler, type, amount, ${originalAmountOfItem} AS originalAmount, rest FROM item JOIN posting ON posting.id = item.posting`
 
 export const findItem = (ledger: string, subject: string, { bill, type }: Required<ItemName>) =>
   sql(`${items} WHERE item.bill = ? AND subject = ? AND ledger = ? AND type = ? AND item.live`).get(

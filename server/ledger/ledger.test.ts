@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { enterBook, openDatabase, sql, transaction } from '../core/database'
-import { dice } from '../sample/dice'
+import { seededRandom } from '../sample/dice'
 import { createBusiness } from '../testing'
 import { accounts, balance, withCounterEntry, type Account, type Entry } from './entries'
 import { fromUnits, toUnits } from './figures'
@@ -174,7 +174,7 @@ test('an overflow is valued at the cost of its warehouse, else at the average of
 })
 
 test.for([1, 2, 3, 4])('a partial replay gives the same values as a full one: %s', (seed) => {
-  const { roll, pick } = dice(seed)
+  const { roll, pick } = seededRandom(seed)
   const place = () => pick(['A', 'B', 'C'])
   const [audited, unaudited]: string[][] = [[], []]
   const steps = [

@@ -19,7 +19,7 @@ import { insertLinks, type Link } from './links'
 import { movementsOf, moveStock, withdrawMovements, type Move } from './movements'
 import { queryNumber, insert, type PostingHead } from './rows'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
-import { inStock } from './stock'
+import { quantityInStock } from './stock'
 import { deleteTurnover, insertTurnover, updateTurnoverCosts, profitOfBill, type TurnoverLine } from './turnover'
 
 /** A posting is all ledger rows that the audit of a bill writes. It is written, erased and reversed as a whole. */
@@ -94,7 +94,7 @@ function formerPostingId(bill: string, links: Link[]): { id?: number } {
  * stock at its old place in the order of costs.
  */
 export const stockAtAudit = (bill: string, goods: string, storehouse: string): number =>
-  inStock(goods, storehouse) -
+  quantityInStock(goods, storehouse) -
   queryNumber(
     `SELECT sum(number) FROM former_posting AS former JOIN movement INDEXED BY movement_order ON movement.posting > former.posting
      WHERE former.bill = ? AND goods = ? AND storehouse = ? AND live = 1`,

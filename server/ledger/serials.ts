@@ -42,7 +42,7 @@ interface StockedSerial {
 const holder = '(SELECT bill FROM serial_hold h WHERE h.goods = serial.goods AND h.first = serial.first) AS holder'
 
 /** Finds a serial number if it is in stock. */
-export const presentSerial = (goods: string, first: string) =>
+export const findSerialInStock = (goods: string, first: string) =>
   sql(`SELECT storehouse, ${holder} FROM serial WHERE goods = ? AND first = ? AND gone IS NULL`).get(goods, first) as
     StockedSerial | undefined
 

@@ -1,6 +1,6 @@
 import { cellStock, reserveCells, releaseCells, usableCells, type CellMove } from './cells'
 import { reserveSerials, releaseSerials, type SerialMove } from './serials'
-import { reserveStock, inStock, releaseStock, usableStock, type Quantity } from './stock'
+import { reserveStock, quantityInStock, releaseStock, usableStock, type Quantity } from './stock'
 
 /** Checks whether there is enough stock, for each warehouse, colour and size; and reserves stock for saved bills. */
 
@@ -24,7 +24,7 @@ function findShort<M extends Quantity>(moves: M[], keyOf: (move: M) => string[],
 
 const findAllShort = (
   { moves = [], cells = [] }: StockChanges,
-  stock: typeof inStock,
+  stock: typeof quantityInStock,
   stockOfCell: typeof cellStock,
 ) => [
   ...new Set([
@@ -42,7 +42,7 @@ const findAllShort = (
 ]
 
 /** The goods of which there is not enough stock. */
-export const shortInStock = (changes: StockChanges) => findAllShort(changes, inStock, cellStock)
+export const shortInStock = (changes: StockChanges) => findAllShort(changes, quantityInStock, cellStock)
 
 /** The goods of which there is not enough stock once the reservations of other saved bills are deducted. */
 export const shortInUsableStock = (bill: string, changes: StockChanges) =>

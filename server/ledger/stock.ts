@@ -51,7 +51,7 @@ export function refuseTooLarge(goods: string, { number, value }: Pick<StockBalan
   throw new Refusal(`${name}的库存数量或成本金额将超过${largestFigure}，请检查数量和单价`)
 }
 
-export const inStock = (goods: string, storehouse: string) =>
+export const quantityInStock = (goods: string, storehouse: string) =>
   queryNumber('SELECT number FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
 
 /** The current cost of one basic unit in a warehouse. */
@@ -60,7 +60,7 @@ export const costOf = (goods: string, storehouse: string) =>
 
 /** Returns a function for the stock less the reservations of all saved bills except this one. */
 export const usableStock = (bill: string) => (goods: string, storehouse: string) =>
-  inStock(goods, storehouse) -
+  quantityInStock(goods, storehouse) -
   queryNumber('SELECT sum(number) FROM hold WHERE goods = ? AND storehouse = ? AND bill <> ?', goods, storehouse, bill)
 
 export function releaseStock(bill: string): void {

@@ -31,7 +31,7 @@ interface Word {
 
 export const attributes = collection<Attribute>('attribute', ['attributeType,attributeGroupId'])
 export const attributeGroups = collection<AttributeGroup>('attribute_group', ['groupType'])
-export const words = collection<Word>('goods_word', ['type'])
+export const dictionaryWords = collection<Word>('goods_word', ['type'])
 
 /** The colours or sizes with these comma-separated ids. Deleted ones are left out, unless they are in `stillUsed`. */
 export const attributesOf = (ids: unknown, stillUsed?: Set<string>) =>
@@ -59,7 +59,9 @@ export function attributeTexts(goods: Master): Record<string, string> {
     specialFunctionSizeId: existingIds(specialFunctionSizeId),
     specialFunctionColorStr: names(specialFunctionColorId),
     specialFunctionSizeStr: names(specialFunctionSizeId),
-    ...Object.fromEntries(fields.map((field) => [`${field}_dictText`, words.get(goods[field])?.attributeValue ?? ''])),
+    ...Object.fromEntries(
+      fields.map((field) => [`${field}_dictText`, dictionaryWords.get(goods[field])?.attributeValue ?? '']),
+    ),
   }
 }
 

@@ -28,5 +28,5 @@ test.each([
   { title: '商品', path: '/hmxGoods/hmxGoods/appAdd', fields: basicFields },
 ])('the server reads every field that the editor of $title sends', ({ path, fields }) => {
   const names = fieldsRead(path)
-  expect(fields.filter(({ key, fixed }) => !fixed && !names.has(key))).toEqual([])
+  expect(fields.filter(({ key, readOnly: fixed }) => !fixed && !names.has(key))).toEqual([])
 })

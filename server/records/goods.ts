@@ -1,8 +1,8 @@
 import { goodsState, inUse } from '@rules/states'
 import { accMul, hiddenFigure } from '@rules/exact'
 import { costMethod, natures, seasons, stockedNatures, styles, usedInBills } from '@rules/goods/choices'
-import { switches } from '@rules/goods/record'
-import { openingStock, totalWarning } from '@rules/goods/stock'
+import { defaultSwitches } from '@rules/goods/record'
+import { newOpeningStock, newTotalWarning } from '@rules/goods/stock'
 import { unitPrices, type Goods, type OpeningStock } from '@rules/goods/types'
 import { currentBook, seesCosts, type Member } from '../access/books'
 import { collection } from '../core/collection'
@@ -11,7 +11,7 @@ import { attributeTexts } from './attributes'
 import { inCategory } from './categories'
 import { withTexts, type Master } from './masters'
 import { hasOpeningStock, openingLinesOf } from './openingStock'
-import { defaultWarehouse, warehouseName, warehouses, workplaceOf } from './warehouses'
+import { defaultWarehouse, warehouseName, warehouses, warehouseRestriction } from './warehouses'
 
 /** Goods with their units and prices, stock limits and opening stock. */
 
@@ -70,13 +70,13 @@ export function openingRows({ id: goodsId }: StoredGoods, member: Member): Openi
   )
   const first = rows.filter(({ storehouseId }) => storehouseId === defaultId)
   const others = rows.filter((row) => !first.includes(row))
-  const emptyRow = { ...openingStock(), storehouseId: defaultId, storehouseId_dictText: warehouseName(defaultId) }
+  const emptyRow = { ...newOpeningStock(), storehouseId: defaultId, storehouseId_dictText: warehouseName(defaultId) }
   return [...(first.length ? first : [emptyRow]), ...others]
 }
 
 /** The stock that a member may see: in one warehouse or, without one, in all of his warehouses together. */
 export function stockSeenBy(member: Member, goodsId: string, storehouse = '') {
-  const allowed = workplaceOf({ member }).storehouseIds
+  const allowed = warehouseRestriction({ member }).storehouseIds
   return stockOf(goodsId, allowed?.filter((id) => !storehouse || id === storehouse) ?? storehouse)
 }
 
@@ -92,7 +92,9 @@ export function shownGoods(record: StoredGoods, member: Member, storehouse = '')
   return {
     ...withTexts(record, texts),
     ...attributeTexts(record),
-    ...Object.fromEntries(Object.entries(switches).map(([name, fallback]) => [name, String(record[name] ?? fallback)])),
+    ...Object.fromEntries(
+      Object.entries(defaultSwitches).map(([name, fallback]) => [name, String(record[name] ?? fallback)]),
+    ),
     ...Object.fromEntries(basePrices.map((price) => [price, base[price]])),
     ...stockFigures,
     goodsInventoryVos: [stockFigures],
@@ -100,7 +102,7 @@ export function shownGoods(record: StoredGoods, member: Member, storehouse = '')
       .filter(({ hmxStorehouseId: id }) => !id || warehouses.get(id))
       .map((row) => ({
         ...row,
-        hmxStorehouseName: warehouseName(row.hmxStorehouseId) || totalWarning().hmxStorehouseName,
+        hmxStorehouseName: warehouseName(row.hmxStorehouseId) || newTotalWarning().hmxStorehouseName,
       })),
     initialInventoryInfos: openings,
     stockStatus: String(!currentBook().opened),

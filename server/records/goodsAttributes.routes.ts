@@ -2,7 +2,7 @@ import { goodsDictionaries } from '@rules/goods/dictionaries'
 import { anyMember, list, needs, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import type { Stored } from '../core/collection'
 import { field } from '../core/input'
-import { attributeGroups, attributes, words, type Attribute } from './attributes'
+import { attributeGroups, attributes, dictionaryWords, type Attribute } from './attributes'
 import { goods } from './goods'
 
 /** Requests for colours and sizes with their groups, and for the dictionaries of the goods that have them. */
@@ -107,17 +107,17 @@ function removeGroup({ data }: Call) {
 
 /** The requests for one dictionary. */
 function dictionaryRoutes([type, { name, title }]: [string, { name: string; title: string }]): Routes {
-  const all = () => words.find({ type })
+  const all = () => dictionaryWords.find({ type })
   const word = field.found(title, { get: (id) => all().find((entry) => entry.id === id) })
   return {
     [`GET ${dictionaryPath}/list${name}`]: anyMember(all),
     [`POST ${dictionaryPath}/add${name}`]: needs(menu, 'enter', ({ data }) => {
       const attributeValue = uniqueName(data.attributeValue, 'attributeValue', all())
-      return new Success('保存成功', words.add({ type, attributeValue }).id)
+      return new Success('保存成功', dictionaryWords.add({ type, attributeValue }).id)
     }),
     [`PUT ${dictionaryPath}/edit${name}`]: needs(menu, 'edit', ({ data }) => {
       const { id } = word(data.id)
-      words.change(id, { attributeValue: uniqueName(data.attributeValue, 'attributeValue', all(), id) })
+      dictionaryWords.change(id, { attributeValue: uniqueName(data.attributeValue, 'attributeValue', all(), id) })
       return new Success('保存成功')
     }),
     [`DELETE ${dictionaryPath}/delete${name}`]: needs(menu, 'delete', ({ data }) => {
@@ -125,7 +125,7 @@ function dictionaryRoutes([type, { name, title }]: [string, { name: string; titl
       // This searches all goods, because a goods keeps these fields even if it no longer has colours and sizes.
       const goodsWithWord = goods.find().find((record) => list(record[`colorSize${name}`]).includes(id))
       if (goodsWithWord) throw new Refusal(`“${attributeValue}”已被商品“${goodsWithWord.goodsName}”使用，不能删除`)
-      words.remove({ id })
+      dictionaryWords.remove({ id })
     }),
   }
 }

@@ -2,7 +2,7 @@ import { goodsState } from '@rules/states'
 import { hiddenFigure } from '@rules/exact'
 import { nature, natures, seasons, specialFunction, styles } from '@rules/goods/choices'
 import { field, type Field } from '../core/input'
-import { attributes, words } from './attributes'
+import { attributes, dictionaryWords } from './attributes'
 import { goodsCategories } from './goods'
 import { extensionTexts, textFields } from './masters'
 import { warehouses } from './warehouses'
@@ -95,12 +95,12 @@ export const goodsFields = {
       .join(),
   specialFunctionColorId: attributeIds('颜色'),
   specialFunctionSizeId: attributeIds('尺码'),
-  colorSizeBrand: field.id('商品品牌', words),
-  colorSizeMaterial: field.id('商品材质', words),
-  colorSizeWaveRange: field.id('波段', words),
-  colorSizeStandard: field.id('执行标准', words),
-  colorSizeSafety: field.id('安全类别', words),
-  colorSizeRank: field.id('等级', words),
+  colorSizeBrand: field.id('商品品牌', dictionaryWords),
+  colorSizeMaterial: field.id('商品材质', dictionaryWords),
+  colorSizeWaveRange: field.id('波段', dictionaryWords),
+  colorSizeStandard: field.id('执行标准', dictionaryWords),
+  colorSizeSafety: field.id('安全类别', dictionaryWords),
+  colorSizeRank: field.id('等级', dictionaryWords),
   colorSizeSeason: choice('季节', seasons),
   colorSizeStyle: choice('款式', styles),
   colorSizeLaunchDate: field.day('上市日期'),

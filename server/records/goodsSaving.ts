@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { faultOf, hasColorSize, readGoods, writtenGoods } from '@rules/goods/record'
+import { goodsFault, hasColorSize, readGoods, goodsToSend } from '@rules/goods/record'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
 import { currentBook, isOn, seesCosts } from '../access/books'
 import { list, Refusal, type Call } from '../core/api'
@@ -58,11 +58,11 @@ function toStoredForm(sent: Call['data'], stored?: StoredGoods): Master & Goods 
   const isInUse = Boolean(stored && isUsed(stored) && hasColorSize(stored))
   for (const [name, title] of attributeFields)
     record[name] = attributesToStore(title, record[name], stored?.[name], isInUse)
-  const fault = faultOf(record)
+  const fault = goodsFault(record)
   if (fault) throw new Refusal(fault)
   const rows = record.goodsManyNorms
   return {
-    ...writtenGoods(record, []),
+    ...goodsToSend(record, []),
     goodsManyNorms: withIds(rows, stored?.goodsManyNorms),
     goodsWarnings: withIds(record.goodsWarnings, stored?.goodsWarnings),
     initialInventoryInfos: undefined,

@@ -17,7 +17,7 @@ import {
   type OpeningLine,
 } from './openingStock'
 import { partnerOpening, partners } from './partners'
-import { refuseForeignWarehouse, warehouses, warehousesOpenTo, workplaceOf } from './warehouses'
+import { refuseForeignWarehouse, warehouses, warehousesOpenTo, warehouseRestriction } from './warehouses'
 
 /** Requests to enter the opening stock, debts and account balances. */
 
@@ -76,7 +76,7 @@ const completeBill = (bill: Bill, call: Call) =>
 
 /** Lists opening stock bills, each with only its first line. */
 function listBills(call: Call) {
-  const { storehouseIds } = workplaceOf(call)
+  const { storehouseIds } = warehouseRestriction(call)
   const page = openingBills.page({ ...paging(call.data), match: storehouseIds && { hmxStorehouseId: storehouseIds } })
   const firstLine = ({ hmxStorehouseId }: Bill) => openingLines.first({ hmxStorehouseId })!
   return { ...page, records: page.records.map((bill) => shownBill(bill, [firstLine(bill)], call)) }

@@ -34,7 +34,7 @@ import {
 } from './masters'
 import { amountOf, categoryNameOf, goodsIn, shownTemplate, templateCategories } from './productionTemplates'
 import { scaleOf, templateOf, templates, unitOf, type Material, type Template } from './productionTemplates'
-import { defaultWarehouse, workplace } from './warehouses'
+import { defaultWarehouse, usableWarehouse } from './warehouses'
 
 const path = '/hmxProductionTemplate/hmxProductionTemplate'
 const menu: Menu = '生产模板'
@@ -146,7 +146,7 @@ function list(call: Call) {
 /** The templates for several goods. */
 function templatesForGoods(call: Call) {
   const goodsIds = new Set(field.list('商品', field.text('商品'))(call.data.goodsIds))
-  const storehouse = workplace(call)(call.data.hmxStorehouseId)
+  const storehouse = usableWarehouse(call)(call.data.hmxStorehouseId)
   return [...goodsIds]
     .flatMap((id) => templateOf(id) ?? [])
     .map((template) => shownTemplate(template, call, storehouse))

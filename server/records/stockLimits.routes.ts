@@ -2,13 +2,13 @@ import { anyMember, needs, paging, Refusal, Success, text, type Call, type Route
 import { field } from '../core/input'
 import { goods, stockedGoodsFilter, type StoredGoods } from './goods'
 import { limitsOf, setLimits } from './stockLimits'
-import { placeName, workplace } from './warehouses'
+import { placeName, usableWarehouse } from './warehouses'
 
 const path = '/hmxGoodsWarning/hmxGoodsWarning'
 
 function listLimits(call: Call) {
   const { data } = call
-  const storehouse = workplace(call)(data.hmxStorehouseId)
+  const storehouse = usableWarehouse(call)(data.hmxStorehouseId)
   const search = text(data.fuzzyQueryParam).trim()
   const page = goods.page({ match: stockedGoodsFilter(data.hmxGoodsTypeId), search, ...paging(data) })
   const hmxStorehouseName = placeName(storehouse)
@@ -26,7 +26,7 @@ function listLimits(call: Call) {
 function save(call: Call) {
   const entry = field.record('库存上下限', {
     hmxGoodsId: field.required(field.id('商品', goods), '请选择商品'),
-    hmxStorehouseId: workplace(call),
+    hmxStorehouseId: usableWarehouse(call),
     miniStock: field.figure('库存下限'),
     highStock: field.figure('库存上限'),
   })

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { stockWarning, totalWarning } from '@rules/goods/stock'
+import { newStockWarning, newTotalWarning } from '@rules/goods/stock'
 import { goods, type StoredGoods } from './goods'
 import { withNextRevision } from './masters'
 
@@ -21,9 +21,9 @@ export function limitsOf(record: StoredGoods, storehouse = ''): Limits {
 }
 
 export function setLimits(record: StoredGoods, storehouse: string, limits: Limits): void {
-  const rows = record.goodsWarnings?.length ? record.goodsWarnings : [totalWarning()]
+  const rows = record.goodsWarnings?.length ? record.goodsWarnings : [newTotalWarning()]
   const exists = rows.some(({ hmxStorehouseId }) => hmxStorehouseId === storehouse)
-  const all = exists ? rows : [...rows, { ...stockWarning('', storehouse), id: randomUUID() }]
+  const all = exists ? rows : [...rows, { ...newStockWarning('', storehouse), id: randomUUID() }]
   const changes = {
     goodsWarnings: all.map((row) => (row.hmxStorehouseId === storehouse ? { ...row, ...limits } : row)),
     stockWarningStatus: true,

@@ -35,7 +35,7 @@ export function defaultWarehouse() {
 }
 
 /** The warehouses to which a member's role restricts him. Without a list he may use all, with an empty one none. */
-export function workplaceOf({ member }: { member: Member }): Pick<Role, 'storehouseIds'> {
+export function warehouseRestriction({ member }: { member: Member }): Pick<Role, 'storehouseIds'> {
   const role = roles.get(member.userRoleId)
   const isRestricted = isOn('enable_storehouse_permission_area') && role?.roleCode !== 'admin'
   return isRestricted ? { storehouseIds: role ? role.storehouseIds : [] } : {}
@@ -43,7 +43,7 @@ export function workplaceOf({ member }: { member: Member }): Pick<Role, 'storeho
 
 /** Returns a function that tells whether the user's role allows a warehouse. It may be disabled. */
 export function isOwnWarehouse(call: { member: Member }) {
-  const { storehouseIds } = workplaceOf(call)
+  const { storehouseIds } = warehouseRestriction(call)
   return (id: string) => !storehouseIds || storehouseIds.includes(id)
 }
 
@@ -57,7 +57,7 @@ export function refuseForeignWarehouse(call: { member: Member }, id: string): vo
 }
 
 /** Reads the id of a warehouse from a request, and refuses one that the user may not use. Empty means all. */
-export const workplace = (call: Call) => (sent: unknown) => {
+export const usableWarehouse = (call: Call) => (sent: unknown) => {
   const id = field.id('仓库', warehouses)(sent)
   if (id && !warehousesOpenTo(call).has(id)) throw new Refusal(`仓库“${warehouseName(id)}”已停用，或没有使用它的权限`)
   return id

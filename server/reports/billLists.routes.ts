@@ -1,4 +1,4 @@
-import { closingStates, closingTexts, takenBack } from '@rules/bill/amounts'
+import { closingStates, closingTexts, voidedClosingState } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
@@ -35,7 +35,7 @@ function bySettlement({ data }: Call): Basis['scope'] {
   const { collectionState, closingStatus } = read(settlementFields, data)
   const withState = (state: string) => ({ where: [`closing = '${state}' AND status = ${billStatus.audited}`] })
   if (collectionState === collected) return withState(closingStates.settled)
-  if (closingStatus === takenBack) return { filters: { status: [billStatus.voided] } }
+  if (closingStatus === voidedClosingState) return { filters: { status: [billStatus.voided] } }
   if (closingStatus) return withState(closingStatus)
   return { where: [collectionState === uncollected && unsettled] }
 }

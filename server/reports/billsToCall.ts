@@ -1,6 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import { shownTogether } from '../bills/actions'
+import { billsToReply } from '../bills/actions'
 import { nestedRecord } from '../bills/head'
 import { Refusal, type Route } from '../core/api'
 import { routeByRequest, queryRoute } from './report'
@@ -24,7 +24,7 @@ function listOf(kind: number): Route {
   return queryRoute({ ...basis, filterFields, scope: { search: ['bill', 'partner'], filters } }, (rows, { call }) => {
     if (rows.count() > largestList) throw new Refusal('单据太多，请缩小日期范围')
     const key = headKeys[kind]
-    const replies = shownTogether(
+    const replies = billsToReply(
       rows.page({}).map(({ dbRow }) => String(dbRow.id)),
       call,
     ).map(nestedRecord)

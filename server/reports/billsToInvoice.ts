@@ -1,10 +1,10 @@
 import { invoiceKinds } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
-import { discountedAmount, invoiceableOf, openOf, type Invoiceable } from '../bills/invoiceable'
+import { discountedAmount, invoiceableOf, uninvoicedAmount, type Invoiceable } from '../bills/invoiceable'
 import { purchaseNames, saleNames } from '../bills/families/trade'
 import { masking } from '../bills/head'
 import { bills } from '../bills/store'
-import { hidesPrices, writeTradeLines, type Trade } from '../bills/tradeWire'
+import { hidesPrices, tradeLinesToReply, type Trade } from '../bills/tradeWire'
 import { Refusal, type Route } from '../core/api'
 import { field } from '../core/input'
 import { routeByRequest, queryRoute, withoutCosts, type ReportContext } from './report'
@@ -16,7 +16,8 @@ import { amount } from './formats'
 
 const largestList = 1000
 
-const invoiceStatusOf = (part: Invoiceable) => (!part.invoiced ? '未开票' : openOf(part) > 0 ? '部分开票' : '已开票')
+const invoiceStatusOf = (part: Invoiceable) =>
+  !part.invoiced ? '未开票' : uninvoicedAmount(part) > 0 ? '部分开票' : '已开票'
 
 /** A bill with its lines, and how much of each is invoiced. */
 function withInvoiced(id: string, { call, bill: reader }: ReportContext) {
@@ -27,13 +28,13 @@ function withInvoiced(id: string, { call, bill: reader }: ReportContext) {
   const mask = masking(hidesPrices(call, bill.kind))
   const shown = (units: number) => mask(amount(units))
   const whole = partOf()
-  const lines = writeTradeLines(bill, call, names).map((line, index) => {
+  const lines = tradeLinesToReply(bill, call, names).map((line, index) => {
     const part = partOf(line.id)
     return {
       ...line,
       discountAmount: mask(discountedAmount(bill.lines[index])),
       invoicedAmount: shown(part.invoiced),
-      invoicableAmount: shown(openOf(part)),
+      invoicableAmount: shown(uninvoicedAmount(part)),
     }
   })
   return {
@@ -42,7 +43,7 @@ function withInvoiced(id: string, { call, bill: reader }: ReportContext) {
     discountAfterPrice: shown(whole.whole),
     taxAmount: shown(whole.tax),
     invoicedOrderAmount: shown(whole.invoiced),
-    invoicableOrderAmount: shown(openOf(whole)),
+    invoicableOrderAmount: shown(uninvoicedAmount(whole)),
     invoiceStatus: invoiceStatusOf(whole),
     [names.lines]: lines,
   }

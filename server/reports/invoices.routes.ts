@@ -1,7 +1,7 @@
 import type { Menu } from '@rules/menus'
 import { invoiceKinds, invoicePath, invoiceWay } from '@rules/bill/invoice'
 import { invoices, inWorkplace } from '../bills/invoices'
-import { entryPrices, writeInvoiceHead } from '../bills/invoiceWire'
+import { entryPriceFields, invoiceHeadToReply } from '../bills/invoiceWire'
 import { requireRight } from '../access/operations'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
@@ -50,7 +50,7 @@ const register = listing({
     return filtered(call, ['instr(lower(invoiceNumber), :part)', Boolean(status) && '0'], { part })
   },
   sums: { amount: 'iif(voided, 0, amount)' },
-  row: ({ doc }) => writeInvoiceHead(JSON.parse(doc)),
+  row: ({ doc }) => invoiceHeadToReply(JSON.parse(doc)),
   totals: (sums) => ({ invoicePrice: amount(sums.amount) }),
 })
 
@@ -74,7 +74,7 @@ const entries = (menu: Menu, condition: string) =>
       const { orderStatus_dictText, remark: orderRemark } = bill(dbRow.bill).head
       return {
         ...about,
-        ...writeInvoiceHead(invoice),
+        ...invoiceHeadToReply(invoice),
         id: `${invoice.id}-${dbRow.place}`,
         invoiceId: invoice.id,
         invoiceDate: invoice.invoiceTime,
@@ -87,7 +87,7 @@ const entries = (menu: Menu, condition: string) =>
         uninvoicedAmount: invoice.voided ? 0 : amount(figures.open),
       }
     },
-    costsOf: ({ type }) => (type ? [] : [...entryPrices, 'taxAmount', 'invoicableAmount', 'uninvoicedAmount']),
+    costsOf: ({ type }) => (type ? [] : [...entryPriceFields, 'taxAmount', 'invoicableAmount', 'uninvoicedAmount']),
   })
 
 export default {

@@ -1,4 +1,4 @@
-import { closingStates, closingTexts, takenBack } from '@rules/bill/amounts'
+import { closingStates, closingTexts, voidedClosingState } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, carrierItems } from '@rules/bill/numbers'
 import type { Settlement } from '@rules/bill/settlement'
@@ -9,10 +9,10 @@ import { bills } from '../bills/store'
 import { needs, text, type Routes } from '../core/api'
 import { sql } from '../core/database'
 import { field, read } from '../core/input'
-import { wholeOfItem } from '../ledger/items'
+import { originalAmountOfItem } from '../ledger/items'
 import { carriers } from '../records/carriers'
 import { aboutHandler, type Grouping } from './groupings'
-import { isReconciled, markOf, recordOf } from '../bills/reconciliation'
+import { isReconciled, markToReply, markIdOf } from '../bills/reconciliation'
 import { listing, sumsRoute, summary, type Basis, type ReportContext, type Report, type Row } from './report'
 import { beforePeriod, withoutOpenings, type DbRow } from './selection'
 import { entries, restrictedByBill, items, type Source } from './sources'
@@ -96,13 +96,13 @@ const reconciliationBasis: Basis = {
 const reconciliation = listing({
   ...reconciliationBasis,
   scope: { ...reconciliationBasis.scope, where: [ofCarriers, withoutOpenings] },
-  sums: { ...rests, wholeReceivable: owedToUs(wholeOfItem), wholePayable: owedByUs(wholeOfItem) },
+  sums: { ...rests, wholeReceivable: owedToUs(originalAmountOfItem), wholePayable: owedByUs(originalAmountOfItem) },
   row(dbRow, context) {
     const { receivable, payable, wholeReceivable, wholePayable } = context.figures
     const row = aboutBillAndCarrier(dbRow, dbRow.subject, context)
     return {
       ...row,
-      ...markOf(recordOf('carrier', dbRow)),
+      ...markToReply(markIdOf('carrier', dbRow)),
       status_dictText: row.orderStatus_dictText,
       receivePrice: amount(wholeReceivable),
       receiveSettlementPrice: amount(receivable),
@@ -138,8 +138,8 @@ const debts = summary({
 
 const { open, partly, settled } = closingStates
 /** SQL for the settlement state of an open item. */
-const closing = `CASE WHEN NOT live THEN ${takenBack} WHEN rest = 0 THEN ${settled}
-  WHEN rest = ${wholeOfItem} THEN ${open} ELSE ${partly} END`
+const closing = `CASE WHEN NOT live THEN ${voidedClosingState} WHEN rest = 0 THEN ${settled}
+  WHEN rest = ${originalAmountOfItem} THEN ${open} ELSE ${partly} END`
 const debtNames = {
   [carrierItems.collects]: '物流代收款',
   [carrierItems.pays]: '物流代付款',
@@ -153,9 +153,9 @@ const byBill = listing({
   scope: { where: [ofCarriers] },
   scopeOf({ data }) {
     const status = field.oneOf('结销状态', Object.keys(closingTexts), '')(data.settlementStatus)
-    return { where: [status && `${closing} = ${status}`], withReversed: status === takenBack }
+    return { where: [status && `${closing} = ${status}`], withReversed: status === voidedClosingState }
   },
-  sums: { whole: wholeOfItem, closing },
+  sums: { whole: originalAmountOfItem, closing },
   row(dbRow, context) {
     const { whole, closing: status } = context.figures
     return {

@@ -5,7 +5,7 @@ import { field } from '../core/input'
 import type { ReportQuery } from './query'
 import { showsCosts } from './documents'
 import { aboutGoods, aboutPartner, extensions } from './groupings'
-import { isReconciled, markOf, recordOf } from '../bills/reconciliation'
+import { isReconciled, markToReply, markIdOf } from '../bills/reconciliation'
 import { addSums, listing, queryRoute, type ReportContext } from './report'
 import { beforePeriod, matchesFilter, select, withoutOpenings, type DbRow, type Sums } from './selection'
 import { entriesBySubject, restrictedByBill, type Source } from './sources'
@@ -94,7 +94,7 @@ function rowOf(dbRow: DbRow, context: ReportContext, entries: DbRow[], { receiva
     ...partner,
     telephone: partner.companyLandline,
     ...aboutBill(dbRow.bill, context),
-    ...markOf(recordOf('partner', dbRow)),
+    ...markToReply(markIdOf('partner', dbRow)),
     settlementType: [...new Set(entries.map(({ ledger, reason }) => settlementTypes[ledger][reason]))].join('、'),
     collectionHappenPrice: amount(change.receivable),
     collectionBalance: amount(receivable),

@@ -6,7 +6,7 @@ import { field, read, type Description } from '../core/input'
 import { goods, goodsCategories } from '../records/goods'
 import { withSubcategories } from '../records/categories'
 import { partnerCategories, partners } from '../records/partners'
-import { workplaceOf } from '../records/warehouses'
+import { warehouseRestriction } from '../records/warehouses'
 
 /** Reads the filters of a report request. Pages use different fields for one filter; the first filled one counts. */
 
@@ -173,7 +173,7 @@ export function parseQuery(call: Call, kinds?: number[], specialFields: FilterFi
     partner: intersect(ifAny(values.partner), categoriesOfPartners && partnersIn(categoriesOfPartners)),
     goods: intersect(ifAny(values.goods), categoriesOfGoods && goodsIn(categoriesOfGoods)),
     storehouse: ifAny(values.storehouses),
-    workplace: workplaceOf(call).storehouseIds,
+    workplace: warehouseRestriction(call).storehouseIds,
     handler: ifAny(values.handler.map(withoutMark)),
     department: ifAny(branches(departments, values.department, 'parentId')),
     carrier: ifAny(values.carrier),

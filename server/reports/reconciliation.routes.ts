@@ -5,7 +5,7 @@ import { allowedIf, Refusal, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { now } from '../core/time'
 import { queryNumber } from '../ledger/rows'
-import { markOf, setMark } from '../bills/reconciliation'
+import { markToReply, setMark } from '../bills/reconciliation'
 
 /** Sets the marks of reconciled rows in the statements of partners and carriers. */
 
@@ -32,7 +32,7 @@ function reconcile(call: Call) {
   const isMarked = field.flag('对账标记')(call.data.reconciliationFlag)
   setMark(record, isMarked ? { time: now(), user: call.user.id } : undefined)
   noteOperation(call, { object: partyOf(call).menus[0], type: isMarked ? '对账' : '取消对账' })
-  return markOf(record)
+  return markToReply(record)
 }
 
 export default {

@@ -4,10 +4,10 @@ import { invoicePath } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { round } from '@rules/exact'
-import { chanceIn, consent, randomOf, unlessRefused, usualCommands } from '../bills/testing'
+import { createRandomChoices, consent, randomFamilies, unlessRefused, defaultCommands } from '../bills/testing'
 import { members } from '../access/books'
 import { checkCredit } from '../bills/checks'
-import { audit, cancel, carryOut, type Command } from '../bills/commands'
+import { audit, voidBill, runCommand, type Command } from '../bills/commands'
 import { families } from '../bills/familyRegistry'
 import { bills } from '../bills/store'
 import { now } from '../core/time'
@@ -33,13 +33,13 @@ let shop: ReturnType<typeof createBusiness>
  * Writes bills of every kind on one day. Most are audited, and some of these then reversed, un-audited or terminated;
  * others are voided or only saved.
  */
-function writeDay(chance: ReturnType<typeof chanceIn>, date: string): void {
+function writeDay(chance: ReturnType<typeof createRandomChoices>, date: string): void {
   vi.setSystemTime(`${date}T12:00`)
   const staff = members.find().map(({ userId }) => userId)
   const run = (command: Command, id: string) =>
-    unlessRefused(() => carryOut(command, bills.get(id)!, { call: shop.call, consent, time: now() }))
+    unlessRefused(() => runCommand(command, bills.get(id)!, { call: shop.call, consent, time: now() }))
   for (const kind of kinds) {
-    const { make, commands = usualCommands } = randomOf.get(kind)!
+    const { make, commands = defaultCommands } = randomFamilies.get(kind)!
     const write = (made = make(kind, chance)) =>
       made && unlessRefused(() => shop.save(kind, { ...made, date, sysUserId: chance.pick(staff) } as never, consent))
     const saved = write() ?? write() ?? write()
@@ -48,7 +48,7 @@ function writeDay(chance: ReturnType<typeof chanceIn>, date: string): void {
       ? [audit]
       : [commands[0], chance.pick(commands), chance.pick(commands)]
     const further = chance.roll(3) ? [] : [chance.pick(commands)]
-    for (const command of chance.roll(12) ? [...firstCommands, ...further] : [cancel]) run(command, saved.id)
+    for (const command of chance.roll(12) ? [...firstCommands, ...further] : [voidBill]) run(command, saved.id)
   }
 }
 
@@ -92,7 +92,7 @@ async function writeMonth(seed: number): Promise<void> {
   shop = createBusiness()
   shop.setParameter('allow_negative_inventory', '1')
   shop.hire()
-  const chance = chanceIn(shop, seed)
+  const chance = createRandomChoices(shop, seed)
   const opening = { reason: 'bill', amount: toUnits(openingBalance) } as const
   // The opening balances of records that are added later are posted on that day.
   postOpening('2026-05-15', {

@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
-import { shownTogether } from '../bills/actions'
+import { billsToReply } from '../bills/actions'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
 import type { ReportQuery } from './query'
@@ -108,7 +108,7 @@ const disassemblies = queryRoute(
     },
   },
   (rows, { call }) =>
-    shownTogether(
+    billsToReply(
       rows.page({}).map(({ dbRow }) => String(dbRow.id)),
       call,
     ),

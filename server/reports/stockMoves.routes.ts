@@ -3,7 +3,7 @@ import { accMul } from '@rules/exact'
 import { differencesOf, type Count } from '../bills/families/counts'
 import type { Routes } from '../core/api'
 import { field, read } from '../core/input'
-import { presentSerial } from '../ledger/serials'
+import { findSerialInStock } from '../ledger/serials'
 import { goods } from '../records/goods'
 import { negated } from './billRows'
 import { amountsToHide, showsCosts } from './documents'
@@ -130,7 +130,7 @@ const serials = listing({
     pinYinCode: goods.get(dbRow.goods)?.pinyinCode,
     ...(dbRow.bill ? billOfSerial(dbRow, context) : { orderType_dictText: '期初库存' }),
     inOutType_dictText: dbRow.leaves ? '出库' : '入库',
-    serialNumberStatus: presentSerial(dbRow.goods, dbRow.first) ? '在库' : '不在库',
+    serialNumberStatus: findSerialInStock(dbRow.goods, dbRow.first) ? '在库' : '不在库',
   }),
 })
 

@@ -13,7 +13,7 @@ import { stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
 import { limitsOf } from '../records/stockLimits'
-import { warehouses, workplaceOf } from '../records/warehouses'
+import { warehouses, warehouseRestriction } from '../records/warehouses'
 import { viewable } from './documents'
 import { listing } from './report'
 import { billHeads } from './sources'
@@ -37,7 +37,7 @@ function beyondLimits(record: StoredGoods, { id, storehouseName }: { id: string;
 
 /** Goods beyond their stock limits, those below first. Users who are restricted to some warehouses get no totals. */
 function stockWarnings(call: Call) {
-  const { storehouseIds: allowed } = workplaceOf(call)
+  const { storehouseIds: allowed } = warehouseRestriction(call)
   const enabled = warehouses.find({ ...inUse(warehouseState), ...(allowed && { id: allowed }) })
   const places = allowed ? enabled : [{ id: '', storehouseName: '全部仓库' }, ...enabled]
   const goodsInUse = goods.find({ goodsNatureId: stockedNatures, ...inUse(goodsState) }) as StoredGoods[]

@@ -1,5 +1,5 @@
 import { goodsDictionaries } from '@rules/goods/dictionaries'
-import { attributeGroups, attributes, words } from '../records/attributes'
+import { attributeGroups, attributes, dictionaryWords } from '../records/attributes'
 
 /** Groups of colours (type 1) and of sizes (type 2). */
 const groups: [type: '1' | '2', name: string, values: string[]][] = [
@@ -30,6 +30,6 @@ export function sampleAttributes(): Map<string, string> {
     )
   }
   for (const [type, values] of Object.entries(wordsByType))
-    values.forEach((attributeValue) => ids.set(attributeValue, words.add({ type, attributeValue }).id))
+    values.forEach((attributeValue) => ids.set(attributeValue, dictionaryWords.add({ type, attributeValue }).id))
   return ids
 }

@@ -1,8 +1,8 @@
 import { nature, specialFunction } from '@rules/goods/choices'
 import { accMul, round } from '@rules/exact'
-import { stockWarning, totalWarning } from '@rules/goods/stock'
+import { newStockWarning, newTotalWarning } from '@rules/goods/stock'
 import type { GoodsUnit } from '@rules/goods/types'
-import { baseUnit, derivePrices, furtherUnit } from '@rules/goods/units'
+import { newBaseUnit, derivePrices, newAuxiliaryUnit } from '@rules/goods/units'
 import type { Call } from '../core/api'
 import type { Stored } from '../core/collection'
 import { goodsCategories } from '../records/goods'
@@ -344,7 +344,7 @@ const markedUp = (cost: number, rate: number) => round(accMul(cost, rate), cost 
 function unitRows(units: string, specs: string, cost: number, number: number): GoodsUnit[] {
   const [unit, ...packs] = units.split('/')
   const base: GoodsUnit = {
-    ...baseUnit(),
+    ...newBaseUnit(),
     unit,
     specs,
     barCode: internalBarCode(0, number),
@@ -356,7 +356,7 @@ function unitRows(units: string, specs: string, cost: number, number: number): G
   const largerUnits = packs.map((pack, index) => {
     const [, name, scale] = /^(\D+)(\d+)$/.exec(pack)!
     const own = { unit: name, scale: Number(scale), specs, barCode: internalBarCode(index + 1, number) }
-    const row = { ...furtherUnit(base), ...own }
+    const row = { ...newAuxiliaryUnit(base), ...own }
     derivePrices(row, base)
     return row
   })
@@ -372,8 +372,8 @@ const attributeFields = ({ colors, sizes, ...words }: ColorsAndSizes, ids: Map<s
 
 function limitFields([miniStock, highStock]: [number, number], { id, storehouseName }: Master & Stored) {
   const limits = { miniStock: String(miniStock), highStock: String(highStock) }
-  const main = { ...stockWarning(String(storehouseName), id), ...limits }
-  return { multiStockWarningStatus: true, goodsWarnings: [{ ...totalWarning(), ...limits }, main] }
+  const main = { ...newStockWarning(String(storehouseName), id), ...limits }
+  return { multiStockWarningStatus: true, goodsWarnings: [{ ...newTotalWarning(), ...limits }, main] }
 }
 
 /** The goods of a category: one for each specification of each product. */

@@ -8,14 +8,14 @@ import { saveBill } from '../bills/saving'
 import { text, type Call } from '../core/api'
 import { balance } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
-import { inStock } from '../ledger/stock'
+import { quantityInStock } from '../ledger/stock'
 import { carriers } from '../records/carriers'
 import { goods, goodsCategories, type StoredGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partnerCategories, partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { inboundPieces, outboundPieces, lineOf, type Terms } from './billLines'
-import type { Dice } from './dice'
+import type { Random } from './dice'
 
 /** Creates random purchases and sales for the sample business, with their payments. */
 
@@ -55,7 +55,7 @@ const shareOf = (bankId: string, price: number): AccountShare => ({ bankId, bank
 const accountIds = () => moneyAccounts.find().map(({ id }) => id)
 
 /** A payment by a customer: all, a part or nothing of the amount, sometimes to two accounts. */
-export function customerPayment({ roll, pick }: Dice, due: number): AccountShare[] {
+export function customerPayment({ roll, pick }: Random, due: number): AccountShare[] {
   const paid = pick([due, due, due, Math.floor(due / 20) * 10, 0])
   if (!paid) return []
   const accounts = accountIds()
@@ -75,7 +75,7 @@ export function ownPayment(wanted: number): AccountShare[] {
 }
 
 /** Delivery by a carrier, with freight that is paid now or later. The carrier may collect a part of the money. */
-export function randomLogistics({ roll, pick }: Dice, due: number): Logistics {
+export function randomLogistics({ roll, pick }: Random, due: number): Logistics {
   const expressPrice = 20 + 10 * roll(10)
   const expressPayStatus = Boolean(roll(2))
   return {
@@ -97,7 +97,7 @@ export interface Deal {
 }
 
 /** Saves a bill for a deal, sometimes with a small rebate. */
-export function writeTrade(call: Call, { roll, pick }: Dice, kind: number, deal: Deal, time: string) {
+export function writeTrade(call: Call, { roll, pick }: Random, kind: number, deal: Deal, time: string) {
   const { partner, lines, terms } = deal
   const { total } = billAmounts({ lines, rebate: 0, paid: 0, logistics: null }, billKinds[kind])
   const rebate = total < 10 || roll(5) ? 0 : round(total % 10, 2)
@@ -120,7 +120,7 @@ export function writeTrade(call: Call, { roll, pick }: Dice, kind: number, deal:
 }
 
 /** Returns functions that create random purchases and sales from the records of the account book. */
-export function dealMaker({ roll, pick }: Dice) {
+export function dealMaker({ roll, pick }: Random) {
   const items = (goods.find() as StoredGoods[]).map((record) => ({
     record,
     category: text(goodsCategories.get(record.hmxGoodsTypeId)?.goodsTypeName),
@@ -138,7 +138,7 @@ export function dealMaker({ roll, pick }: Dice) {
     const terms: Terms = { price: 'presetBidPrice', discountRate: 96 + roll(5), taxRate: 0 }
     const warehouse = pickWarehouse()
     const lines = itemsIn(suppliers[companyName])
-      .filter(({ record, capacity }) => fromUnits(inStock(record.id, warehouse)) < capacity / 3)
+      .filter(({ record, capacity }) => fromUnits(quantityInStock(record.id, warehouse)) < capacity / 3)
       .slice(0, 30)
       .map(({ record, capacity }) =>
         lineOf(record, 'in', warehouse, inboundPieces(record, Math.ceil(capacity / 4), date), terms),

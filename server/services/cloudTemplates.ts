@@ -1,4 +1,4 @@
-import type { CloudColumn, CloudFacts, CloudLines, CloudTemplate } from '@rules/print/cloudTemplate'
+import type { CloudColumn, CloudFields, CloudLines, CloudTemplate } from '@rules/print/cloudTemplate'
 import { bill } from '@rules/print/fields'
 import { keyed, listed, notes, type FieldTable, type Labels } from '@rules/print/fieldTable'
 import {
@@ -17,7 +17,7 @@ import {
  */
 
 /** The fields above the lines of a bill, the columns of its lines, and the fields below them. */
-type Content = [head: CloudFacts['columnData'], lines: Omit<CloudLines, 'tableData'>, foot: CloudFacts['columnData']]
+type Content = [head: CloudFields['columnData'], lines: Omit<CloudLines, 'tableData'>, foot: CloudFields['columnData']]
 
 const widths: Record<string, number> = { idx: 40, changeType: 45, unit: 45, goodsName: 180, orderNumber: 150 }
 

@@ -1,4 +1,4 @@
-import { readPaper, spell } from '@/common/print/testing'
+import { readPaper, lineText } from '@/common/print/testing'
 import { readyToPrint } from '@/features/print/figures'
 import type { PrintData } from '@/features/print/printedBill'
 import type { PreviewDefinition } from '@/features/print/receipt/preview'
@@ -37,7 +37,11 @@ function receipt(page: unknown, source: PrintData, edit?: (template: Template) =
   const shown = screen(bill, template).map((row) =>
     'cells' in row ? row.cells.join('|') : 'text' in row ? row.text : '-',
   )
-  return { paper, printed: paper.map((line) => spell(line).replace(/^-+$/, '-')).join(' / '), shown: shown.join(' / ') }
+  return {
+    paper,
+    printed: paper.map((line) => lineText(line).replace(/^-+$/, '-')).join(' / '),
+    shown: shown.join(' / '),
+  }
 }
 
 const as = (billType: string, bill: PrintData, head = {}) => ({ ...bill, billType, head: { ...bill.head, ...head } })
@@ -91,7 +95,7 @@ test.each([
   ['76', money, fees, 31, '费用名称 @220 金额'],
 ])('paper of %s mm has its own line length and column positions (%#)', (width, page, bill, dashes, header) => {
   storage.set('paperWidth', width)
-  expect(receipt(page, bill).paper.map(spell)).toEqual(expect.arrayContaining(['-'.repeat(dashes), header]))
+  expect(receipt(page, bill).paper.map(lineText)).toEqual(expect.arrayContaining(['-'.repeat(dashes), header]))
 })
 
 test('the template decides which fields are printed, and in which font', () => {

@@ -7,7 +7,7 @@ import { readLine } from '@/features/lines/wire'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { noLogistics } from '@/features/trade/forms'
 import { sourcesOf } from '@/features/trade/sources'
-import { asBill } from '@/features/trade/trade'
+import { billDefinitionOf } from '@/features/trade/trade'
 import type { Permissions } from '@/common/utils/permissions'
 import { storage } from '@/platform/storage'
 import { blankTradeBill } from '@rules/bill/blank'
@@ -79,7 +79,7 @@ test.each<[TradeDefinition, Partial<TradeBill>, string?]>([
   [purchaseExchange, { ...exchanging(300, 200), ...paying(120) }, '本次付款不能大于应付金额'],
 ])('a bill with a fault is refused with a message (%#)', async (definition, given, refusal) => {
   const may = { XinZeng: true } as Permissions
-  expect(await firstRefusal(asBill(definition).checks, bill(given), may)).toBe(refusal)
+  expect(await firstRefusal(billDefinitionOf(definition).checks, bill(given), may)).toBe(refusal)
 })
 
 const nowhere = { hmxStorehouseId: '', hmxOutStorehouseId: '' }
@@ -97,7 +97,7 @@ test.each<[TradeDefinition, EntryMethod, Partial<TradeBill>, string | false]>([
   'with price tracking, partner and warehouse must be chosen before the goods (%#)',
   ({ lists }, method, given, refusal) => {
     storage.set('sysConfigList', { ...sysConfig(), enable_price_tracking: true })
-    expect(lists[0].early!(bill(given), method)).toBe(refusal)
+    expect(lists[0].preventsAdding!(bill(given), method)).toBe(refusal)
   },
 )
 
@@ -110,13 +110,13 @@ test('a copied bill has no ids, bill number, date, status or serial numbers of t
     lines: [serials, colors],
     ...carried({ passthrough: { hmxExpressDetailId: 'old' } }),
   })
-  const copy = copyOf(audited, asBill(delivery))
+  const copy = copyOf(audited, billDefinitionOf(delivery))
   expect(copy).toMatchObject({ id: '', orderNumber: '', status: 66, date: newBill().date })
   expect(copy.lines).toMatchObject([
     { id: '', number: 0, serialNumberList: [], callDocumentId: '', copiedId: 'x' },
     { id: '', number: 1, attributeOrderInfoRequest: [{ id: '', number: 1 }] },
   ])
-  expect(JSON.stringify(asBill(delivery).write(copy, {}, () => copy))).not.toContain('old')
+  expect(JSON.stringify(billDefinitionOf(delivery).write(copy, {}, () => copy))).not.toContain('old')
   expect(audited.lines[1].attributeOrderInfoRequest[0].id).toBe('4')
 })
 
@@ -127,7 +127,7 @@ test.each([
   'the copy of a back-dated bill is back-dated only if the user may create such bills: %o',
   (userPermissions, isSupplement) => {
     storage.set('userPermissions', userPermissions)
-    expect(copyOf(bill({ isSupplement: true }), asBill(delivery))).toMatchObject({ isSupplement })
+    expect(copyOf(bill({ isSupplement: true }), billDefinitionOf(delivery))).toMatchObject({ isSupplement })
   },
 )
 

@@ -65,7 +65,7 @@ export function usePage<P = Params>() {
     },
 
     /** Opens a page and resolves with its result, sent as this event, or undefined if the user leaves without one. */
-    ask: <Answer extends unknown[]>(target: string, params: Params, name: string) =>
+    openForResult: <Answer extends unknown[]>(target: string, params: Params, name: string) =>
       new Promise<Answer | undefined>((resolve) => {
         const finish = (result?: Answer) => {
           stopListening()

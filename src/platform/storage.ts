@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { randomName } from './names'
+import { randomKey } from './names'
 
 /**
  * Key-value storage on the phone (localStorage) for JSON values. It is reactive: components follow changed values.
@@ -63,11 +63,11 @@ export const storage = {
   },
 
   /** Whether this tab still owns localStorage: false once another has signed in or chosen an account book. */
-  isKept: ownsStorage,
+  isOwner: ownsStorage,
 
   /** Makes this tab the owner of localStorage: its values replace those of other tabs, also for the next start. */
-  keepThis(): void {
-    values.set(ownerKey, randomName())
+  takeOwnership(): void {
+    values.set(ownerKey, randomKey())
     localStorage.clear()
     values.forEach((text, key) => write(key, text))
   },

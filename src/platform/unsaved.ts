@@ -25,7 +25,7 @@ export async function restart(): Promise<void> {
 }
 
 /** Lets the browser warn before a reload or a closed tab loses unsaved input, also on covered pages. */
-export function guardWork(hasUnsaved: () => boolean): void {
+export function guardUnsavedInput(hasUnsaved: () => boolean): void {
   unsavedChecks.add(hasUnsaved)
   addEventListener('beforeunload', askBeforeLeaving)
   onScopeDispose(() => unsavedChecks.delete(hasUnsaved))
@@ -34,7 +34,7 @@ export function guardWork(hasUnsaved: () => boolean): void {
 /** Warns like the function above, and also asks the user, with `mayLeave`, before the back key closes the page. */
 export function guardPage(hasUnsaved: () => boolean, mayLeave: () => Promise<boolean>): void {
   const page = usePage()
-  guardWork(hasUnsaved)
+  guardUnsavedInput(hasUnsaved)
   page.onBack(() => {
     if (!hasUnsaved()) return false
     mayLeave().then((leaves) => leaves && page.back())
@@ -45,6 +45,6 @@ export function guardPage(hasUnsaved: () => boolean, mayLeave: () => Promise<boo
 /** Warns before a form loses unsaved input. Call the returned function when the form is loaded, saved or cleared. */
 export function guardForm(currentInput: () => unknown): () => void {
   let stored = JSON.stringify(currentInput())
-  guardWork(() => JSON.stringify(currentInput()) !== stored)
+  guardUnsavedInput(() => JSON.stringify(currentInput()) !== stored)
   return () => void (stored = JSON.stringify(currentInput()))
 }

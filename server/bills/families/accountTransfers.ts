@@ -1,4 +1,4 @@
-import { blankMoney, intoItself, paidOf, type MoneyBill } from '@rules/bill/money'
+import { blankMoney, isTransferToItself, paidOf, type MoneyBill } from '@rules/bill/money'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
 import { field } from '../../core/input'
@@ -7,7 +7,7 @@ import { toUnits } from '../../ledger/figures'
 import { accountName, moneyAccounts } from '../../records/moneyAccounts'
 import { browse, commandByCode, load, postscript, save } from '../actions'
 import { amountBillColumns, amountField, amountLines, checkAmounts } from '../amountLines'
-import { audit, cancel, redReverse } from '../commands'
+import { audit, voidBill, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { withDictText, readHead, commonHeadToReply, type RequestRecord } from '../head'
 import type { Head, StoredBill } from '../store'
@@ -63,7 +63,7 @@ export default defineFamily<MoneyBill>({
   columns: (bill) => ({ ...amountBillColumns(bill), due: paidOf(bill), paid: paidOf(bill) }),
   checkSave(bill) {
     checkAmounts(bill, '请至少添加一个账户！')
-    if (intoItself(bill)) throw new Refusal('转出账户与转入账户不能相同！')
+    if (isTransferToItself(bill)) throw new Refusal('转出账户与转入账户不能相同！')
   },
   posting: (bill) => ({ entries: entriesOf(bill) }),
   headToReply,
@@ -84,7 +84,7 @@ export default defineFamily<MoneyBill>({
     'PUT edit': save,
     'GET queryById': load,
     'GET changeStatus': commandByCode(
-      { [commandCodes.audit]: audit, [commandCodes.cancel]: cancel, [commandCodes.reverse]: redReverse },
+      { [commandCodes.audit]: audit, [commandCodes.cancel]: voidBill, [commandCodes.reverse]: redReverse },
       'status',
     ),
     'GET preOrNextOrder': browse,

@@ -9,7 +9,7 @@ import { accountName, moneyAccounts } from '../../records/moneyAccounts'
 import { partnerName, partners } from '../../records/partners'
 import { commandRequest, load, reverseByFlag, save } from '../actions'
 import { amountBillColumns, amountLines, checkAmounts } from '../amountLines'
-import { audit, cancel } from '../commands'
+import { audit, voidBill } from '../commands'
 import { defineFamily } from '../family'
 import { withDictText, readHead, commonHeadToReply, type RequestRecord } from '../head'
 import type { Head, StoredBill } from '../store'
@@ -99,7 +99,7 @@ export default defineFamily<MoneyBill>({
     'PUT edit': save,
     'GET queryById': load,
     'GET audit': commandRequest(audit),
-    'GET cancel': commandRequest(cancel),
+    'GET cancel': commandRequest(voidBill),
     'GET reverse': reverseByFlag,
   }),
 })

@@ -5,9 +5,9 @@ import { hasSerialNumbers } from '@rules/goods/record'
 import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { fromUnits } from '../../ledger/figures'
-import { inStock } from '../../ledger/stock'
+import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
-import { audit, cancel, carryOut, type Command } from '../commands'
+import { audit, voidBill, runCommand, type Command } from '../commands'
 import { findingsOf, remainingDifferences, type Finding } from '../counting'
 import { defineFamily, type CommandContext } from '../family'
 import { withDictText } from '../head'
@@ -117,7 +117,7 @@ export function withdrawPreAudits(context: CommandContext): void {
   for (const { id, generated = [] } of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
     const generatedBills = generated.flatMap((bill) => bills.get(bill.id) ?? [])
     const waiting = generatedBills.filter(({ status }) => status === billStatus.saved)
-    waiting.forEach((bill) => carryOut(cancel, bill, context))
+    waiting.forEach((bill) => runCommand(voidBill, bill, context))
     bills.change<Count>(id, { status: billStatus.saved, findings: undefined, generated: undefined })
   }
 }
@@ -142,7 +142,7 @@ export const confirm: Command<Count> = {
     const generated = bill.generated ?? generateBills(bill, context)
     const waiting = generated.map(({ id }) => bills.get(id)!).filter(({ status }) => status === billStatus.saved)
     const consent = { ...context.consent, allowZeroCost: true }
-    waiting.forEach((difference) => carryOut(audit, difference, { ...context, consent }))
+    waiting.forEach((difference) => runCommand(audit, difference, { ...context, consent }))
     return { status: billStatus.audited, generated, auditName: nameOfUser(context.call), auditTime: context.time }
   },
 }
@@ -159,7 +159,7 @@ function toReply(bill: StoredBill<Count>, call: Call) {
   const [lineToReply, mask] = [stock.costedLineConverter(bill.id, call), stock.costMask(call)]
   const differences = differencesOf(bill)
   function bookFields(line: stock.CostedLine) {
-    if (!bill.findings) return { preNumber: fromUnits(inStock(line.goodsId, line.hmxStorehouseId)) }
+    if (!bill.findings) return { preNumber: fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId)) }
     const { book, cost } = bill.findings[line.goodsId]
     const { number, value } = differences.get(line.id) ?? { number: 0, value: 0 }
     return {
@@ -186,7 +186,7 @@ export default defineFamily<Count>({
     'GET preAudit': commandRequest(preAudit),
     'GET buildPlusOrMinus': commandRequest(generate),
     'GET audit': commandRequest(confirm),
-    'GET cancel': commandRequest(cancel),
+    'GET cancel': commandRequest(voidBill),
     'GET updatePostScript': postscript,
   }),
 

@@ -10,7 +10,7 @@ import { toUnits } from '../../ledger/figures'
 import { warehouseName } from '../../records/warehouses'
 import { commandRequest, load, postscript, save } from '../actions'
 import { refuseUnseenZeroCost } from '../checks'
-import { audit, cancel, redReverse } from '../commands'
+import { audit, voidBill, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines, summaryOf } from '../goodsLines'
 import { withDictText, readConsent, readHead, commonHeadToReply, type RequestRecord } from '../head'
@@ -124,7 +124,7 @@ export default defineFamily<ProductionBill>({
     'PUT edit': save,
     'GET queryById': load,
     'GET audit': commandRequest(audit),
-    'GET cancel': commandRequest(cancel),
+    'GET cancel': commandRequest(voidBill),
     'GET reverse': commandRequest(redReverse),
     'GET editPostScript': postscript,
   }),

@@ -10,7 +10,7 @@ import { accountName, moneyAccounts } from '../../records/moneyAccounts'
 import { partnerName, partners } from '../../records/partners'
 import { browse, commandByCode, load, postscript, save } from '../actions'
 import { amountBillColumns, amountField, amountLines, checkAmounts } from '../amountLines'
-import { audit, cancel, redReverse } from '../commands'
+import { audit, voidBill, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { withDictText, readHead, commonHeadToReply, type RequestRecord } from '../head'
 import type { Head, StoredBill } from '../store'
@@ -106,7 +106,7 @@ export default defineFamily<MoneyBill>({
     'GET queryById': load,
     'GET changeStatus': commandByCode({
       [commandCodes.audit]: audit,
-      [commandCodes.cancel]: cancel,
+      [commandCodes.cancel]: voidBill,
       [commandCodes.reverse]: redReverse,
     }),
     'GET preOrNextOrder': browse,

@@ -11,7 +11,7 @@ import { masking } from '../head'
 import type { Head, StoredBill } from '../store'
 import { tradeFamily } from '../trade'
 import { paymentEntries } from '../tradePosting'
-import { paymentToReply, writeTradeLines, type Trade, type TradeNames } from '../tradeWire'
+import { paymentToReply, tradeLinesToReply, type Trade, type TradeNames } from '../tradeWire'
 import { orderKinds } from './orders'
 
 /** Production plan. Pickings take materials for it, and finished goods receipts execute it. */
@@ -36,7 +36,7 @@ const headToReply = (head: Head<Trade>, call: Call) => ({
 
 /** The lines for a reply. Each also has the quantity for which materials have been picked. */
 const linesToReply = (bill: StoredBill<Trade>, call: Call) =>
-  writeTradeLines(bill, call, names).map((lineReply, index) => {
+  tradeLinesToReply(bill, call, names).map((lineReply, index) => {
     const line = bill.lines[index]
     const { calledIn, open } = calledInAndOpen(line, calledInQuantity(bill.id, line.id, picking))
     return { ...lineReply, orderedCount: calledIn, unorderCount: open }

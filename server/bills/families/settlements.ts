@@ -1,12 +1,12 @@
 import { commandCodes } from '@rules/bill/numbers'
-import { cashOf, isPrepayment, isRefund, moneyOf, settleable, writtenOff } from '@rules/bill/settlement'
+import { cashDirection, isPrepayment, isRefund, moneyOf, amountToSettle, writtenOff } from '@rules/bill/settlement'
 import { fixed } from '@rules/exact'
 import { Refusal } from '../../core/api'
 import { accounts, type Entry } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
 import { accountName } from '../../records/moneyAccounts'
 import { browse, commandByCode, commandRequest, load, postscript, save } from '../actions'
-import { audit, cancel, redReverse } from '../commands'
+import { audit, voidBill, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { accountEntries } from '../money'
@@ -49,7 +49,7 @@ function checkSave(bill: StoredBill<SettlementBill>): void {
     return
   }
   if (!bill.lines.length) throw new Refusal('请先选择核销明细')
-  if (writtenOff(bill.lines) !== settleable(bill.kind, bill)) throw new Refusal('核销金额合计与可结算金额不一致')
+  if (writtenOff(bill.lines) !== amountToSettle(bill.kind, bill)) throw new Refusal('核销金额合计与可结算金额不一致')
 }
 
 function debtEntries(bill: StoredBill<SettlementBill>): Entry[] {
@@ -72,7 +72,7 @@ export default defineFamily<SettlementBill>({
     'GET getById': load,
     'GET verify': commandRequest(audit),
     'GET redRush': commandRequest(redReverse),
-    'GET changeStatus': commandByCode({ [commandCodes.cancel]: cancel }),
+    'GET changeStatus': commandByCode({ [commandCodes.cancel]: voidBill }),
     'GET preOrNextOrder': browse,
     'GET addPostScript': postscript,
     'POST querySettlementOrderInfo': listOpenBillsOfPartner,
@@ -96,7 +96,7 @@ export default defineFamily<SettlementBill>({
   posting: (bill) => ({
     entries: [
       ...debtEntries(bill),
-      ...accountEntries(bill.accounts, cashOf(bill.kind)),
+      ...accountEntries(bill.accounts, cashDirection(bill.kind)),
       { ...settlementKinds[bill.kind].discount, reason: 'bill', amount: toUnits(bill.discountPrice) },
       { ...accounts.fee, reason: 'bill', amount: toUnits(bill.serviceCharge) },
     ],

@@ -1,5 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
-import { billGroups, billTypes, carriesOut } from '@rules/bill/numbers'
+import { billGroups, billTypes, executedKind } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
@@ -60,7 +60,7 @@ export default defineFamily<Trade>({
     checkUnseenPrices(bill, context)
     checkTradeCredit(bill, context)
   },
-  posting: (bill) => tradePosting(bill, linksOf(bill.lines, carriesOut(bill.kind))),
+  posting: (bill) => tradePosting(bill, linksOf(bill.lines, executedKind(bill.kind))),
   actions: () => ({
     'POST add': save,
     'PUT edit': save,

@@ -1,11 +1,11 @@
-import { cancel } from '../commands'
+import { voidBill } from '../commands'
 import { confirm, count, generate, preAudit, type Count } from '../families/counts'
 import type { RandomFamily } from '../randomFamily'
 import { someLines } from './differences'
 
 export default {
   kinds: [count],
-  commands: [preAudit, preAudit, preAudit, generate, confirm, confirm, confirm, cancel],
+  commands: [preAudit, preAudit, preAudit, generate, confirm, confirm, confirm, voidBill],
   make(_, random) {
     const hmxStorehouseId = random.warehouse()
     return { hmxStorehouseId, lines: someLines(random, 'in', hmxStorehouseId) }

@@ -1,9 +1,9 @@
 import { nature } from '@rules/goods/choices'
 import { loss, overflow, type Difference } from '../families/differences'
 import type { GoodsLine } from '../goodsLines'
-import type { Chance, RandomFamily } from '../randomFamily'
+import type { RandomChoices, RandomFamily } from '../randomFamily'
 
-export const someLines = (random: Chance, side: GoodsLine['side'], warehouse: string) =>
+export const someLines = (random: RandomChoices, side: GoodsLine['side'], warehouse: string) =>
   Array.from({ length: 1 + random.roll(3) }, () => random.line(side, warehouse))
 
 export const stockedLines = <Line extends GoodsLine>(lines: Line[]) =>

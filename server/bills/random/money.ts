@@ -1,7 +1,7 @@
 import { blankMoney, type MoneyBill } from '@rules/bill/money'
 import { billTypes } from '@rules/bill/numbers'
 import type { Ledger } from '../../ledger/entries'
-import type { Chance, Effects, RandomFamily } from '../randomFamily'
+import type { RandomChoices, Effects, RandomFamily } from '../randomFamily'
 
 const { expense, income, accountTransfer: transfer } = billTypes
 
@@ -15,7 +15,7 @@ const adjusted: Record<number, [Ledger, number]> = {
 }
 
 /** The fields that only some of these kinds have. */
-function specialFields(kind: number, { roll, amount, account, partner }: Chance): Partial<MoneyBill> {
+function specialFields(kind: number, { roll, amount, account, partner }: RandomChoices): Partial<MoneyBill> {
   if (kind === transfer) return { bankId: account(), fee: roll(2) ? amount(5) : 0 }
   if (kind === expense || kind === income)
     return { bankId: account(), hmxCompanyId: roll(2) ? partner() : '', rebate: roll(2) ? amount(20) : 0 }

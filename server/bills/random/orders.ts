@@ -1,6 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 import type { TradeBill } from '@rules/bill/types'
-import { audit, cancel, complete, redReverse, terminate, unaudit } from '../commands'
+import { audit, voidBill, complete, redReverse, terminate, unaudit } from '../commands'
 import type { RandomFamily } from '../randomFamily'
 import { tradeBill } from './trade'
 
@@ -8,7 +8,7 @@ const { purchaseOrder, salesOrder, plan } = billTypes
 
 export default {
   kinds: [purchaseOrder, salesOrder, plan],
-  commands: [audit, audit, audit, audit, cancel, unaudit, redReverse, complete, terminate],
+  commands: [audit, audit, audit, audit, voidBill, unaudit, redReverse, complete, terminate],
 
   make(_, random) {
     const lines = Array.from({ length: 1 + random.roll(2) }, () => random.line('none', random.warehouse()))

@@ -2,7 +2,7 @@ import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
-import type { Chance, RandomFamily } from '../randomFamily'
+import type { RandomChoices, RandomFamily } from '../randomFamily'
 import { openLines } from '../randomCalls'
 import { lineRowWithId } from '../store'
 import type { ProductionBill } from '../manufacturing'
@@ -11,13 +11,13 @@ const { disassembly, plan, picking, materialReturn, finishedGoods: receipt } = b
 
 const plain = (line: BillLine) => ({ ...line, isGive: false, taxRate: 0, taxUnitPrice: line.discountUnitPrice })
 
-const someLines = (random: Chance, side: Side, warehouse: string) =>
+const someLines = (random: RandomChoices, side: Side, warehouse: string) =>
   Array.from({ length: 1 + random.roll(2) }, () => plain(random.line(side, warehouse)))
 
 /**
  * Calls in the lines of a random audited bill, each as a whole or half of it. Only outgoing lines, unless it is a plan.
  */
-export function calledLines(random: Chance, kind: number, side: Side): BillLine[] {
+export function calledLines(random: RandomChoices, kind: number, side: Side): BillLine[] {
   const lines = random.audited<TradeBill>(kind)?.lines ?? []
   return lines
     .filter((line) => kind === plan || line.side === 'out')
@@ -27,12 +27,12 @@ export function calledLines(random: Chance, kind: number, side: Side): BillLine[
     })
 }
 
-function openPlanLines(random: Chance): BillLine[] {
+function openPlanLines(random: RandomChoices): BillLine[] {
   const source = random.audited<TradeBill>(plan)
   return source ? openLines(source, 'in', random) : []
 }
 
-const lineMakers: Record<number, (random: Chance, into: string, from: string) => BillLine[]> = {
+const lineMakers: Record<number, (random: RandomChoices, into: string, from: string) => BillLine[]> = {
   [disassembly]: (random, into, from) => [...someLines(random, 'in', into), ...someLines(random, 'out', from)],
   [picking]: (random, from) => [...calledLines(random, plan, 'none'), ...someLines(random, 'out', from)],
   [materialReturn]: (random, into) =>

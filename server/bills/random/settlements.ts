@@ -2,7 +2,7 @@ import { billTypes, carrierItems } from '@rules/bill/numbers'
 import { settlementTypes } from '@rules/bill/settlement'
 import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
 import type { Ledger } from '../../ledger/entries'
-import { audit, cancel, redReverse } from '../commands'
+import { audit, voidBill, redReverse } from '../commands'
 import { openBills } from '../openBills'
 import type { Effects, RandomFamily } from '../randomFamily'
 import type { SettlementBill } from '../settlementWire'
@@ -23,7 +23,7 @@ const carrierDebts: Record<number, Ledger> = {
 
 export default {
   kinds: Object.keys(kinds).map(Number),
-  commands: [audit, audit, audit, cancel, redReverse],
+  commands: [audit, audit, audit, voidBill, redReverse],
 
   make(kind, { roll, amount, partner, carrier, account }) {
     const { cash, debt } = kinds[kind]

@@ -5,7 +5,7 @@ import type { BillLine, Logistics, Side, TradeBill } from '@rules/bill/types'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import type { Ledger } from '../../ledger/entries'
 import type { Entered } from '../family'
-import type { Chance, Effects, RandomFamily } from '../randomFamily'
+import type { RandomChoices, Effects, RandomFamily } from '../randomFamily'
 import { openLines } from '../randomCalls'
 import { lineRowWithId, type StoredBill } from '../store'
 
@@ -27,7 +27,7 @@ const totalOf = (lines: BillLine[], main: Side) =>
   accAddMoreParam(lines.map((line) => (line.side === main ? 1 : -1) * amountOf(line)))
 
 /** A bill with these lines, sometimes with a rebate or a part payment. */
-export function tradeBill(random: Chance, lines: BillLine[], main: Side): Entered<TradeBill> {
+export function tradeBill(random: RandomChoices, lines: BillLine[], main: Side): Entered<TradeBill> {
   const total = totalOf(lines, main)
   const rebate = total > 2 && !random.roll(3) ? random.amount(2) : 0
   const paid = Math.abs(total) > 10 && random.roll(2) ? Math.sign(total) * random.amount(Math.abs(total) / 2) : 0
@@ -46,7 +46,7 @@ export function tradeBill(random: Chance, lines: BillLine[], main: Side): Entere
   }
 }
 
-function logistics(random: Chance): Logistics {
+function logistics(random: RandomChoices): Logistics {
   const [expressPrice, expressPayStatus] = [random.amount(30), !random.roll(2)]
   return {
     hmxExpressId: random.carrier(),

@@ -1,13 +1,13 @@
 import { invoiceKinds, invoiceWay } from '@rules/bill/invoice'
 import { billStatus } from '@rules/bill/types'
 import { accAddMoreParam } from '@rules/exact'
-import { invoiceableOf, openOf } from '../../bills/invoiceable'
+import { invoiceableOf, uninvoicedAmount } from '../../bills/invoiceable'
 import { saveInvoice } from '../../bills/invoicing'
 import { bills } from '../../bills/store'
 import type { Trade } from '../../bills/tradeWire'
 import { fromUnits } from '../../ledger/figures'
 import type { Day, SampleBills } from '../days'
-import { dice } from '../dice'
+import { seededRandom } from '../dice'
 
 /**
  * Every few days, a recent receipt and a recent delivery are invoiced: either the whole bill, or its first two lines.
@@ -16,7 +16,7 @@ import { dice } from '../dice'
 const everyDays = 6
 
 export default ((call) => {
-  const { roll } = dice(43)
+  const { roll } = seededRandom(43)
 
   function invoice(type: number, way: string, { date, timeAt }: Day) {
     const recent = { kinds: [invoiceKinds[type].covers], status: [billStatus.audited] }
@@ -29,7 +29,7 @@ export default ((call) => {
       .map((line) => ({
         orderId: bill.id,
         orderInfoId: line,
-        nowInvoiceAmount: fromUnits(openOf(invoiceableAmount(line))),
+        nowInvoiceAmount: fromUnits(uninvoicedAmount(invoiceableAmount(line))),
       }))
     const invoicePrice = accAddMoreParam(entries.map(({ nowInvoiceAmount }) => nowInvoiceAmount))
     const { tax } = invoiceableAmount()

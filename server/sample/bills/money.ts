@@ -8,7 +8,7 @@ import { costNames, costNameTypes } from '../../records/costNames'
 import { moneyAccounts } from '../../records/moneyAccounts'
 import { partners } from '../../records/partners'
 import type { Day, SampleBills } from '../days'
-import { dice } from '../dice'
+import { seededRandom } from '../dice'
 
 /** Expenses such as rent, other income, transfers between accounts, and balance adjustments. */
 
@@ -18,7 +18,7 @@ const accountsByBalance = () => moneyAccounts.find().sort((a, b) => balance('acc
 const partner = (companyName: string) => ({ hmxCompanyId: partners.first({ companyName })!.id })
 
 export default ((call) => {
-  const { roll, pick } = dice(41)
+  const { roll, pick } = seededRandom(41)
   const staff = members.find()
   const account = () => ({ bankId: accountsByBalance()[0].id })
   const line = (name: string, amount: number, subject = ''): AmountLine => ({

@@ -5,7 +5,7 @@ import type { StoredBill } from '../../bills/store'
 import { daysAfter } from '../../core/time'
 import { calledInLine, isInStock, isSimple, partOf } from '../billLines'
 import type { Day, SampleBills } from '../days'
-import { dice } from '../dice'
+import { seededRandom } from '../dice'
 import { customerPayment, dealMaker, ownPayment, suppliers, writeTrade, type Deal } from '../trading'
 
 /**
@@ -45,7 +45,7 @@ function usableDeal(deal: () => Deal, tries = 10): Deal {
 }
 
 export default ((call) => {
-  const random = dice(15)
+  const random = seededRandom(15)
   const { supply, sale } = dealMaker(random)
   let ordersInProgress: { order: StoredBill<TradeBill>; steps: Step[]; isHalfExecuted: boolean }[] = []
   const orderCounts = { [purchaseOrder]: 0, [salesOrder]: 0 }

@@ -14,7 +14,7 @@ import type { Template } from '../../records/productionTemplates'
 import { warehouses } from '../../records/warehouses'
 import { calledInLine, isInStock, lineOf, partOf, type Terms } from '../billLines'
 import type { Day, SampleBills } from '../days'
-import { dice } from '../dice'
+import { seededRandom } from '../dice'
 import { writeTrade } from '../trading'
 
 /** The business assembles sets from its goods: for a sales order with a production plan, or directly. */
@@ -65,7 +65,7 @@ function addTemplate([name, [categoryName, counts]]: [string, (typeof materialsO
 /** What all production bills share: the warehouse, the department, and the customer who orders the sets. */
 const workshopOf = (call: Call) => ({
   call,
-  random: dice(37),
+  random: seededRandom(37),
   warehouse: warehouses.find({})[0].id,
   customer: partners.first({ companyName: '宏图装饰工程公司' })!.id,
   department: departments.find().find(({ deptName }) => deptName === '仓储部')!.id,

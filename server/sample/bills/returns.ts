@@ -4,7 +4,7 @@ import { changeStatus } from '../../bills/commands'
 import { bills } from '../../bills/store'
 import { calledInLine, isInStock, isSimple, partOf } from '../billLines'
 import type { Day, SampleBills } from '../days'
-import { dice } from '../dice'
+import { seededRandom } from '../dice'
 import { customerPayment, ownPayment, writeTrade, type Deal } from '../trading'
 
 /** Returns of goods from a recent bill, and exchanges between two of its lines. */
@@ -22,7 +22,7 @@ function recentBill(kind: number) {
 }
 
 export default ((call) => {
-  const random = dice(23)
+  const random = seededRandom(23)
   const partOfQuantity = (number: number) => Math.ceil(number / (2 + random.roll(4)))
   const refund = (due: number) => ({ accounts: random.roll(2) ? ownPayment(due) : [] })
   const collect = (due: number) => ({ accounts: customerPayment(random, due) })

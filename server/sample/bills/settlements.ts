@@ -1,6 +1,6 @@
 import { inUse, partnerState } from '@rules/states'
 import { billTypes } from '@rules/bill/numbers'
-import { cashOf, settlementTypes, writtenOff } from '@rules/bill/settlement'
+import { cashDirection, settlementTypes, writtenOff } from '@rules/bill/settlement'
 import { billStatus } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
 import { changeStatus } from '../../bills/commands'
@@ -12,7 +12,7 @@ import { carriers } from '../../records/carriers'
 import { moneyAccounts } from '../../records/moneyAccounts'
 import { partners } from '../../records/partners'
 import type { Day, SampleBills } from '../days'
-import { dice } from '../dice'
+import { seededRandom } from '../dice'
 import { ownPayment } from '../trading'
 
 /** Settlements of old debts; recent ones stay open. Sometimes there is a prepayment instead. */
@@ -30,13 +30,13 @@ const minimumDaysOpen = 10
 type SettlementFields = Pick<SettlementBill, 'hmxCompanyId' | 'settlementTypeId'> & Partial<SettlementBill>
 
 export default ((call) => {
-  const { roll, pick } = dice(31)
+  const { roll, pick } = seededRandom(31)
   const parties = { partner: partners.ids({ match: inUse(partnerState) }), carrier: carriers.ids({}) }
   const accounts = moneyAccounts.ids({})
 
   /** Writes a settlement, unless no account has enough money for it. On the last day it is not audited. */
   function write(kind: number, price: number, fields: SettlementFields, { daysLeft, timeAt }: Day): void {
-    const [share] = cashOf(kind) > 0 ? [{ bankId: pick(accounts), bankName: '', price }] : ownPayment(price)
+    const [share] = cashDirection(kind) > 0 ? [{ bankId: pick(accounts), bankName: '', price }] : ownPayment(price)
     if (share?.price !== price) return
     const blank = { hmxCompanyName: '', discountPrice: 0, serviceCharge: 0, lines: [], sysUserId: call.member.userId }
     const { id } = saveBill<SettlementBill>(call, kind, { ...blank, accounts: [share], ...fields }, {}, timeAt(17))
@@ -66,7 +66,7 @@ export default ((call) => {
     const settled = writtenOff(lines)
     const discountPrice = roll(3) ? 0 : round(settled % 10, 2)
     const serviceCharge = settlementKinds[kind].party === 'carrier' ? 2 + roll(6) : 0
-    const price = accSubMoreParam([settled, discountPrice, cashOf(kind) * serviceCharge])
+    const price = accSubMoreParam([settled, discountPrice, cashDirection(kind) * serviceCharge])
     if (price > 0)
       write(kind, price, { hmxCompanyId, settlementTypeId: usual, discountPrice, serviceCharge, lines }, day)
   }

@@ -4,7 +4,7 @@ import { nature } from '@rules/goods/choices'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { inUse, partnerState } from '@rules/states'
 import { departments } from '../../access/staff'
-import { audit, carryOut, type Command } from '../../bills/commands'
+import { audit, runCommand, type Command } from '../../bills/commands'
 import { costAdjustment, type CostAdjustment } from '../../bills/families/costAdjustments'
 import { confirm, count, generate, preAudit, type Count } from '../../bills/families/counts'
 import { loss, overflow, type Difference } from '../../bills/families/differences'
@@ -24,7 +24,7 @@ import { partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import { outboundPieces, lineOf, unpriced } from '../billLines'
 import type { Day, SampleBills } from '../days'
-import { dice } from '../dice'
+import { seededRandom } from '../dice'
 
 /**
  * Stock bills: transfers, stock counts, losses and overflows, other inbound and outbound bills, and adjustments of costs
@@ -42,7 +42,7 @@ function recordsOf(call: Call) {
   const simpleGoods = allGoods.filter(({ specialFunctionType }) => !specialFunctionType)
   const goodsWithSerials = allGoods.filter(hasSerialNumbers)
   const types = { [otherIn]: reasonsOf(otherIn, 1), [otherOut]: reasonsOf(otherOut, 2) }
-  return { ...dice(31), call, main, others, allGoods, simpleGoods, goodsWithSerials, types }
+  return { ...seededRandom(31), call, main, others, allGoods, simpleGoods, goodsWithSerials, types }
 }
 
 /** The same with the day on which the bill is written. */
@@ -74,7 +74,7 @@ function write<B extends AnyBill>(
   if (!bill.lines.length) return
   const context = { call, consent: {}, time: day.timeAt(17) }
   let stored: StoredBill = saveBill<B>(call, kind, { ...bill, sysUserId: call.member.userId }, {}, context.time)
-  for (const step of day.daysLeft ? steps : []) stored = carryOut(step, stored, context)
+  for (const step of day.daysLeft ? steps : []) stored = runCommand(step, stored, context)
 }
 
 function move(task: Task): void {

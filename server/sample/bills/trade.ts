@@ -3,7 +3,7 @@ import { billStatus } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 import { changeStatus } from '../../bills/commands'
 import type { SampleBills } from '../days'
-import { dice } from '../dice'
+import { seededRandom } from '../dice'
 import { randomLogistics, customerPayment, dealMaker, ownPayment, suppliers, writeTrade, type Deal } from '../trading'
 
 /** Purchases of goods that have run low, and sales from the stock. */
@@ -12,7 +12,7 @@ const { receipt, delivery } = billTypes
 const { audited, voided, reversed } = billStatus
 
 export default ((call) => {
-  const random = dice(7)
+  const random = seededRandom(7)
   const { roll, pick } = random
   const { supply, sale } = dealMaker(random)
   const supplierNames = Object.keys(suppliers)

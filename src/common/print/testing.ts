@@ -68,4 +68,4 @@ export function readPaper(sent: ArrayLike<number>): PaperLine[] {
 }
 
 /** A line in short: its texts, each behind the dot at which it was placed. */
-export const spell = ({ pieces }: PaperLine) => pieces.map(([at, text]) => (at ? `@${at} ${text}` : text)).join(' ')
+export const lineText = ({ pieces }: PaperLine) => pieces.map(([at, text]) => (at ? `@${at} ${text}` : text)).join(' ')

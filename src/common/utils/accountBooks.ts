@@ -5,7 +5,7 @@ import { showLoading, hideLoading, showToast } from '@/platform/dialogs'
 import { rebuildPages, reLaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { syncAccountPeriodCache } from './dateFormatter'
-import { keepPermissions, type PermissionMap } from './permissions'
+import { storePermissions, type PermissionMap } from './permissions'
 import { getAccountBookId, setAccountBookId, setOpenAccountType, setSysConfig, type AccountBook } from './session'
 
 /** Entering, switching and leaving account books. */
@@ -49,7 +49,7 @@ export async function listAccountBooks(): Promise<AccountBook[] | undefined> {
 }
 
 /** Sets the current account book on the server. The reply contains the permissions of the user in it. */
-export const useAccountBook = (accountBookId: string) =>
+export const selectAccountBook = (accountBookId: string) =>
   postAction<PermissionMap>('/accountbookusing/hmxAccountBookUserUsing/updateByUserId', {
     accountBookId,
     userId: storage.get('userId'),
@@ -59,14 +59,14 @@ export const useAccountBook = (accountBookId: string) =>
 export async function switchAccountBook(id: string): Promise<boolean> {
   showLoading()
   try {
-    const { success, message, result } = await useAccountBook(id)
+    const { success, message, result } = await selectAccountBook(id)
     if (!success) {
       showToast(message)
       return false
     }
-    storage.keepThis()
+    storage.takeOwnership()
     promoteTemporaryToken()
-    keepPermissions(result)
+    storePermissions(result)
     storage.remove('WLDW')
     await Promise.all([setAccountBookId(id), getIsLeader(), loadParameters()])
     clearPreviousBook(id)
@@ -81,10 +81,10 @@ export async function switchAccountBook(id: string): Promise<boolean> {
 function clearPreviousBook(id: string): void {
   const book = storage.get<AccountBook>('account_book')
   for (const key of ['account_book_info', 'account_book_name', 'current_account_period_start']) storage.remove(key)
-  if (book?.id === id) keepBookInUse(book)
+  if (book?.id === id) storeCurrentBook(book)
 }
 
-export function keepBookInUse(book: AccountBook): Promise<void> {
+export function storeCurrentBook(book: AccountBook): Promise<void> {
   storage.set('account_book_name', book.companyName)
   storage.set('account_book_info', book)
   return syncAccountPeriodCache()

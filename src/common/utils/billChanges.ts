@@ -4,7 +4,7 @@ import { emit } from '@/platform/events'
 export const billsChanged = 'billsChanged'
 
 /** Must be called after a bill was saved or has changed its status. */
-export const noteBillChange = () => emit(billsChanged)
+export const announceBillChange = () => emit(billsChanged)
 
 /** The event after a list was reloaded, with its old and new rows. A page that shows one of the rows updates it. */
 export const rowsRenewed = 'rowsRenewed'

@@ -12,7 +12,7 @@ interface Setting {
 export const readSetting = (api: string) => getAction<Setting | null>(`${path}/getByApiAndAccountBookId`, { api })
 
 /** The value of a setting. Undefined if it is empty or not valid JSON. */
-export function valueOf<T>(setting: Setting | null | undefined): T | undefined {
+export function settingValue<T>(setting: Setting | null | undefined): T | undefined {
   try {
     return JSON.parse(setting?.fieldSetting || 'null') ?? undefined
   } catch {

@@ -39,7 +39,7 @@ export function withCents(value: number | string | null | undefined): string {
   return /^-?\d+(\.\d)?$/.test(text) ? Number(text).toFixed(2) : text
 }
 
-export const costIfSeen = (cost: number) => (seesCosts() ? cost : hiddenFigure)
+export const visibleCost = (cost: number) => (seesCosts() ? cost : hiddenFigure)
 
 export const formatNumber = (value: unknown): string => valueFixed(value, shownPlaces(getToFixedListData().number))
 

@@ -25,7 +25,7 @@ const openingCodes = new Set([
 ])
 
 /** Stores the permissions of the user, and the menus that he may view with them. */
-export function keepPermissions(permissions: PermissionMap | null): void {
+export function storePermissions(permissions: PermissionMap | null): void {
   const menus = Object.entries(permissions ?? {})
   const viewable = menus.filter(([, codes]) => codes?.some((code) => openingCodes.has(code))).map(([menu]) => menu)
   storage.set('userPermissions', permissions ?? {})

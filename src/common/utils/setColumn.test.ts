@@ -1,7 +1,7 @@
 import type { Column, ColumnGroup } from '@/common/columns/column'
 import { toast } from '@/platform/dialogs'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { editColumn, getDefaultColumn, loadColumns, takeGoodsTitles } from './setColumn'
+import { editColumn, getDefaultColumn, loadColumns, applyGoodsTitles } from './setColumn'
 
 /** The settings of an account book by their name. */
 let settings: Record<string, string | undefined>
@@ -132,7 +132,7 @@ test('the extension fields of goods get their titles from the goods settings', a
     { props: 'extendField2', zidingyiName: '产季' },
   ])
   const columns = getDefaultColumn('盘点单')
-  await takeGoodsTitles(columns)
+  await applyGoodsTitles(columns)
   expect(columns.filter(({ zidingyiName }) => zidingyiName)).toMatchObject([
     { props: 'extendField2', zidingyiName: '产季' },
   ])

@@ -4,7 +4,7 @@ import { money } from '@/common/columns/money'
 import { production } from '@/common/columns/production'
 import { stock } from '@/common/columns/stock'
 import { trade } from '@/common/columns/trade'
-import { addSetting, editSetting, readSetting, valueOf } from './fieldSettings'
+import { addSetting, editSetting, readSetting, settingValue } from './fieldSettings'
 import { handleArrayToObject, handleObjectToArray, showToastNoIcon } from './util'
 
 /** Reads and stores the column layouts of tables. All users of an account book share them. */
@@ -38,7 +38,7 @@ export async function selectColumn<T = Column>(
     return { code: 404 }
   }
   if (!result) return { code: 500 }
-  const stored = handleObjectToArray<T>(Object(valueOf(result)))
+  const stored = handleObjectToArray<T>(Object(settingValue(result)))
   const isReadable = stored.length > 0 && stored.every((entry) => isColumn(entry as Partial<Column & ColumnGroup>))
   return { code: 200, updateId: result.id, columnData: isReadable ? stored : getDefaultColumn<T>(api) }
 }
@@ -59,7 +59,7 @@ export const editColumn = (api: string, columns: Column[], id?: string) =>
 export const editColumn1 = (api: string, groups: (Column | ColumnGroup)[], id?: string) => editSetting(api, groups, id)
 
 /** Stores a layout as a list, in an existing record or a new one. */
-export const keepColumns = (api: string, columns: (Column | ColumnGroup)[], id?: string) =>
+export const storeColumns = (api: string, columns: (Column | ColumnGroup)[], id?: string) =>
   id ? editColumn1(api, columns, id) : addSetting(api, columns)
 
 /**
@@ -79,7 +79,7 @@ export async function loadColumns(api: string): Promise<Layout | undefined> {
 }
 
 /** Sets the titles that the user has chosen for the extension fields of goods. */
-export async function takeGoodsTitles(columns: Column[]): Promise<void> {
+export async function applyGoodsTitles(columns: Column[]): Promise<void> {
   const fields = columns.filter(({ props }) => props.startsWith('extendField'))
   const stored = fields.length ? await selectColumn('商品信息') : undefined
   if (stored?.code !== 200) return

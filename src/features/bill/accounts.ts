@@ -62,7 +62,7 @@ export function useAccounts() {
     async split(shares: AccountShare[], type: Answer['type']): Promise<AccountShare[] | undefined> {
       const params = shares.map(({ bankId, bankName, price }) => ({ bankId, bankName, price }))
       const splitPage = '/pages/purchaseBills/public/moreAccountPay'
-      const answer = await page.ask<[Answer]>(splitPage, { params, type }, 'accountUseCount')
+      const answer = await page.openForResult<[Answer]>(splitPage, { params, type }, 'accountUseCount')
       return answer?.[0].list.map(({ id, bankName, price }) => ({ bankId: id, bankName, price: Number(price) }))
     },
   }

@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import { noteBillChange } from '@/common/utils/billChanges'
+import { announceBillChange } from '@/common/utils/billChanges'
 import { showText } from '@/common/utils/toast'
 import type { Permissions } from '@/common/utils/permissions'
 import { showDialog } from '@/platform/dialogs'
@@ -110,7 +110,7 @@ export function useCommandRunner<B extends Bill>(
       withOwnMessage(words, command.name),
     )
     unanswered = ''
-    if (reply) noteBillChange()
+    if (reply) announceBillChange()
     if (bill.value.id !== id) return false
     if (!reply) return editor.reloadUnlessEdited().then(() => false)
     if (command.becomes) become(command.becomes)

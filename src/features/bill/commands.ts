@@ -1,5 +1,5 @@
 import { httpAction } from '@/common/http/interface'
-import { noteBillChange } from '@/common/utils/billChanges'
+import { announceBillChange } from '@/common/utils/billChanges'
 import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { showDialog } from '@/platform/dialogs'
@@ -52,7 +52,7 @@ async function saveOnServer<B extends Bill>(
     )
   const reply = await sendWithConfirmations(send, refusalsOf()).catch(withOwnMessage(words, '保存'))
   if (!reply) return false
-  noteBillChange()
+  announceBillChange()
   showText(id ? words.edited : words.added)
   editor.handleData(reply.result, draft)
   parts.forEach((part) => part.saved?.(bill.value.id, !id))

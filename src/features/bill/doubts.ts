@@ -1,5 +1,5 @@
 import type { BillKind } from '@rules/bill/kinds'
-import { carriedOutBy } from '@rules/bill/numbers'
+import { executedBy } from '@rules/bill/numbers'
 import type { WithPartner } from '@rules/bill/types'
 
 /** Questions before lines are called in, where the result may not be what the user expects. */
@@ -31,7 +31,7 @@ function repeats(
   const { orderNumber = '', waiting = [], done = [] } = taken
   const others = waiting.filter((number) => number !== bill.orderNumber)
   const existing = new Set(bill.lines.map(({ callDocumentId }) => callDocumentId))
-  const [saved, goods] = carriedOutBy[source.type] === type ? [listed(others), listed(done)] : []
+  const [saved, goods] = executedBy[source.type] === type ? [listed(others), listed(done)] : []
   return [
     taken.lines.some(({ callDocumentId }) => existing.has(callDocumentId)) &&
       `${source.name}${orderNumber}已调入本单，商品会重复。`,

@@ -1,6 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { readBill, useRetry } from '@/common/http/retry'
-import { randomName } from '@/platform/names'
+import { randomKey } from '@/platform/names'
 import { usePage } from '@/platform/page'
 import type { Bill, ExtensionField } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
@@ -33,7 +33,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   }
 
   /** `draft` is the phone's own name for the bill. It stays the same when the bill is saved. */
-  const handleData = (reply: Wire, draft = randomName()) => show({ ...definition.read(reply), draft })
+  const handleData = (reply: Wire, draft = randomKey()) => show({ ...definition.read(reply), draft })
 
   async function getOrderDetailById(id: string): Promise<void> {
     const reply = await readBill(() => read(id))

@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import { noteBillChange } from '@/common/utils/billChanges'
+import { announceBillChange } from '@/common/utils/billChanges'
 import { showText } from '@/common/utils/toast'
 import type { Bill } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
@@ -16,7 +16,7 @@ export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition
     if (!action || !(from === 'saved' ? id : locked.value)) return
     const { code, message, result } = await getAction(`${kind.path}/${action}`, { [key]: id, postscript })
     showText(code === 200 ? '附记修改成功！' : message)
-    if (code === 200) noteBillChange()
+    if (code === 200) announceBillChange()
     if (code !== 200 || bill.value.id !== id) return
     state.markFieldsSaved({ postscript, ...(typeof result === 'number' && { revision: result }) })
   }

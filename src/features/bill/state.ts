@@ -1,6 +1,6 @@
 import { getTodayDate } from '@/common/utils/dateFormatter'
 import { getUserInfoId, getUserInfoName, mayBackDate } from '@/common/utils/session'
-import { randomName } from '@/platform/names'
+import { randomKey } from '@/platform/names'
 import { blankBill } from '@rules/bill/blank'
 import { billStatus, type Bill, type ExtensionField } from '@rules/bill/types'
 import { computed, ref, toRaw, type Ref } from 'vue'
@@ -9,7 +9,7 @@ import type { BillDefinition } from './definition'
 /** The fields that every new bill has. */
 export const newBill = ({ date }: Partial<Bill> = {}): Bill => ({
   ...blankBill(),
-  draft: randomName(),
+  draft: randomKey(),
   date: date || getTodayDate(),
   sysUserId: getUserInfoId() ?? '',
   sysUserName: getUserInfoName(),

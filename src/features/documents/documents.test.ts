@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { presetChoice, withPreset } from '@/features/report/dates'
-import { ownChoices, ticked, type Choices } from '@/features/report/filter'
+import { userChoices, ticked, type Choices } from '@/features/report/filter'
 import { useList } from '@/features/report/useList'
 import { domainTabs, pickerList } from './domains'
 import { costTabs, invoiceTabs } from './finance'
@@ -30,7 +30,7 @@ async function requestsAfter(listTab: Tab, ...steps: Step[]) {
     () => tab.pageSize,
   )
   sent.length = 0
-  for (const step of steps) apply(step === 'panel' ? ownChoices(shown.value) : { ...shown.value, ...step })
+  for (const step of steps) apply(step === 'panel' ? userChoices(shown.value) : { ...shown.value, ...step })
   await load(1)
   return sent.map(({ path, query }) => ({ action: path.split('/').at(-1), ...query }))
 }

@@ -14,7 +14,7 @@ import {
   withAll,
   withName,
 } from '@/features/report/commonFilters'
-import { goodsCategories, handlers, moneyAccounts, warehouses, type Reading } from '@/features/report/sources'
+import { goodsCategories, handlers, moneyAccounts, warehouses, type ReadOptions } from '@/features/report/sources'
 import { billStatus as statuses } from '@rules/bill/types'
 import { count } from './rows'
 
@@ -22,24 +22,29 @@ import { count } from './rows'
 
 export const lateStart = '结束时间不能小于开始时间！'
 
-export const listDates: DateRules = { week: 'sunday', lateStart, asksAtOnce: true, folds: true }
+export const listDates: DateRules = {
+  week: 'sunday',
+  lateStartMessage: lateStart,
+  reloadsAtOnce: true,
+  togglesDates: true,
+}
 
 export const daysWithTime = (rules = listDates): Filter =>
   period('startDate', 'finishDate', { ...rules, withTime: true })
 
 /** A filter that shows the server's message if its options cannot be read. */
 const showingErrors =
-  (filter: (key: string, label?: string) => ChooseFilter, read: (how: Reading) => Promise<Choice[]>) =>
+  (filter: (key: string, label?: string) => ChooseFilter, read: (how: ReadOptions) => Promise<Choice[]>) =>
   (key: string, label?: string, query?: Query): ChooseFilter => ({
     ...withAll(filter(key, label)),
-    options: () => read({ query, tells: true }),
+    options: () => read({ query, showsError: true }),
   })
 
 export const storehouse = showingErrors(warehouse, warehouses)
 export const staff = showingErrors(handler, handlers)
 export const account = showingErrors(moneyAccount, moneyAccounts)
 
-const untouched: Choice = { value: '', text: '', assumed: true }
+const untouched: Choice = { value: '', text: '', setByPage: true }
 
 /** The same filter, but its key is left out of the request until the user has changed it or applied the panel. */
 export const sentOnceSet = <F extends Filter>(filter: F): F => ({
@@ -53,7 +58,8 @@ export const pickedPartner = (key: string, label: string, event = 'selectCompany
   ...partner(key, label),
   async pick(page) {
     type Answer = [{ companyId: string; companyName: string }]
-    const [picked] = (await page.ask<Answer>('/pages/wanglai_company/wanglai_company', { isSelect: true }, event)) ?? []
+    const [picked] =
+      (await page.openForResult<Answer>('/pages/wanglai_company/wanglai_company', { isSelect: true }, event)) ?? []
     return picked && { value: String(picked.companyId), text: picked.companyName }
   },
 })
@@ -74,7 +80,7 @@ export const stockStatus = billStatus('billStatus', [statuses.audited, statuses.
 /** The same filter with a preset option, until the user chooses another. */
 export const withPresetOption = (filter: ChooseFilter, value: unknown): ChooseFilter => {
   const option = Array.isArray(filter.options) && filter.options.find((option) => option.value === String(value))
-  return option ? { ...filter, start: () => ({ ...option, assumed: true }) } : filter
+  return option ? { ...filter, start: () => ({ ...option, setByPage: true }) } : filter
 }
 
 export const searchOf = (placeholder: string, ...keys: string[]): Search => ({ placeholder, keys, on: 'pause' })

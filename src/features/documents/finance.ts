@@ -21,7 +21,7 @@ import { toAudit } from './waiting'
 
 /** The tabs for invoices, expenses and other income. Two pages show the same tabs, and each links to the other. */
 
-const dates = period('startDate', 'endDate', { lateStart })
+const dates = period('startDate', 'endDate', { lateStartMessage: lateStart })
 
 const invoiceKinds = [
   { label: '进项发票', kinds: [registers[invoiceSides.input]] },
@@ -46,9 +46,9 @@ const invoices = (state: string): DocumentTab[] =>
     kinds,
     masked: true,
     pageSize: allRows,
-    carriesOver: true,
-    refreshes: true,
-    beginsAtFoot: true,
+    sharesFilters: true,
+    reloadsOnReturn: true,
+    newButtonInFooter: true,
     ...withTotals('/hmxInvoice/hmxInvoice/list', { type, orderStatus: state === toAudit ? '0' : '' }, [
       total(({ invoicePrice }) => yuan(invoicePrice)),
     ]),

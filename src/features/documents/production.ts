@@ -1,6 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
-import { hasOwnDates } from '@/features/report/dates'
+import { hasCustomDates } from '@/features/report/dates'
 import type { ReportRow } from '@/features/report/definition'
 import type { Figure } from '@/features/report/figures'
 import type { Filter } from '@/features/report/filter'
@@ -79,8 +79,8 @@ const kinds: ProductionKind[] = [
 /** The date filter. A time is sent only with custom dates (自定义). */
 function dates(field: string): Filter {
   const [from, to] = [`${field}_begin`, `${field}_end`]
-  const [plain, timed] = [period(from, to, { ...listDates, withButton: true }), period(from, to, { withTime: true })]
-  return { ...plain, fields: (choice) => (hasOwnDates(choice) ? timed : plain).fields(choice) }
+  const [plain, timed] = [period(from, to, { ...listDates, reloadButton: true }), period(from, to, { withTime: true })]
+  return { ...plain, fields: (choice) => (hasCustomDates(choice) ? timed : plain).fields(choice) }
 }
 
 const wholeList = { pageNo: '1', pageSize: 100_000 }

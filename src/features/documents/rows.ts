@@ -50,4 +50,4 @@ export const count = rowCount('共', '笔')
 export const total = (text: (sums: ReportRow) => string): Figure => ({ label: '', field: 'amount', text })
 export const amountTotal = total((sums) => yuan(firstFigure(sums, totalAmounts)))
 
-export const counted = (records: ReportRow[]): ReportRow => ({ totalCount: records.length })
+export const countTotal = (records: ReportRow[]): ReportRow => ({ totalCount: records.length })

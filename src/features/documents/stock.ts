@@ -17,7 +17,17 @@ import {
   storehouse,
   withTotals,
 } from './filters'
-import { amountTotal, count, counted, dayOf, plainYuan, textOf, valueOf, creationDate, type RowSummary } from './rows'
+import {
+  amountTotal,
+  count,
+  countTotal,
+  dayOf,
+  plainYuan,
+  textOf,
+  valueOf,
+  creationDate,
+  type RowSummary,
+} from './rows'
 import { allRows, listsFolder, recordPage, type DocumentTab, type Target } from './tab'
 
 /** The lists of stock bills, such as transfers, losses and disassemblies. */
@@ -72,7 +82,7 @@ export const transferRecords = (fixed: Query): DocumentTab => ({
     from,
     pricing,
   ],
-  handsOver: (record) =>
+  chooseForCallIn: (record) =>
     Number(valueOf(record, 'hmxAllotOrder.billOrderStatus')) === billStatus.audited
       ? { billId: record.hmxAllotOrderId, billName: billKinds[billTypes.transfer].name }
       : "状态为'已审核'的单据才可以选择！",
@@ -93,7 +103,7 @@ export const transferRecords = (fixed: Query): DocumentTab => ({
 const goodsFilters = [categoryOptions, storehouse('storehouseId'), staff('sysUserId')]
 
 /** The `billOrderType` of cost adjustments. For losses and overflows it is the bill type. */
-export const ofCosts = 1
+export const costOrderType = 1
 
 /** The requests and filters of a list of lines, for types of bills with one warehouse. */
 export const storehouseLines = (type: number, billOrderType = type) => ({
@@ -122,7 +132,7 @@ export const lossRecords = differenceRecords(billTypes.loss, '报损')
 export const overflowRecords = differenceRecords(billTypes.overflow, '报溢')
 
 /** The date filter of lists in which 本年 covers the whole year, and 当前账期 the time since the opening. */
-const widerDates = daysWithTime({ week: 'sunday', wholeYear: true, since: 'opening', lateStart })
+const widerDates = daysWithTime({ week: 'sunday', wholeYear: true, since: 'opening', lateStartMessage: lateStart })
 
 const billSearchKeys = (type: number): Query => ({
   ...blank('billNumber checkUserId companyId companyName createUserId goodsId goodsName orderRecordType remark'),
@@ -225,8 +235,8 @@ export const disassembleRecords: DocumentTab = {
   pageSize: allRows,
   request: { method: 'GET', path: `${billKinds[billTypes.disassembly].path}/queryRecordsApp` },
   totals: { figures: [count] },
-  sumUp: counted,
-  search: { ...searchOf(goodsSearch, 'keywords', 'orderNumberParam'), late: true },
+  computeTotals: countTotal,
+  search: { ...searchOf(goodsSearch, 'keywords', 'orderNumberParam'), onlyAfterTyping: true },
   bar: [widerDates, storehouse('cStorehouseId'), staff('sysUserId')],
   summary(record) {
     const { outNumber, inNumber } = sidesOf(record)

@@ -32,12 +32,12 @@ export interface DocumentTab extends ListDefinition, Labelled {
   target(record: ReportRow): Target | undefined
   newKind?(choices: Choices): ListedKind | undefined
   /** Chooses a row for 调单 without opening its page. Returns a message if the bill cannot be chosen. */
-  handsOver?(record: ReportRow): { billId: unknown; billName: string } | string
+  chooseForCallIn?(record: ReportRow): { billId: unknown; billName: string } | string
   /** Computes the totals from the loaded rows. Without it, they come from the server. */
-  sumUp?(records: ReportRow[]): ReportRow
+  computeTotals?(records: ReportRow[]): ReportRow
   shares?: Sharing
   /** Keeps its filters when the user changes to another tab with this setting. */
-  carriesOver?: boolean
+  sharesFilters?: boolean
   /** Reads the list again when the user returns to the page. */
   reloadsOnReturn?: boolean
   /** Shows the button 新增 in the footer instead of the header. */
@@ -54,7 +54,7 @@ export type Tab = DocumentTab | LinkTab
 /** The tabs of a page. `opening` is true until the user taps a tab, because some lists first have other filters. */
 export type Tabs = (opening: boolean) => Tab[]
 
-export const mayViewSome = (kinds: ListedKind[]) => kinds.some(mayView)
+export const mayViewAny = (kinds: ListedKind[]) => kinds.some(mayView)
 
 export const allRows = 10_000_000
 

@@ -11,7 +11,7 @@ import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
 import { withPresetOption, blank, daysWithTime, searchOf, stockStatus, storehouse } from './filters'
 import { amountTotal, count, firstFigure, plainYuan, rowAmounts, textOf, creationDate, type RowSummary } from './rows'
 import {
-  ofCosts,
+  costOrderType,
   otherIn,
   otherOut,
   type OtherKind,
@@ -101,7 +101,7 @@ function awaiting(kind: TradeKind, state: string, { statusKeys }: TradeSide): Tr
   return {
     ...kind,
     dateKey: 'createTime',
-    status: withFields(status, (choice) => (choice?.assumed ? {} : { status: '', ...statusParams(choice) })),
+    status: withFields(status, (choice) => (choice?.setByPage ? {} : { status: '', ...statusParams(choice) })),
     progress: progress && withPresetOption(progress, state === awaits && 0),
     shares: shares && { ...shares, initialChoices: () => ({ createTime_begin: presetChoice(thisMonth) }) },
   }
@@ -208,7 +208,12 @@ const stockToDos = () => [
   stockToDo(billTypes.transfer, '调拨记录', transferRecords({})),
   stockToDo(billTypes.loss, '报损记录', storehouseLines(billTypes.loss), billTypes.loss),
   stockToDo(billTypes.overflow, '报溢记录', storehouseLines(billTypes.overflow), billTypes.overflow),
-  stockToDo(billTypes.costAdjustment, '成本调整', storehouseLines(billTypes.costAdjustment, ofCosts), ofCosts),
+  stockToDo(
+    billTypes.costAdjustment,
+    '成本调整',
+    storehouseLines(billTypes.costAdjustment, costOrderType),
+    costOrderType,
+  ),
   ...[otherIn, otherOut].map(otherToDo),
 ]
 

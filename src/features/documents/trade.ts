@@ -1,4 +1,4 @@
-import { closingStates, closingTexts, takenBack } from '@rules/bill/amounts'
+import { closingStates, closingTexts, voidedClosingState } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import { billSearch, type ReportRow } from '@/features/report/definition'
@@ -40,7 +40,7 @@ export interface TradeKind {
   /** The fields with the texts of both statuses. */
   states: string[]
   /** The parameters that select the type, because several types share a path. */
-  asked: Query
+  typeParams: Query
   shares?: Sharing
 }
 
@@ -67,7 +67,7 @@ const sale = (type: number, label: string, detail: string, progress?: ChooseFilt
   progress: progress && sentOnceSet(progress),
   awaits: toSettle,
   states: [...(progress ? ['closingStatus_dictText'] : []), 'orderStatus_dictText'],
-  asked: { orderType: type },
+  typeParams: { orderType: type },
 })
 
 const purchase = (type: number, label: string, detail: string): TradeKind => ({
@@ -78,10 +78,10 @@ const purchase = (type: number, label: string, detail: string): TradeKind => ({
   dateKey: 'putTime',
   storehouseKey: 'hmxStorehouseId',
   status: sentOnceSet(billStatus('buyOrderStatus')),
-  progress: sentOnceSet(closingFilter('结算状态', takenBack)),
+  progress: sentOnceSet(closingFilter('结算状态', voidedClosingState)),
   awaits: toSettle,
   states: ['closingStatus_dictText', 'buyOrderStatus_dictText'],
-  asked: { buyType: type },
+  typeParams: { buyType: type },
 })
 
 const order = (
@@ -100,7 +100,7 @@ const order = (
   progress: sentOnceSet(execution(progress)),
   awaits: toDeliver,
   states: [`${progress}_dictText`, `${status}_dictText`],
-  asked: {},
+  typeParams: {},
 })
 
 export const sales: TradeKind[] = [
@@ -145,7 +145,7 @@ export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab
   const dates = period(`${dateKey}_begin`, `${dateKey}_end`, listDates)
   const partnerFilter = pickedPartner('hmxCompanyId', partner)
   const statusFilters = progress ? [status, progress] : [status]
-  const fixed = { ...blank('orderType orderNumber hmxStorehouseId status purchaseOrderStatus'), ...kind.asked }
+  const fixed = { ...blank('orderType orderNumber hmxStorehouseId status purchaseOrderStatus'), ...kind.typeParams }
   return {
     label,
     kinds: [billKinds[type]],
@@ -153,8 +153,8 @@ export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab
     ...withTotals(`${billKinds[type].path}/${action}`, fixed, [amountTotal]),
     search: {
       ...searchOf(billSearch, 'orderNumberParam'),
-      late: true,
-      also: (text) => ({ companyIdParam: partnersNamed(text) }),
+      onlyAfterTyping: true,
+      extraParameters: (text) => ({ companyIdParam: partnersNamed(text) }),
     },
     bar: [dates, ...statusFilters],
     panel: [

@@ -13,7 +13,7 @@ const audited = { value: String(billStatus.audited), text: '已审核' }
 
 /** The filters while bills are chosen for sharing: only audited bills, and no preset filters. */
 export const markingChoices = ({ initialChoices }: Sharing, current: Choices): Choices => ({
-  ...Object.fromEntries(Object.entries(current).map(([key, choice]) => [key, choice?.assumed ? undefined : choice])),
+  ...Object.fromEntries(Object.entries(current).map(([key, choice]) => [key, choice?.setByPage ? undefined : choice])),
   ...initialChoices?.(),
   [status]: audited,
 })

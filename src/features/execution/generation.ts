@@ -1,6 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { getAction } from '@/common/http/interface'
-import { noteBillChange } from '@/common/utils/billChanges'
+import { announceBillChange } from '@/common/utils/billChanges'
 import { showText } from '@/common/utils/toast'
 import type { Action } from '@/components/ActionBar.vue'
 import type { ReportRow } from '@/features/report/definition'
@@ -29,7 +29,7 @@ export function useGeneration({ type, action, key, donePage }: Generation) {
   async function confirmZhuXiao() {
     const { success, message, result } = await getAction(`${path}/${action}`, { [key]: page.params.item.orderNumber })
     if (success) {
-      noteBillChange()
+      announceBillChange()
       page.open(donePage, { item: result })
     } else showText(message)
     return success

@@ -24,7 +24,7 @@ export const salesOrders: OrderSide = {
 export const purchaseOrders: OrderSide = {
   path: `${billKinds[billTypes.purchaseOrder].path}/purchaseCount`,
   name: 'PurchaseOrderExecution',
-  search: { keys: ['orderNumberParam'], also: (text) => ({ companyIdParam: partnersNamed(text) ?? '' }) },
+  search: { keys: ['orderNumberParam'], extraParameters: (text) => ({ companyIdParam: partnersNamed(text) ?? '' }) },
   partner: '供应商',
   verb: '到货',
   fields: {

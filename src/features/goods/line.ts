@@ -2,7 +2,7 @@ import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { accAdd, accMul, delcommafy, formatPrice, formatUnitPrice, typedNumber } from '@/common/utils/numbers'
 import { getTracingPrice, type Tracked } from '@/common/utils/priceTracking'
 import { round } from '@rules/exact'
-import { baseUnit, isFinerThanCents } from '@rules/goods/units'
+import { newBaseUnit, isFinerThanCents } from '@rules/goods/units'
 import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 
 /** The prices, quantities and units of a goods line. Each function returns the changed fields. */
@@ -87,7 +87,7 @@ export const changeUnit = (line: GoodsLine, unit: GoodsUnit) => ({
 function unitsOf({ goodsManyNorms, baseUnit_dictText = '', retailPrice, specs, barCode }: Goods): GoodsUnit[] {
   return goodsManyNorms?.length
     ? goodsManyNorms
-    : [{ ...baseUnit(), unit: baseUnit_dictText, retailPrice, specs, barCode }]
+    : [{ ...newBaseUnit(), unit: baseUnit_dictText, retailPrice, specs, barCode }]
 }
 
 /** Creates a line for a goods, in the default unit unless another is passed. */

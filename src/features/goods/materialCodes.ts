@@ -39,18 +39,18 @@ export async function readMaterialCode(id: string): Promise<MaterialCode | undef
   showText(message)
 }
 
-export const inUnit = (row?: GoodsUnit) => ({
+export const unitFields = (row?: GoodsUnit) => ({
   goodsUnit: row?.unit ?? '',
   goodsUnitId: row?.id ?? '',
   goodsSpecs: row?.specs ?? '',
 })
 
-export const ofGoods = ({ id, goodsName, goodsNumber, goodsManyNorms }: Goods) => ({
+export const goodsFields = ({ id, goodsName, goodsNumber, goodsManyNorms }: Goods) => ({
   goodsId: id,
   goodsName,
   goodsNumber,
   goodsManyNorms,
-  ...inUnit(goodsManyNorms?.[0]),
+  ...unitFields(goodsManyNorms?.[0]),
 })
 
 /** Returns a message if the record cannot be saved. */

@@ -1,5 +1,5 @@
 import { defaultShortcuts } from './applications'
-import { addSetting, editSetting, readSetting, valueOf } from '@/common/utils/fieldSettings'
+import { addSetting, editSetting, readSetting, settingValue } from '@/common/utils/fieldSettings'
 import { getAccountBookId } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 
@@ -26,7 +26,7 @@ export async function loadShortcuts(): Promise<Shortcuts | undefined> {
   }
   const { success, result } = reply
   if (!success) return undefined
-  return { api, updateId: result?.id, defaultList: result ? (valueOf<string[]>(result) ?? []) : defaultShortcuts }
+  return { api, updateId: result?.id, defaultList: result ? (settingValue<string[]>(result) ?? []) : defaultShortcuts }
 }
 
 export const saveShortcuts = ({ api, updateId, defaultList }: Shortcuts) => editSetting(api, defaultList, updateId)

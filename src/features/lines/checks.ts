@@ -17,7 +17,7 @@ export const linesHaveQuantity =
 export const tracksPrices = () => sysConfig().enable_price_tracking || sysConfig().enable_discount_tracking
 
 /** With price tracking, a partner must be chosen before goods, because the prices depend on the partner. */
-export const partnerFirst = ({ hmxCompanyId }: WithPartner, partner: string, ending = '！') =>
+export const partnerMissing = ({ hmxCompanyId }: WithPartner, partner: string, ending = '！') =>
   tracksPrices() && !hmxCompanyId && `价格跟踪或折扣跟踪模式下请先选择${partner}${ending}`
 
 /** Removes new lines whose goods are already in the list, unless the account book allows duplicates. */

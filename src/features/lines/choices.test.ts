@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { useLineChoices } from './choices'
 import type { GoodsBill } from './definition'
 import type { LineState } from './lineState'
-import { usualPrices } from './lines'
+import { defaultPricesInUnit } from './lines'
 
 test.each([
   [
@@ -15,7 +15,7 @@ test.each([
   ['the tracked price of the partner', {}, { unitScale: 1, discountRate: 80, allPrice: 86.4 }],
 ])('in another unit a line takes %s', async (_case, fields, changed) => {
   const lineState = {
-    pricesFor: usualPrices,
+    pricesFor: defaultPricesInUnit,
     trackedTerms: async () => ({ salePrice: 9, discountRate: 80 }),
   } as unknown as LineState<GoodsBill>
   const line = {

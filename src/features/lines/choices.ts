@@ -3,7 +3,7 @@ import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { figure } from '@/features/bill/wire'
 import { withLoading } from '@/platform/dialogs'
-import { inUnit } from '@rules/bill/pieces'
+import { unitFields } from '@rules/bill/pieces'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import type { GoodsBill } from './definition'
@@ -29,7 +29,7 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineS
   async function unitChange(line: BillLine, id: string) {
     const unit = line.goodsManyNorms.find((row) => row.id === id)
     if (!unit || id === line.unit_id) return
-    changeLine(line, { ...inUnit(unit), ...pricesFor(line, unit) })
+    changeLine(line, { ...unitFields(unit), ...pricesFor(line, unit) })
     if (line.callDocumentId) return
     // The loading mask keeps the user from saving the retail price before the tracked price has arrived.
     const terms = await withLoading(trackedTerms(line.goodsId, line))

@@ -23,7 +23,7 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   /** All lines use the warehouse of the bill, also if it is changed later. */
   inOneStorehouse?: boolean
   /** Allows only one line for each goods, unless the account book allows more. */
-  once?: boolean
+  oneLinePerGoods?: boolean
   /** Lines have no quantity of their own, so a second scan of the same goods changes nothing. */
   withoutQuantity?: boolean
   /** Allows lines with the quantity 0, also for goods with colours, sizes or serial numbers. */
@@ -33,11 +33,11 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   /** Serial numbers are chosen from the stock, or entered for incoming goods. */
   serials?: 'choose' | 'enter'
   /** Limits the quantity to the usable stock, unless negative stock is allowed. A text replaces the usual message. */
-  limited?: boolean | string
+  limitedToStock?: boolean | string
   /** The parameters of the goods picker. */
   picker(bill: B): Params
   /** Returns a message while goods cannot be added yet, for example before a warehouse is chosen. */
-  early?(bill: B, method: EntryMethod): string | false | undefined
+  preventsAdding?(bill: B, method: EntryMethod): string | false | undefined
   /** Completes new lines. It may leave some out with a message. `goods` has the goods of each line at the same index. */
   complete?(lines: BillLine[], goods: GoodsLine[], bill: B, method: EntryMethod): B['lines'] | Promise<B['lines']>
   /** The changed fields for another unit. By default the line takes its retail price, or converts a called-in price. */
@@ -47,9 +47,9 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   /** With price tracking, a scanned goods without a tracked price gets none. */
   onlyTracked?: MaybeRefOrGetter<boolean>
   /** Does not add a scanned goods if its tracked price cannot be read. */
-  awaitsTracking?: boolean
+  requiresTrackedPrice?: boolean
   /** Replaces the message for goods that arrive after the bill was locked. */
-  tooLate?: string
+  lockedMessage?: string
   /** Does not limit the length of line remarks. */
   longRemarks?: boolean
 }

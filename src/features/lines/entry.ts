@@ -10,7 +10,7 @@ import { useLineChoices } from './choices'
 import type { GoodsBill, LineList, EntryMethod } from './definition'
 import { useLineState } from './lineState'
 import { useLayout } from './layout'
-import { lineOf } from './lines'
+import { newBillLine } from './lines'
 import { useScans } from './scans'
 import { useLineSerials } from './serials'
 import type { Storehouses } from './storehouses'
@@ -23,12 +23,12 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   const { lines, storehouseId, storehouseIdOf, countsSerials, watchEditable, keepWithinStock } = lineState
   const { withLineFields, serialsOf, takeSerials } = useLineSerials(editor, list, lineState, storehouses)
   const { hint, handlePDAGoods } = useScans(editor.definition, list, lineState, handleGoods)
-  const lockedMessage = list.tooLate ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
+  const lockedMessage = list.lockedMessage ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
 
   /** Whether goods can be added now. If not, shows the reason. */
   function mayTake(method: EntryMethod): boolean {
     if (locked.value) return false
-    const reason = list.early?.(bill.value, method)
+    const reason = list.preventsAdding?.(bill.value, method)
     if (reason) showText(reason, null, delays.noticeToast)
     return !reason
   }
@@ -36,12 +36,12 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   async function handleGoods(goods: GoodsLine[], method: EntryMethod = 'picker') {
     if (locked.value) return showText(lockedMessage)
     const isStillEditable = watchEditable()
-    const newLines = goods.map((record) => lineOf(record, list.side, storehouseId()))
+    const newLines = goods.map((record) => newBillLine(record, list.side, storehouseId()))
     if (list.inOneStorehouse) newLines.forEach((line) => (line.hmxStorehouseId = storehouseId()))
     newLines.forEach((line) => (line.serialNumberList = withLineFields(line.serialNumberList, line)))
     const completed = list.complete ? await list.complete(newLines, goods, bill.value, method) : newLines
     if (!(await isStillEditable())) return
-    const added = list.once ? withoutDuplicates(completed, lines.value) : completed
+    const added = list.oneLinePerGoods ? withoutDuplicates(completed, lines.value) : completed
     added.forEach(keepWithinStock)
     bill.value.lines.push(...added)
   }

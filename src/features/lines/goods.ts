@@ -16,7 +16,7 @@ interface GoodsDefinition<B extends GoodsBill> {
   /** The lists. Handset scans go to the first one, unless the user has chosen another. */
   lists: LineList<B>[]
   /** The warehouse fields that get the default warehouse on a new bill. */
-  usual?: StorehouseField[]
+  defaultStorehouses?: StorehouseField[]
   /** The commands before which missing costs are asked for. Without it they never are. */
   costChecked?: CostChecked
   /** Whether prices are hidden from the user. */
@@ -30,7 +30,7 @@ export const useBillGoods = () => inject<BillGoods>(key)!
 export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition: GoodsDefinition<B>) {
   const { costChecked, pricesHidden = () => false } = definition
   const page = usePage()
-  const storehouses = useStorehouses(editor, definition.lists, definition.usual ?? [])
+  const storehouses = useStorehouses(editor, definition.lists, definition.defaultStorehouses ?? [])
   const lists = definition.lists.map((list) => useGoodsEntry(editor, list, storehouses))
   const listOf = (side?: string) => lists.find((list) => list.side === side)
 

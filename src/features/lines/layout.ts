@@ -1,6 +1,6 @@
 import type { Column } from '@/common/columns/column'
 import { useRetry } from '@/common/http/retry'
-import { loadColumns, takeGoodsTitles } from '@/common/utils/setColumn'
+import { loadColumns, applyGoodsTitles } from '@/common/utils/setColumn'
 import { computed, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
 /** The visible columns of a list of lines, with their titles. */
@@ -12,7 +12,7 @@ export function useLayout(key: MaybeRefOrGetter<string>) {
 
   async function read(layoutKey: string) {
     const layout = await loadColumns(layoutKey)
-    if (layout) await takeGoodsTitles(layout.columnData)
+    if (layout) await applyGoodsTitles(layout.columnData)
     return layout
   }
 

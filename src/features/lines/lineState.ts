@@ -8,14 +8,14 @@ import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { computed } from 'vue'
 import { tracksPrices } from './checks'
 import type { GoodsBill, LineList } from './definition'
-import { keepToStock, usualPrices } from './lines'
+import { reduceToStock, defaultPricesInUnit } from './lines'
 
 /** The lines of one list, with the rules for their warehouse, quantity and price. */
 export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {
   const lines = computed(() => bill.value.lines.filter(({ side }) => side === list.side) as B['lines'])
   const storehouseId = () => bill.value[list.storehouse]
   const storehouseIdOf = (line: BillLine) => (list.inOneStorehouse ? storehouseId() : line.hmxStorehouseId)
-  const limited = () => list.limited && !sysConfig().allow_negative_inventory
+  const limited = () => list.limitedToStock && !sysConfig().allow_negative_inventory
   const countsSerials = (line: BillLine) => Boolean(list.serials) && hasSerialNumbers(line)
   /** Whether the quantity is the sum of serial numbers or colours and sizes, so that it cannot be typed. */
   const hasDerivedQuantity = (line: BillLine) => countsSerials(line) || hasColorSize(line)
@@ -29,11 +29,13 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
     }
   }
 
-  const pricesFor = (line: BillLine, unit: GoodsUnit) => (list.inUnit ?? usualPrices)(line, unit, bill.value)
+  const pricesFor = (line: BillLine, unit: GoodsUnit) => (list.inUnit ?? defaultPricesInUnit)(line, unit, bill.value)
 
   function keepWithinStock(line: BillLine) {
-    if (limited() && !hasDerivedQuantity(line) && keepToStock(line, pricesFor))
-      showTextTimeout(typeof list.limited === 'string' ? list.limited : '数量已超出库存数量，已重置为最大库存数量')
+    if (limited() && !hasDerivedQuantity(line) && reduceToStock(line, pricesFor))
+      showTextTimeout(
+        typeof list.limitedToStock === 'string' ? list.limitedToStock : '数量已超出库存数量，已重置为最大库存数量',
+      )
   }
 
   /** The tracked price and discount. Empty without price tracking, undefined if they could not be read. */

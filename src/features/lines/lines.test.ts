@@ -1,8 +1,8 @@
-import { inUnit, pricesInUnit } from '@rules/bill/pieces'
+import { unitFields, pricesInUnit } from '@rules/bill/pieces'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import { changeLine, changePrice, countPieces, keepToStock, pickedPricesInUnit, usualPrices } from './lines'
+import { changeLine, changePrice, setPieces, reduceToStock, pickedPricesInUnit, defaultPricesInUnit } from './lines'
 import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>
@@ -57,7 +57,7 @@ test.each([
       discountRate: 100,
       taxRate: 0,
       number: 1,
-      ...inUnit(box),
+      ...unitFields(box),
       goodsManyNorms: [piece, box],
       ...fields,
     })
@@ -65,22 +65,22 @@ test.each([
     const before = { ...sold }
     expect(sold.allPrice).toBe(amount)
 
-    changeLine(sold, { ...inUnit(piece), ...pricesInUnit(sold, piece) })
+    changeLine(sold, { ...unitFields(piece), ...pricesInUnit(sold, piece) })
     changeLine(sold, { number: scale })
     expect(sold.allPrice).toBe(amount)
-    changeLine(sold, { ...inUnit(box), ...pricesInUnit(sold, box), number: 1 })
+    changeLine(sold, { ...unitFields(box), ...pricesInUnit(sold, box), number: 1 })
     expect(sold).toEqual(before)
   },
 )
 
 test('a typed price keeps its amount in another unit, and a discount can be typed there', () => {
   const [box, piece] = unitsOf(12)
-  const sold = line({ number: 2, ...inUnit(box), discountRate: 90, taxRate: 13 })
+  const sold = line({ number: 2, ...unitFields(box), discountRate: 90, taxRate: 13 })
   changePrice(sold, 'taxUnitPrice', '9.99')
-  changeLine(sold, { ...inUnit(piece), ...pricesInUnit(sold, piece), number: 24 })
+  changeLine(sold, { ...unitFields(piece), ...pricesInUnit(sold, piece), number: 24 })
   expect(sold.allPrice).toBe(19.98)
 
-  const cheap = line({ number: 500, ...inUnit(piece), salePrice: 0.035, taxRate: 0 })
+  const cheap = line({ number: 500, ...unitFields(piece), salePrice: 0.035, taxRate: 0 })
   changePrice(cheap, 'discountRate', '80')
   expect(cheap).toMatchObject({ allPrice: 14 })
 })
@@ -88,15 +88,15 @@ test('a typed price keeps its amount in another unit, and a discount can be type
 test('in another unit, called-in and picked lines convert their price, and others take the price of the unit', () => {
   const [box, piece] = unitsOf(500, 17.5)
   const uncalled = line({
-    ...inUnit(piece),
+    ...unitFields(piece),
     goodsManyNorms: [piece, box],
     salePrice: 0.05,
     discountRate: 100,
     taxRate: 0,
   })
   changeLine(uncalled, {})
-  expect(usualPrices(uncalled, box)).toEqual({ salePrice: 17.5 })
-  expect(usualPrices({ ...uncalled, callDocumentId: 'o1' }, box)).toMatchObject({ salePrice: 25 })
+  expect(defaultPricesInUnit(uncalled, box)).toEqual({ salePrice: 17.5 })
+  expect(defaultPricesInUnit({ ...uncalled, callDocumentId: 'o1' }, box)).toMatchObject({ salePrice: 25 })
   expect(pickedPricesInUnit(uncalled, box)).toMatchObject({ salePrice: 25 })
   // The list price is 0.035, which the picker has rounded to 0.04.
   expect(pickedPricesInUnit({ ...uncalled, salePrice: 0.04 }, box)).toEqual({ salePrice: 17.5 })
@@ -108,9 +108,9 @@ test.each([
   ['many boxes and a piece', 500, 1501, { unit: '个', number: 1501, allPrice: 360.24 }],
 ])('a quantity in basic units changes the unit if two decimals are not enough: %s', (_case, scale, pieces, counted) => {
   const [box, piece] = unitsOf(scale)
-  const sold = line({ ...inUnit(box), goodsManyNorms: [piece, box], salePrice: 120, discountRate: 100, taxRate: 0 })
+  const sold = line({ ...unitFields(box), goodsManyNorms: [piece, box], salePrice: 120, discountRate: 100, taxRate: 0 })
   changeLine(sold, {})
-  countPieces(sold, pieces)
+  setPieces(sold, pieces)
   expect(sold).toMatchObject(counted)
 })
 
@@ -122,16 +122,16 @@ test.each([
   ['a service', { number: 5, useNumber: 0, goodsNatureId: '2' }, { number: 5 }],
 ])('a quantity is reduced to the usable stock, except for services: %s', (_case, fields, left) => {
   const sold = line({ goodsManyNorms: unitsOf(6).reverse(), ...fields })
-  keepToStock(sold)
+  reduceToStock(sold)
   expect(sold).toMatchObject(left)
 })
 
 test('a quantity that is reduced to pieces takes the price of a piece', () => {
   const [box, piece] = unitsOf(6, 90)
   const terms = { salePrice: 90, discountRate: 100, taxRate: 0 }
-  const sold = line({ ...inUnit(box), goodsManyNorms: [piece, box], ...terms, useNumber: 16 })
+  const sold = line({ ...unitFields(box), goodsManyNorms: [piece, box], ...terms, useNumber: 16 })
   changeLine(sold, {})
-  keepToStock(sold, usualPrices)
+  reduceToStock(sold, defaultPricesInUnit)
   expect(sold).toMatchObject({ number: 16, salePrice: 15, taxUnitPrice: 15, allPrice: 240 })
 })
 

@@ -6,14 +6,18 @@ import { hasSerialNumbers } from '@rules/goods/record'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { accMul, delcommafy } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@/common/utils/formula'
-import { countedAs, openPart, pricesInUnit, type PricesFor } from '@rules/bill/pieces'
+import { changesForQuantity, openPart, pricesInUnit, type PricesFor } from '@rules/bill/pieces'
 import type { BillLine, Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
 
 /** Functions that create and change goods lines. Most of them change the line in place. */
 
 /** Creates a line from goods that were picked or scanned. */
-export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Side, hmxStorehouseId: string): BillLine {
+export function newBillLine(
+  goods: GoodsLine & { formulaList?: Formula[] },
+  side: Side,
+  hmxStorehouseId: string,
+): BillLine {
   const { number, unit, unit_id, unitScale, norms, goodsCode, ...record } = { ...goods, number: goods.selectNumber }
   const extensions = Object.entries(record).filter(([key]) => /^(extendField|orderInfoExtendField)\d$/.test(key))
   const stock = goods.useNumber ?? goods.number
@@ -59,7 +63,7 @@ export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Sid
 }
 
 /** Assigns values without recomputing prices and amounts, and updates the formula result. */
-export function writeLine<Line extends BillLine>(line: Line, values: Partial<Line>): void {
+export function assignToLine<Line extends BillLine>(line: Line, values: Partial<Line>): void {
   Object.assign(line, values)
   if (line.isGive) line.allPrice = 0
   updateResultByFormula(line)
@@ -71,11 +75,11 @@ const terms = ['salePrice', 'discountRate', 'taxRate'] as const
 export function changeLine<Line extends BillLine>(line: Line, changes: Partial<Line>): void {
   const changed = { ...line, ...changes }
   const fixedPrices = terms.some((term) => changed[term] !== line[term]) ? changes : changed
-  writeLine(line, { ...changes, ...priceLine(changed, changed.number, fixedPrices) })
+  assignToLine(line, { ...changes, ...priceLine(changed, changed.number, fixedPrices) })
 }
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
-  writeLine<BillLine>(line, enterPrice(line, line.number, field, typed))
+  assignToLine<BillLine>(line, enterPrice(line, line.number, field, typed))
 
 /** Converts the prices of a picked line to another unit. If the picker rounded the list price, uses the exact one. */
 export function pickedPricesInUnit(line: BillLine, unit: Pick<GoodsUnit, 'scale'>): Partial<BillLine> {
@@ -87,12 +91,12 @@ export function pickedPricesInUnit(line: BillLine, unit: Pick<GoodsUnit, 'scale'
 }
 
 /** The prices in another unit. A called-in line converts its agreed price, any other takes the price of the unit. */
-export const usualPrices = (line: BillLine, unit: GoodsUnit): Partial<BillLine> =>
+export const defaultPricesInUnit = (line: BillLine, unit: GoodsUnit): Partial<BillLine> =>
   line.callDocumentId ? pricesInUnit(line, unit) : { salePrice: asUnitPrice(unit.retailPrice) }
 
 /** Sets the quantity of a line in basic units. If its unit would need more than two decimals, the unit changes. */
-export function countPieces(line: BillLine, pieces: number, pricesFor?: PricesFor): void {
-  const { number = 0, ...unit } = countedAs(line, pieces, pricesFor)
+export function setPieces(line: BillLine, pieces: number, pricesFor?: PricesFor): void {
+  const { number = 0, ...unit } = changesForQuantity(line, pieces, pricesFor)
   const isBasic = (unit.unitScale ?? line.unitScale) === 1
   changeLine(line, { ...unit, number: isBasic ? round(number, 2) : number })
 }
@@ -109,7 +113,7 @@ const quantitiesIn = (cells: BillLine['attributeOrderInfoRequest']) =>
   )
 
 /** Applies the quantities by colour and size from the dialog, if they have changed. */
-export function countCells(line: BillLine, answer: ColorAnswer): void {
+export function applyColorSizes(line: BillLine, answer: ColorAnswer): void {
   const attributeOrderInfoRequest = getUpdateSpecialColorSize(answer)
   if (quantitiesIn(attributeOrderInfoRequest) !== quantitiesIn(line.attributeOrderInfoRequest))
     changeLine(line, { number: answer.totalNumber, attributeOrderInfoRequest })
@@ -120,10 +124,10 @@ export const exceedsStock = ({ goodsNatureId, useNumber = Infinity }: BillLine, 
   goodsNatureId === nature.goods && pieces > useNumber
 
 /** Reduces the quantity of a line to the usable stock. Returns true if it was reduced. */
-export function keepToStock(line: BillLine, pricesFor?: PricesFor): boolean {
+export function reduceToStock(line: BillLine, pricesFor?: PricesFor): boolean {
   const isShort = exceedsStock(line, accMul(line.number, line.unitScale))
   // Rounds down, since rounding to the nearest hundredth could exceed the stock.
-  if (isShort) countPieces(line, Math.floor(Math.max(line.useNumber ?? 0, 0) * 100 + 1e-6) / 100, pricesFor)
+  if (isShort) setPieces(line, Math.floor(Math.max(line.useNumber ?? 0, 0) * 100 + 1e-6) / 100, pricesFor)
   return isShort
 }
 

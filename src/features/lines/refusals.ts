@@ -51,7 +51,7 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
   async function askCosts(linesWithoutCost: BillLine[], state: number): Promise<Answer> {
     const list = linesWithoutCost.map((line) => ({ ...line, ...bookFields(), passthrough: undefined }))
     const input = '/pages/common/CostPriceInput'
-    const answer = await page.ask<[unknown, number, boolean]>(input, { list, state }, 'costPriceConfirm')
+    const answer = await page.openForResult<[unknown, number, boolean]>(input, { list, state }, 'costPriceConfirm')
     return answer && { allowZeroCost: answer[2] }
   }
 

@@ -11,7 +11,7 @@ import type { Goods, GoodsLine } from '@rules/goods/types'
 import { shallowRef, toValue } from 'vue'
 import type { GoodsBill, LineList, EntryMethod } from './definition'
 import type { LineState } from './lineState'
-import { countPieces, exceedsStock } from './lines'
+import { setPieces, exceedsStock } from './lines'
 
 /** Handles scanned barcodes: raises the quantity of the matching line, or adds a new line. */
 export function useScans<B extends GoodsBill>(
@@ -22,7 +22,7 @@ export function useScans<B extends GoodsBill>(
 ) {
   const { lines, storehouseId, storehouseIdOf, limited, hasDerivedQuantity, watchEditable, pricesFor, trackedTerms } =
     lineState
-  const isOnce = () => list.once && !sysConfig().allow_multi_line_entry_goods_info
+  const isOnce = () => list.oneLinePerGoods && !sysConfig().allow_multi_line_entry_goods_info
   // The server refuses stopped goods for the type of the bill, but an exchange may take them back.
   const billType = list.side === returned ? undefined : type
   /** The dialog for unknown barcodes. Set by the component of the list. */
@@ -47,7 +47,7 @@ export function useScans<B extends GoodsBill>(
     const newLineFields = { selectNumber: startsAtZero ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...newLineFields, specialColorSize: goods.specialColorSize }, unit)
     const terms = await trackedTerms(goods.id, toValue(list.onlyTracked) ? { ...line, salePrice: 0 } : line)
-    if ((!terms && list.awaitsTracking) || !(await isStillEditable())) return
+    if ((!terms && list.requiresTrackedPrice) || !(await isStillEditable())) return
     await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }
 
@@ -55,7 +55,7 @@ export function useScans<B extends GoodsBill>(
     if (hasDerivedQuantity(line)) return
     const pieces = accAdd(accMul(line.number, line.unitScale), scanned)
     if (limited() && exceedsStock(line, pieces)) return showText('已超出最大可用库存')
-    countPieces(line, pieces, pricesFor)
+    setPieces(line, pieces, pricesFor)
   }
 
   return { hint, handlePDAGoods }

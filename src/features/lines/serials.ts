@@ -8,11 +8,11 @@ import type { GoodsBill, LineList } from './definition'
 import type { LineState } from './lineState'
 import { changeLine } from './lines'
 import type { Storehouses } from './storehouses'
-import { isRead } from './wire'
+import { isLoaded } from './wire'
 
 /** Reads the serial numbers of a line by their ids. If it fails, shows the message and returns undefined. */
 async function serialsOf({ serialNumberList }: BillLine): Promise<SerialNumber[] | undefined> {
-  if (serialNumberList.every(isRead)) return serialNumberList
+  if (serialNumberList.every(isLoaded)) return serialNumberList
   const { success, message, result } = await getAction<SerialNumber[] | null>(
     '/hmxserialnumber/hmxSerialNumber/listByIds',
     { ids: serialNumberList.map(({ id }) => id).join() },
@@ -43,14 +43,14 @@ export function useLineSerials<B extends GoodsBill>(
     const serialNumberId = serialNumberList.map(({ id }) => id).join()
     const place = { hmxStorehouseId, hmxStorehouseName: storehouses.nameOf(hmxStorehouseId) }
     const params = { goodsId, ...place, from: 'serial', serialNumberId, orderNumber: bill.value.orderNumber }
-    return page.ask<[SerialNumber[]]>('/pages/selectSerial/selectSerial', params, 'visibleSerialList')
+    return page.openForResult<[SerialNumber[]]>('/pages/selectSerial/selectSerial', params, 'visibleSerialList')
   }
 
   async function enterSerials(line: BillLine) {
     const serialNumberList = await serialsOf(line)
     const aItem = { ...line, serialNumberList, storehouseName: storehouses.nameOf(line.hmxStorehouseId) }
     const entry = '/pages/serialNumber/serialManagement'
-    return serialNumberList && page.ask<[SerialNumber[]]>(entry, { aItem }, 'visibleSerialLists')
+    return serialNumberList && page.openForResult<[SerialNumber[]]>(entry, { aItem }, 'visibleSerialLists')
   }
 
   /** Opens the page for choosing numbers from the stock, or for entering incoming ones. */

@@ -125,11 +125,11 @@ export function writeSerials({ serialNumberList, goodsId, hmxStorehouseId }: Bil
   const lineFields = { goodsId, hmxStorehouseId, hmxAccountBookId: getAccountBookId() }
   return {
     serialNumberId: serialNumberList.flatMap(({ id }) => id || []).join(),
-    serialNumberList: serialNumberList.filter(isRead).map((serial) => ({ ...serial, ...lineFields })),
+    serialNumberList: serialNumberList.filter(isLoaded).map((serial) => ({ ...serial, ...lineFields })),
   }
 }
 
-export const isRead = (serial: SerialNumber) => Object.keys(serial).some((field) => field !== 'id')
+export const isLoaded = (serial: SerialNumber) => Object.keys(serial).some((field) => field !== 'id')
 
 export const summaryOf = (lines: BillLine[]) =>
   lines.map(({ goodsName, number, unit }) => `[${goodsName},${formatNumber(number)}${unit}]`).join(';')

@@ -5,7 +5,7 @@ import { printedHead, type BillPrintData } from '@/features/bill/printData'
 import { commandsByCode } from '@/features/bill/statusCommands'
 import { figure, withoutFields, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
 import { billKinds } from '@rules/bill/kinds'
-import { blankMoney, intoItself, paidOf, totalOf, type MoneyBill } from '@rules/bill/money'
+import { blankMoney, isTransferToItself, paidOf, totalOf, type MoneyBill } from '@rules/bill/money'
 import { billTypes } from '@rules/bill/numbers'
 import { readAmountLine, hasLines } from './moneyBill'
 
@@ -73,7 +73,7 @@ export const transferDefinition: BillDefinition<MoneyBill> = {
     ...firstChecks,
     hasLines('请至少添加一个账户！'),
     ({ bankId }) => !bankId && '转入账户不能为空，请选择！',
-    (bill) => intoItself(bill) && sameAccount,
+    (bill) => isTransferToItself(bill) && sameAccount,
   ],
   commands: { audit, cancel, reverse },
   printData: (_bill, stored) => printDataOf(stored()),

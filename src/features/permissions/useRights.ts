@@ -6,7 +6,7 @@ import { cloneObj } from '@/common/utils/util'
 import { withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { storage } from '@/platform/storage'
-import { guardWork } from '@/platform/unsaved'
+import { guardUnsavedInput } from '@/platform/unsaved'
 import { computed, reactive, ref } from 'vue'
 import { rolePath, type NamedRole } from './roles'
 import { menusBelow, changeSelected, hasSome, parentFollowSubs, tick, type Menu, type Right } from './tree'
@@ -29,7 +29,7 @@ function useTicks(groupsOf: GroupsOf) {
   const otherAdminPower = ref<Right[]>([])
   const { ckOptions, roleStorehouses, tickedWarehouses } = useWarehouseRights()
   const changed = ref(false)
-  guardWork(() => changed.value)
+  guardUnsavedInput(() => changed.value)
 
   function show(tree: Tree | null) {
     menus.value = tree?.menuPermissionsVos ?? []

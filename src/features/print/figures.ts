@@ -11,8 +11,8 @@ export const asText = (value: unknown) => String(value ?? '')
 export type Format = (value: unknown) => string
 
 /** Formats a value, but leaves a hidden figure (***) as it is. */
-export const written = (value: unknown, format: Format) => (isHidden(value) ? hiddenFigure : format(value))
-export const twoPlaces: Format = (value) => written(value, (figure) => fixed(figure, 2))
+export const formatUnlessHidden = (value: unknown, format: Format) => (isHidden(value) ? hiddenFigure : format(value))
+export const twoPlaces: Format = (value) => formatUnlessHidden(value, (figure) => fixed(figure, 2))
 
 /** The sum, which is hidden if one of the values is. */
 export const sumOf = (values: unknown[]) => (values.some(isHidden) ? hiddenFigure : accAddMoreParam(values))
@@ -21,11 +21,14 @@ export const total = (lines: Fields[], field: string) => sumOf(lines.map((line) 
 /** A copy of the record with these fields formatted. Fields that it does not have are not added. */
 export function formatFields(record: Fields, fields: string[], format: Format): Fields {
   const present = fields.filter((field) => field in record)
-  return { ...record, ...Object.fromEntries(present.map((field) => [field, written(record[field], format)])) }
+  return {
+    ...record,
+    ...Object.fromEntries(present.map((field) => [field, formatUnlessHidden(record[field], format)])),
+  }
 }
 
 /** A copy of the bill with these fields formatted, in its head and in its lines. */
-export const withFigures = (bill: PrintData, fields: string[], format: Format): PrintData => ({
+export const formatBillFields = (bill: PrintData, fields: string[], format: Format): PrintData => ({
   ...bill,
   head: formatFields(bill.head, fields, format),
   lines: bill.lines.map((line) => formatFields(line, fields, format)),
@@ -42,7 +45,7 @@ const pricedAtCost = [...purchaseTypes, ...stockTypes, ...productionTypes, 'æ‹†è
 
 function withoutCosts(bill: PrintData): PrintData {
   const fields = among(pricedAtCost, bill.billType) ? [...costs, ...prices, ...amounts] : costs
-  return withFigures(bill, [...fields, ...fields.map((field) => `${field}Show`)], () => hiddenFigure)
+  return formatBillFields(bill, [...fields, ...fields.map((field) => `${field}Show`)], () => hiddenFigure)
 }
 
 const displayFormats: [fields: string[], format: Format][] = [
@@ -55,7 +58,9 @@ const displayFormats: [fields: string[], format: Format][] = [
 /** Adds a formatted copy of each figure under its name with the ending `Show`, to which templates refer. */
 function withDisplayCopies(record: Fields): Fields {
   const copies = displayFormats.flatMap(([fields, format]) =>
-    fields.filter((field) => field in record).map((field) => [`${field}Show`, written(record[field], format)]),
+    fields
+      .filter((field) => field in record)
+      .map((field) => [`${field}Show`, formatUnlessHidden(record[field], format)]),
   )
   return { ...record, ...Object.fromEntries(copies) }
 }

@@ -16,7 +16,7 @@ import type { ProductionDefinition } from './editor'
 
 type List = LineList<ProductionBill>
 
-const storehouseFirst: List['early'] = ({ hmxStorehouseId }, method) =>
+const storehouseFirst: List['preventsAdding'] = ({ hmxStorehouseId }, method) =>
   !hmxStorehouseId && (method === 'handset' ? '请先选择出库仓库' : '请先选择出库仓库！')
 
 /** Removes discount and tax from the lines, because materials are valued without them. */
@@ -32,7 +32,7 @@ const products: List = {
   inOneStorehouse: true,
   longRemarks: true,
   tracked: 'sales',
-  early: storehouseFirst,
+  preventsAdding: storehouseFirst,
   complete: withoutDiscountAndTax,
   picker: ({ hmxStorehouseId: sid }) => ({ from: 'in', bid: 'production', sid, sertialType: 'noserial' }),
 }
@@ -45,7 +45,7 @@ const materials: List = {
   layout: '领料明细',
   longRemarks: false,
   serials: 'choose',
-  limited: '数量已超出可用库存数量，已重置为最大可用库存数量',
+  limitedToStock: '数量已超出可用库存数量，已重置为最大可用库存数量',
   picker: ({ hmxStorehouseId: sid, passthrough }) => ({
     dr: passthrough?.orderRebate,
     from: 'out',
@@ -99,7 +99,7 @@ export const materialReturn: ProductionDefinition = {
   lists: [
     {
       ...incomingList(returnKind),
-      early: ({ hmxStorehouseId }, method) => method !== 'handset' && !hmxStorehouseId && '请先选择入库仓库！',
+      preventsAdding: ({ hmxStorehouseId }, method) => method !== 'handset' && !hmxStorehouseId && '请先选择入库仓库！',
       complete: withoutDiscountAndTax,
       picker: ({ hmxStorehouseId: sid }) => ({
         hmxStorehouseId: sid,

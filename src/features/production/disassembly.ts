@@ -32,7 +32,7 @@ const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: P
   layout: `${kind.name}${when}明细`,
   storehouse,
   picker: (bill) => ({ from: side, sid: bill[storehouse], ...picker }),
-  early: (bill, method) => !bill[storehouse] && `请选择${when}仓库${method === 'picker' ? '！' : ''}`,
+  preventsAdding: (bill, method) => !bill[storehouse] && `请选择${when}仓库${method === 'picker' ? '！' : ''}`,
   inOneStorehouse: true,
   // The cost stays unrounded. Rounded to cents, many small pieces could be worth more than the goods they come from.
   complete: (lines, goods) =>
@@ -47,7 +47,7 @@ export const disassemblyLists: LineList[] = [
   {
     ...listOf('out', '拆前', 'hmxOutStorehouseId', { accessType: 'out' }),
     serials: 'choose',
-    limited: true,
+    limitedToStock: true,
     longRemarks: true,
   },
   { ...listOf('in', '拆后', 'hmxStorehouseId', { sertialType: 'add' }), serials: 'enter' },

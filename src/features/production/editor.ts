@@ -78,7 +78,12 @@ export function useProductionEditor(definition: ProductionDefinition) {
   const editor = useBillEditor({ ...billDefinitionOf(definition), printData: printDataOf })
   const { bill, locked } = editor
   nameById(editor, 'department', 'departmentName', departments)
-  const goods = useGoods(editor, { lists, usual: ['hmxStorehouseId'], costChecked, pricesHidden: () => !seesCosts() })
+  const goods = useGoods(editor, {
+    lists,
+    defaultStorehouses: ['hmxStorehouseId'],
+    costChecked,
+    pricesHidden: () => !seesCosts(),
+  })
 
   function printDataOf(printed: ProductionBill): BillPrintData {
     const { date, storehouse, department } = wire.names
@@ -109,7 +114,7 @@ export function useProductionEditor(definition: ProductionDefinition) {
       warehouseData: goods.storehouses.options.value,
       orderId,
     }
-    const answer = await page.ask<[ProductionLine[]]>(
+    const answer = await page.openForResult<[ProductionLine[]]>(
       '/pages/productionManage/goodsEdit/goodsEdit',
       params,
       'goodsEditResult',

@@ -22,7 +22,7 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
 
   async function chooseTemplate() {
     const picker = '/pages/stockManage/dialogProductionTemplate'
-    const answer = await page.ask<[Wire[]]>(picker, { from: 'productionPicking' }, 'billSelectTemplate')
+    const answer = await page.openForResult<[Wire[]]>(picker, { from: 'productionPicking' }, 'billSelectTemplate')
     if (!answer || locked.value) return
     const { hmxStorehouseId, lines } = bill.value
     if (!answer[0]?.length) return showText('没有选择模板')

@@ -1,4 +1,4 @@
-import { costIfSeen } from '@/common/utils/numbers'
+import { visibleCost } from '@/common/utils/numbers'
 import { text, type Wire } from '@/features/bill/wire'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
@@ -61,5 +61,5 @@ export const pickings: SourceKind = {
   status: 'orderStatus',
   party: 'hmxOutStorehouseId_dictText',
   goods: '物料',
-  visiblePrice: costIfSeen,
+  visiblePrice: visibleCost,
 }

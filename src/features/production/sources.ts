@@ -1,7 +1,7 @@
 import type { Source } from '@/features/bill/callIn'
 import { figure, records, text, type Wire } from '@/features/bill/wire'
 import { changeLine, copyLine } from '@/features/lines/lines'
-import { isRead, readLine } from '@/features/lines/wire'
+import { isLoaded, readLine } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
 import { pickings, plans, salesOrders, type SourceKind } from './sourceKinds'
@@ -86,7 +86,7 @@ export const planToReceipt: Source<ProductionBill> = {
 function returnedLine(picked: Wire, remark: string): BillLine {
   const line = calledInLine(withPlainPrices(picked), 'in', { remark })
   const { number, serialNumberList } = readLine(picked, 'out')
-  const serials = serialNumberList.filter(isRead).map((serial) => ({ ...serial, id: undefined }))
+  const serials = serialNumberList.filter(isLoaded).map((serial) => ({ ...serial, id: undefined }))
   if (serials.length) changeLine(line, { number, serialNumberList: serials })
   return line
 }

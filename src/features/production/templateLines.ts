@@ -1,7 +1,7 @@
 import { figure, text, type Wire } from '@/features/bill/wire'
-import { countPieces } from '@/features/lines/lines'
+import { setPieces } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
-import { basicUnitOf, inUnit, isEven, piecesIn, pricesInUnit } from '@rules/bill/pieces'
+import { basicUnitOf, unitFields, hasTwoDecimals, toBasicUnits, pricesInUnit } from '@rules/bill/pieces'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accAdd, accAddMoreParam, accMul } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
@@ -38,7 +38,7 @@ function lineFrom(item: TemplateItem, runs: number, side: Side, hmxStorehouseId:
     costPrice: price / unitScale,
   }
   const line = { ...readLine(fields, side), passthrough: undefined }
-  countPieces(line, accMul(piecesIn(item.count, unitScale), runs))
+  setPieces(line, accMul(toBasicUnits(item.count, unitScale), runs))
   return { ...line, attributeOrderInfoRequest: cellsInProportion(item.cells, line.number, 0) }
 }
 
@@ -70,7 +70,7 @@ export function addMaterials(lines: BillLine[], products: BillLine[], templates:
       const needed = lineFrom(material, runs, 'out', storehouseId)
       const existing = lines.find(({ side, goodsId }) => side === 'out' && goodsId === needed.goodsId)
       if (!existing || hasColorSize(material)) lines.push(needed)
-      else countPieces(existing, accAdd(inBasicUnits(existing), inBasicUnits(needed)))
+      else setPieces(existing, accAdd(inBasicUnits(existing), inBasicUnits(needed)))
     }
   }
 }
@@ -80,8 +80,8 @@ export function addMaterials(lines: BillLine[], products: BillLine[], templates:
  * quantity for one run would need more than two decimals: then it uses the basic unit.
  */
 function itemPerRun(billLine: BillLine, runs: number): TemplateItem {
-  const basic = isEven(billLine.number / runs) ? undefined : basicUnitOf(billLine)
-  const line = basic ? { ...billLine, ...inUnit(basic), ...pricesInUnit(billLine, basic) } : billLine
+  const basic = hasTwoDecimals(billLine.number / runs) ? undefined : basicUnitOf(billLine)
+  const line = basic ? { ...billLine, ...unitFields(basic), ...pricesInUnit(billLine, basic) } : billLine
   const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, costPrice = 0, unitScale } = line
   const count = inBasicUnits(billLine) / unitScale / runs
   return {

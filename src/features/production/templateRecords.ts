@@ -43,7 +43,7 @@ export const templateCategories = (opener?: string): CategoryKind => ({
   edit: 'PUT',
   remove: 'DELETE',
   fields: { parent: 'pid', name: 'categoryName', code: 'categoryCode', pinyin: 'pinYinCode', sort: 'indexCode' },
-  labels: { unchosen: '请选择要移动到的类别！', question: '确定要删除此类别吗？' },
+  labels: { nothingChosen: '请选择要移动到的类别！', removeQuestion: '确定要删除此类别吗？' },
   tapAnswers: false,
   all: opener === moveList ? undefined : { id: '', name: '模板类别' },
   answer: (from = '', categoryId, categoryName) => ({
@@ -56,9 +56,9 @@ export const templates: ListedKind = {
   title: '生产模板',
   menu: '生产模板',
   path,
-  name: 'templateName',
+  nameKey: 'templateName',
   state: templateState,
-  saved: 'addTemplate',
+  savedEvent: 'addTemplate',
   pages: {
     editor: `${folder}/productionTemplateAdd`,
     view: `${folder}/productionTemplateDetail`,
@@ -67,10 +67,10 @@ export const templates: ListedKind = {
   list: {
     action: 'list',
     pageSize: 20,
-    called: '模板',
+    messageName: '模板',
     search: '请输入模板名称\\商品名称\\物料名称',
     showStopped: 'status',
-    shown: ['', inUse],
+    showStoppedValues: ['', inUse],
     filters: [
       {
         key: 'status',

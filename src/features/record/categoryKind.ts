@@ -17,10 +17,10 @@ interface CategoryLabels {
   /** The message if the user edits or deletes before he has selected a category. */
   nothingSelected?: string
   /** The message if the user confirms before he has chosen a category. */
-  unchosen?: string
+  nothingChosen?: string
   /** The title, the text and the button of the question before a category is deleted. */
   removeTitle?: string
-  question?: string
+  removeQuestion?: string
   removeButton?: string
 }
 

@@ -1,7 +1,7 @@
 import type { Reply } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { confirms, withLoading } from '@/platform/dialogs'
-import { randomName } from '@/platform/names'
+import { randomKey } from '@/platform/names'
 import { guardForm } from '@/platform/unsaved'
 import { computed, reactive, ref, type Ref } from 'vue'
 import { mayChange, type Guarded } from './rights'
@@ -16,9 +16,9 @@ interface FormDefinition<T> {
   /** The part of the record that the user enters. Without it, the whole record. */
   entered?(record: T): unknown
   /** Whether a new record has input, so that the user is asked before it is discarded. */
-  isBegun(record: T): boolean
+  hasInput(record: T): boolean
   /** Whether the record can be saved. If not, shows the reason. */
-  accepts(record: T): boolean
+  validate(record: T): boolean
   /** Sends the record. `draft` identifies it until it has an id. */
   send(record: T, draft: string): Promise<Reply>
   /** Sends the events by which the pages below hear of the saved record. */
@@ -31,7 +31,7 @@ const saveFirst = { content: '页面已有数据，是否保存？', confirmText
 export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definition: FormDefinition<T>) {
   const { rights, awaits, blank, entered = (whole) => whole, send, announce } = definition
   /** Stays the same if a new record is sent again because no reply came, so that the server stores it only once. */
-  let draft = randomName()
+  let draft = randomKey()
   const loaded = ref(!awaits)
   const saved = ref(false)
   const isStored = computed(() => (loaded.value ? Boolean(record.value.id) : awaits === 'change'))
@@ -39,14 +39,14 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
 
   function show(next: T) {
     record.value = next
-    draft = randomName()
+    draft = randomKey()
     loaded.value = true
     markSaved()
   }
 
   /** Saves the record. If it cannot be saved, shows the reason and returns undefined. */
   async function save(): Promise<Reply | void> {
-    if (!mayChange(rights, record.value.id ? 'XiuGai' : 'XinZeng') || !definition.accepts(record.value)) return
+    if (!mayChange(rights, record.value.id ? 'XiuGai' : 'XinZeng') || !definition.validate(record.value)) return
     const reply = await withLoading(send(record.value, draft))
     if (!reply.success) return showText(reply.message)
     markSaved()
@@ -60,7 +60,7 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
 
   /** Shows an empty record. If a new one is being entered, the user can save that first. */
   async function startAnew() {
-    if (!isStored.value && definition.isBegun(record.value) && (await confirms(saveFirst))) await confirmSave()
+    if (!isStored.value && definition.hasInput(record.value) && (await confirms(saveFirst))) await confirmSave()
     else show(blank())
   }
 

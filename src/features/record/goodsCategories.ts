@@ -15,7 +15,7 @@ export const goodsCategories = (tip?: string): CategoryKind => ({
   edit: 'PUT',
   remove: 'DELETE',
   fields: { parent: 'pid', name: 'goodsTypeName', code: 'typeCode', pinyin: 'pinYinCode', sort: 'indexCode' },
-  labels: { question: '确定要删除此商品类别吗？' },
+  labels: { removeQuestion: '确定要删除此商品类别吗？' },
   tapAnswers: true,
   all: { id: '', name: '商品类别' },
   answer(from = '', goodsTypeId, goodsTypeName) {

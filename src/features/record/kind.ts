@@ -34,7 +34,7 @@ export interface Field {
   key: string
   label: string
   /** Its name in placeholders and messages, where the label does not read well. */
-  called?: string
+  messageName?: string
   required?: boolean
   /**
    * The control in the editor; without it, a line of text. `switch` stores 1 or 0. `numeric` shows the number keyboard,
@@ -45,7 +45,7 @@ export interface Field {
   picker?: Picker
   maxLength?: number
   /** The server computes the field, so the user cannot change it. */
-  fixed?: boolean
+  readOnly?: boolean
 }
 
 /** Fields under a common title. `switch` is the key of a field that shows or hides the others. */
@@ -85,11 +85,11 @@ export interface ListedKind extends Guarded {
   /** The server's path, without the action. */
   path: string
   /** The key of the field with the name. */
-  name: string
+  nameKey: string
   /** The field and the codes that tell whether a record is in use. */
   state: State
   /** The event that is sent after a record was saved. Lists reload when they receive it. */
-  saved: string
+  savedEvent: string
   /**
    * The paths of the pages. `adder` is the page for new records, if it is not the editor. `editorKey` is the parameter
    * with the id of the record to edit, if it is not `id`.
@@ -107,11 +107,11 @@ export interface ListedKind extends Guarded {
     /** The request parameter that decides whether stopped records are listed. */
     showStopped: string
     /** Its values, if they are not 1 for all records and 0 for those in use. */
-    shown?: [all: string, inUse: string]
+    showStoppedValues?: [all: string, inUse: string]
     /** Converts the search text and the filters into request parameters, if they are not sent as they are. */
     request?(filters: MasterRecord): MasterRecord
     /** What a record is called in messages. */
-    called?: string
+    messageName?: string
     filters: Filter[]
     batch: BatchCalls
     /** Called with every page of records that was loaded. */
@@ -127,7 +127,7 @@ export interface ListedKind extends Guarded {
 /** One kind of master record. */
 export interface RecordKind extends ListedKind {
   /** The key of the field that is filled with the initials of the name. */
-  pinyin: string
+  pinyinKey: string
   /** The key of a field that must be a valid phone number. */
   phoneKey?: string
   /** The values of a new record. */

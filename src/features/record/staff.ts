@@ -6,9 +6,9 @@ import type { ShortKind } from './shortKind'
 /** The positions, the roles and the departments of the staff. */
 
 const details: Field[] = [
-  { key: 'orderCode', label: '排 序 码', called: '排序码' },
-  { key: 'pinYinCode', label: '拼 音 码', called: '拼音码' },
-  { key: 'backup', label: '备 注', called: '备注' },
+  { key: 'orderCode', label: '排 序 码', messageName: '排序码' },
+  { key: 'pinYinCode', label: '拼 音 码', messageName: '拼音码' },
+  { key: 'backup', label: '备 注', messageName: '备注' },
 ]
 
 const post = '/post/hmxAccountBookPost'
@@ -18,7 +18,7 @@ export const positions: ShortKind = {
   messageName: '职务岗位',
   nameKey: 'name',
   pinyinKey: 'pinYinCode',
-  fields: [{ key: 'name', label: '名称', called: '名称', required: true }, ...details],
+  fields: [{ key: 'name', label: '名称', messageName: '名称', required: true }, ...details],
   list: () => getAction(`${post}/getByAccountBookId`, {}),
   save: (position) => postAction(`${post}/${position.id ? 'editPost' : 'addPost'}`, position),
   remove: (id) => postAction(`${post}/delPost`, { id }),
@@ -32,7 +32,7 @@ export const roles: ShortKind = {
   messageName: '角色',
   nameKey: 'roleName',
   pinyinKey: 'pinYinCode',
-  fields: [{ key: 'roleName', label: '名称', called: '角色名称', required: true }, ...details],
+  fields: [{ key: 'roleName', label: '名称', messageName: '角色名称', required: true }, ...details],
   list: () => getAction(`${role}/list`, {}),
   save: (record) => (record.id ? putAction(`${role}/edit`, record) : postAction(`${role}/add`, record)),
   remove: (id) => postAction(`${role}/delete`, { id }),

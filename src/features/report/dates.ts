@@ -30,13 +30,13 @@ export interface DateRules {
   /** The first day of 当前账期: that of the accounting period (the default), or the day the account book was opened. */
   since?: 'period' | 'opening'
   /** The message when the user sets a first day after the last one. Without it, `DateRow` has a text. */
-  lateStart?: string
+  lateStartMessage?: string
   /** Choosing 自定义 reloads the list at once, not only when the user sets a date. */
-  asksAtOnce?: boolean
+  reloadsAtOnce?: boolean
   /** Choosing 自定义 a second time hides the row with the dates. They still apply. */
-  folds?: boolean
+  togglesDates?: boolean
   /** Shows a button for reloading beside custom dates. */
-  withButton?: boolean
+  reloadButton?: boolean
 }
 
 /** The message when the user sets a last day before the first one. */
@@ -46,8 +46,8 @@ export const earlyEndMessage = '结束时间不能小于开始时间！'
 export const calendar: DateRules = {
   week: 'sunday',
   wholeYear: true,
-  lateStart: earlyEndMessage,
-  asksAtOnce: true,
+  lateStartMessage: earlyEndMessage,
+  reloadsAtOnce: true,
 }
 
 /** The choice of a preset, with its dates as of today. Not for 自定义, whose dates come from the user. */
@@ -74,4 +74,4 @@ export const withPreset = (choice: Choice, preset: number, rules?: DateRules): C
 })
 
 /** Whether 自定义 is chosen, so that the dates are shown and can be changed. */
-export const hasOwnDates = (choice?: Choice) => choice?.value === String(customDates) && !choice.off
+export const hasCustomDates = (choice?: Choice) => choice?.value === String(customDates) && !choice.off

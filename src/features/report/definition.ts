@@ -21,9 +21,9 @@ export interface Search {
   /** The parameters of the request that get the search text. */
   keys: string[]
   /** Sends these parameters only after the user has typed something. */
-  late?: boolean
+  onlyAfterTyping?: boolean
   /** Further parameters that depend on the search text. */
-  also?(text: string): Query
+  extraParameters?(text: string): Query
   /** What starts the search besides the button: a pause in typing, or leaving the box. */
   on?: 'pause' | 'blur' | 'blurWithText' | 'blurWithoutText'
   /** The length of the pause in milliseconds. Without it, `delays.search` applies. */
@@ -86,7 +86,7 @@ export interface ListDefinition extends Source {
 }
 
 /** The filters and the search text of a list. Another list, such as another view of the report, can start with them. */
-export interface Narrowing {
+export interface FilterState {
   choices: Choices
   text: string
   /** The choices in the panel when it was last closed. */

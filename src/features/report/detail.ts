@@ -9,7 +9,7 @@ import { defineComponent, h } from 'vue'
 import type { DetailColumns } from './columns'
 import type { CardDefinition, ReportRow } from './definition'
 import DetailPage from './DetailPage.vue'
-import { useHandedRow, useReadRecord } from './shownRecord'
+import { useTappedRow, useLoadedRecord } from './shownRecord'
 
 /** What a page defines that shows the fields of one record, such as a row of a report. `detailPage` makes the page. */
 export interface DetailDefinition {
@@ -25,7 +25,7 @@ export interface DetailDefinition {
   /** Loads the record. Without it, the page shows the row that was tapped. */
   read?(params: RecordParams): Promise<ReportRow | undefined>
   /** Returns the record with further fields, or with changed ones. */
-  complete?(row: ReportRow, params: RecordParams): ReportRow
+  addFields?(row: ReportRow, params: RecordParams): ReportRow
   /**
    * Changes the label or the text of a field. `shown` are those by default. Returns undefined to leave the field out.
    */
@@ -83,8 +83,8 @@ export const detailPage = (source: DetailDefinition | ((params: RecordParams) =>
     const { params } = usePage<RecordParams>()
     const definition = typeof source === 'function' ? source(params) : source
     const { read } = definition
-    const record = read ? useReadRecord(() => read(params)) : useHandedRow()
-    const shown = () => definition.complete?.(record.value, params) ?? record.value
+    const record = read ? useLoadedRecord(() => read(params)) : useTappedRow()
+    const shown = () => definition.addFields?.(record.value, params) ?? record.value
     return () => h(DetailPage, { definition, record: shown() })
   })
 

@@ -15,7 +15,7 @@ export interface Choice extends Option {
   /** An optional date filter that is not switched on. */
   off?: boolean
   /** The page has set this choice, not the user. The panel does not show it, so 查询 removes it. */
-  assumed?: boolean
+  setByPage?: boolean
 }
 
 /** The choices by the key of the filter. A filter without a choice does not restrict the list. */
@@ -79,8 +79,8 @@ export const initialChoices = (filters: Filter[]): Choices =>
   Object.fromEntries(filters.map(({ key, start }) => [key, start?.()]))
 
 /** The choices without those that the page has set. */
-export const ownChoices = (choices: Choices): Choices =>
-  Object.fromEntries(Object.entries(choices).filter(([, choice]) => !choice?.assumed))
+export const userChoices = (choices: Choices): Choices =>
+  Object.fromEntries(Object.entries(choices).filter(([, choice]) => !choice?.setByPage))
 
 /** The request parameters for the choices in these filters. */
 export const queryOf = (filters: Filter[], choices: Choices): Query =>
@@ -89,7 +89,7 @@ export const queryOf = (filters: Filter[], choices: Choices): Query =>
 /** The choices that the panel shows when it opens. `lastInPanel` are those when it was last closed. */
 export function panelChoices(filters: Filter[], current: Choices, lastInPanel: Choices): Choices {
   const remembered = filters.filter((filter) => filter.remembered).map(({ key }) => [key, lastInPanel[key]])
-  return ownChoices({ ...current, ...Object.fromEntries(remembered) })
+  return userChoices({ ...current, ...Object.fromEntries(remembered) })
 }
 
 /** Those choices in the panel that apply although it was closed without 查询. */

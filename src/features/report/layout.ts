@@ -1,5 +1,5 @@
 import type { Column, ColumnGroup } from '@/common/columns/column'
-import { takeGoodsTitles } from '@/common/utils/setColumn'
+import { applyGoodsTitles } from '@/common/utils/setColumn'
 
 /**
  * The columns of a page in their order, with the titles and the visibility that the user has set. They can be grouped.
@@ -29,7 +29,7 @@ export async function titledByGoods(layout: Layout): Promise<Layout> {
     ...column,
     props: column.props.replace('goodsExtendField', 'extendField'),
   }))
-  await takeGoodsTitles(fields)
+  await applyGoodsTitles(fields)
   columns.forEach((column, index) => (column.zidingyiName = fields[index].zidingyiName))
   return layout
 }

@@ -9,7 +9,7 @@ import type { ReportRow } from './definition'
  * The row that was tapped in a list. It is updated when the list is reloaded. If the list no longer contains it, for
  * example after the audit of a bill in a list of bills to be audited, the page closes, because it would be outdated.
  */
-export function useHandedRow() {
+export function useTappedRow() {
   const page = usePage<Partial<Record<'item' | 'data' | 'detail', ReportRow>>>()
   const { item, data = item, detail = data } = page.params
   const row = shallowRef<ReportRow>(detail ?? {})
@@ -31,7 +31,7 @@ export function useHandedRow() {
 }
 
 /** A record that the page loads itself. It is loaded again if bills were changed on a page opened from this one. */
-export function useReadRecord(read: () => Promise<ReportRow | undefined>) {
+export function useLoadedRecord(read: () => Promise<ReportRow | undefined>) {
   const page = usePage()
   const record = shallowRef<ReportRow>({})
   let outdated = true

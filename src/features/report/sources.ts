@@ -11,25 +11,25 @@ interface ListedRecord {
   [field: string]: unknown
 }
 
-export interface Reading {
+export interface ReadOptions {
   query?: Query
   /** Shows the server's message if the list cannot be read. */
-  tells?: boolean
+  showsError?: boolean
 }
 
 /** Reads a list of records. Returns undefined if the request fails. */
-async function read(path: string, how: Reading = {}): Promise<ListedRecord[] | undefined> {
+async function read(path: string, how: ReadOptions = {}): Promise<ListedRecord[] | undefined> {
   const reply = await getAction<ListedRecord[] | Page<ListedRecord> | null>(path, how.query ?? {})
   const { success, code, message, result } = reply
   if (success || code === 200) return Array.isArray(result) ? result : (result?.records ?? [])
-  if (how.tells) showText(message)
+  if (how.showsError) showText(message)
 }
 
 const toOptions = (records: ListedRecord[] = [], nameField: string): Option[] =>
   records.map((record) => ({ value: String(record.id), text: String(record[nameField] ?? '') }))
 
 /** Returns a function that reads the options from the server. */
-const optionsFrom = (path: string, nameField: string, query?: Query) => async (how?: Reading) =>
+const optionsFrom = (path: string, nameField: string, query?: Query) => async (how?: ReadOptions) =>
   toOptions(await read(path, { query, ...how }), nameField)
 
 export const handlers = optionsFrom('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')
@@ -48,7 +48,7 @@ export const firstMaterials = optionsFrom('/hmxGoods/hmxGoods/list', 'goodsName'
 export const otherTypes = (type: 1 | 2) =>
   optionsFrom('/hmxotherordertype/hmxOtherOrderType/list', 'description', { type })
 
-export async function warehouses(how?: Reading) {
+export async function warehouses(how?: ReadOptions) {
   const all = await read(warehouseList, how)
   return toOptions(
     all?.filter(({ status }) => status),
@@ -57,7 +57,7 @@ export async function warehouses(how?: Reading) {
 }
 
 /** All partners. They are also stored on the phone, for `partnersNamed`. */
-export async function partners(how?: Reading) {
+export async function partners(how?: ReadOptions) {
   const all = await read('/hmxCompany/hmxCompany/listNoPage', how)
   if (all) storage.set('WLDW', all)
   return toOptions(all, 'companyName')
@@ -88,7 +88,8 @@ const event = 'filter'
 const picker =
   (path: string, [idField, nameField]: string[], params = {}): Picker =>
   async (page) => {
-    const [answer] = (await page.ask<[Record<string, unknown>]>(path, { ...params, from: event }, event)) ?? []
+    const [answer] =
+      (await page.openForResult<[Record<string, unknown>]>(path, { ...params, from: event }, event)) ?? []
     if (!answer) return
     const value = String(answer[idField] ?? '')
     return value && value !== '0' ? { value, text: String(answer[nameField]) } : { value: '', text: '全部' }
@@ -117,7 +118,7 @@ export const pickOtherType =
   (kind: number): Picker =>
   async (page) => {
     const [answer] =
-      (await page.ask<[Record<string, string>]>(
+      (await page.openForResult<[Record<string, string>]>(
         '/pages/stockManage/otherInType',
         { buyType: String(kind), from: event },
         event,

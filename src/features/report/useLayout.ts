@@ -1,6 +1,6 @@
 import type { Column, ColumnGroup } from '@/common/columns/column'
 import { useRetry } from '@/common/http/retry'
-import { keepColumns, selectColumn } from '@/common/utils/setColumn'
+import { storeColumns, selectColumn } from '@/common/utils/setColumn'
 import { cloneObj } from '@/common/utils/util'
 import { usePage } from '@/platform/page'
 import { shallowRef } from 'vue'
@@ -17,7 +17,7 @@ export function useLayout(defaults: Layout, table?: string, ignoresStored = fals
 
   /** Stores the default columns. Returns the id of the stored layout. */
   async function storeDefaults(api: string, id?: string) {
-    const { success, result } = await keepColumns(api, defaults, id)
+    const { success, result } = await storeColumns(api, defaults, id)
     return id ?? (success && typeof result === 'string' ? result : undefined)
   }
 

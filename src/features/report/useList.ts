@@ -3,7 +3,7 @@ import { latestOnly } from '@/common/http/latest'
 import { showText } from '@/common/utils/toast'
 import { pageOf, type Listed } from '@/components/paging'
 import { computed, shallowRef } from 'vue'
-import type { ListDefinition, Narrowing, ReportRow, Source } from './definition'
+import type { ListDefinition, FilterState, ReportRow, Source } from './definition'
 import type { Query } from './filter'
 import { useFilterState, type ListRequest } from './useNarrowing'
 
@@ -11,7 +11,7 @@ import { useFilterState, type ListRequest } from './useNarrowing'
 const succeeded = ({ success, code }: Reply) => success ?? code === 200
 
 /** Loads the pages and the totals of a list with filters. */
-export function useList(definition: () => ListDefinition, pageSize: () => number, initial?: Narrowing) {
+export function useList(definition: () => ListDefinition, pageSize: () => number, initial?: FilterState) {
   const { nextRequest, ...filterState } = useFilterState(definition, initial)
   const sums = shallowRef<ReportRow>()
 

@@ -1,6 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
-import type { ListDefinition, Narrowing, Source } from './definition'
-import { choicesAppliedOnClose, initialChoices, ownChoices, queryOf, type Choices, type Query } from './filter'
+import type { ListDefinition, FilterState, Source } from './definition'
+import { choicesAppliedOnClose, initialChoices, userChoices, queryOf, type Choices, type Query } from './filter'
 
 /** The choices in the filters of a list. `shown` are those on the page, `applied` those used for the request. */
 function useChoices(definition: () => ListDefinition, initial?: Choices) {
@@ -29,7 +29,7 @@ function useChoices(definition: () => ListDefinition, initial?: Choices) {
   const narrowed = computed(() => {
     const { bar = [], panel = [] } = definition()
     const hidden = panel.filter(({ key }) => !bar.some((filter) => filter.key === key))
-    const hiddenQuery = (choices: Choices) => JSON.stringify(queryOf(hidden, ownChoices(choices)))
+    const hiddenQuery = (choices: Choices) => JSON.stringify(queryOf(hidden, userChoices(choices)))
     return hiddenQuery(applied.value) !== hiddenQuery(first)
   })
 
@@ -44,7 +44,7 @@ export interface ListRequest {
 }
 
 /** The filters and the search text of a list, and the request that results from them. */
-export function useFilterState(definition: () => ListDefinition, initial?: Narrowing) {
+export function useFilterState(definition: () => ListDefinition, initial?: FilterState) {
   const { filters, shown, applied, change, leavePanel, narrowed } = useChoices(definition, initial?.choices)
   /** The search text. */
   const searched = shallowRef(initial?.text ?? '')
@@ -70,12 +70,12 @@ export function useFilterState(definition: () => ListDefinition, initial?: Narro
     const source = sourceAfter ? sourceAfter(changed) : definition()
     const { fixed, forced } = source?.request ?? {}
     const text = searched.value
-    const searchKeys = search && (typed || !search.late) ? search.keys : []
+    const searchKeys = search && (typed || !search.onlyAfterTyping) ? search.keys : []
     const query = {
       ...(typeof fixed === 'function' ? fixed() : fixed),
       ...queryOf(filters.value, applied.value),
       ...Object.fromEntries(searchKeys.map((key) => [key, text])),
-      ...search?.also?.(text),
+      ...search?.extraParameters?.(text),
       ...initialOverrides,
       ...forced,
     }

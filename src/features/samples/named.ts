@@ -1,2 +1,2 @@
 /** Options whose value is their text. They fit a `ChoiceRow` and a menu. */
-export const named = (texts: string[]) => texts.map((text) => ({ id: text, value: text, text }))
+export const textOptions = (texts: string[]) => texts.map((text) => ({ id: text, value: text, text }))

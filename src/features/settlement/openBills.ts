@@ -9,7 +9,7 @@ import { useSum } from '@/features/bill/sum'
 import { records } from '@/features/bill/wire'
 import { passesUnless } from '@/features/money/moneyBill'
 import { showDialog } from '@/platform/dialogs'
-import { isPrepayment, settleable } from '@rules/bill/settlement'
+import { isPrepayment, amountToSettle } from '@rules/bill/settlement'
 import { computed, ref } from 'vue'
 import { allocate } from './allocation'
 import type { OpenBill, SettlementBill, SettlementDefinition } from './definition'
@@ -63,7 +63,7 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
     if (!(await confirmOverwrite(words.mayAllocate))) return
     const { lines } = bill.value
     const rests = lines.map(({ surplusPrice }) => surplusPrice)
-    allocate(settleable(kind.type, bill.value), rests).forEach((amount, index) => writeOff(lines[index], amount))
+    allocate(amountToSettle(kind.type, bill.value), rests).forEach((amount, index) => writeOff(lines[index], amount))
     showText(words.allocated)
   }
 
@@ -82,7 +82,7 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
     activeOrder,
     activeBtn,
     thisPrice,
-    balance: computed(() => accSubMoreParam([settleable(kind.type, bill.value), thisPrice.value])),
+    balance: computed(() => accSubMoreParam([amountToSettle(kind.type, bill.value), thisPrice.value])),
     getSettlementOrders,
     onAutomaticAllocation,
     onRefreshSub,

@@ -7,7 +7,7 @@ import { commandsByCode } from '@/features/bill/statusCommands'
 import { record } from '@/features/bill/wire'
 import type { SettlementBill as Printed } from '@/features/print/printedBill'
 import { refusalCodes } from '@rules/bill/numbers'
-import { isPrepayment, moneyOf, settleable, settlementTypes, writtenOff } from '@rules/bill/settlement'
+import { isPrepayment, moneyOf, amountToSettle, settlementTypes, writtenOff } from '@rules/bill/settlement'
 import { inject, provide } from 'vue'
 import { ticked, type SettlementBill, type SettlementDefinition } from './definition'
 import { useOpenBills } from './openBills'
@@ -18,7 +18,7 @@ import { readSettlement, writeSettlement } from './wire'
 /** Checks that the money covers exactly the amounts that are written off. */
 function balanced({ kind, words }: SettlementDefinition): Check<SettlementBill> {
   return (bill) => {
-    const amount = settleable(kind.type, bill)
+    const amount = amountToSettle(kind.type, bill)
     if (isPrepayment(bill)) return amount <= 0 && '预付款金额不能为0！'
     const lines = ticked(bill)
     if (!lines.length) return words.nothingTicked

@@ -3,7 +3,7 @@ import { getAccountBookId } from '@/common/utils/session'
 import { writeShare } from '@/features/bill/accounts'
 import { hasAbbreviation } from '@/features/bill/open'
 import { figure, withoutFields, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
-import { cashOf, isPrepayment, moneyOf, settleable, writtenOff } from '@rules/bill/settlement'
+import { cashDirection, isPrepayment, moneyOf, amountToSettle, writtenOff } from '@rules/bill/settlement'
 import { ticked, type OpenBill, type SettlementBill, type SettlementDefinition } from './definition'
 
 /** Reads settlements and open bills from replies, and writes settlements into requests. */
@@ -59,11 +59,11 @@ export function readSettlement(definition: SettlementDefinition, reply: Wire): S
 function writeMoney({ kind, party, prepaidHead }: SettlementDefinition, bill: SettlementBill): Wire {
   const { companyType } = party
   const shared = {
-    payType: cashOf(kind.type) > 0 ? 1 : 2,
+    payType: cashDirection(kind.type) > 0 ? 1 : 2,
     companyId: bill.hmxCompanyId,
     hmxAccountBookId: getAccountBookId(),
   }
-  const amount = settleable(kind.type, bill)
+  const amount = amountToSettle(kind.type, bill)
   return {
     ...record(bill.passthrough?.money),
     ...shared,

@@ -7,7 +7,7 @@ import { commonHead } from '@/features/bill/printData'
 import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
 import { record, text, type Wire } from '@/features/bill/wire'
 import { priceLine } from '@/features/goods/line'
-import { hasGoods, partnerFirst } from '@/features/lines/checks'
+import { hasGoods, partnerMissing } from '@/features/lines/checks'
 import { unitCost } from '@/features/lines/costed'
 import type { LineList } from '@/features/lines/definition'
 import { copyLine, pickedPricesInUnit } from '@/features/lines/lines'
@@ -74,11 +74,11 @@ function listOf(kind: BillKind, side: MoveSide, partner: string, storehouseTitle
     title: '单据明细',
     layout: kind.layouts[0],
     storehouse: 'hmxStorehouseId',
-    once: true,
+    oneLinePerGoods: true,
     onlyTracked: true,
-    early: (bill, method) =>
+    preventsAdding: (bill, method) =>
       (method === 'picker' && !bill.hmxStorehouseId && `${storehouseTitle}不能为空，请选择！`) ||
-      partnerFirst(bill, partner),
+      partnerMissing(bill, partner),
     /** Picked goods take the discount of the bill and no tax. Scanned goods keep their tracked discount. */
     complete(lines, _goods, { discountRate }, method) {
       const terms = (line: BillLine) => priceLine({ salePrice: line.salePrice, discountRate, taxRate: 0 }, line.number)
@@ -202,7 +202,7 @@ export const otherOutbound: OtherDefinition = {
     serials: 'choose',
     tracked: 'sales',
     quantities: quantitiesFrom(0),
-    limited: '输入数量已超出库存数量，已重置为最大库存数量',
+    limitedToStock: '输入数量已超出库存数量，已重置为最大库存数量',
     picker: (bill) => ({
       hmxOutStorehouseId: bill.hmxStorehouseId,
       cid: bill.hmxCompanyId,

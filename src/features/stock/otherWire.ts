@@ -111,7 +111,7 @@ export function writeOtherMove(side: MoveSide, bill: OtherMove, consent: Consent
     ...bill.passthrough,
     ...typeNumber,
     ...writeHead(bill, names),
-    ...Object.fromEntries(wire.flags.map((flag) => [flag, yesIsOne(consent[flag])])),
+    ...Object.fromEntries(wire.consentFlags.map((flag) => [flag, yesIsOne(consent[flag])])),
     ...(bill.callType && { callType: bill.callType }),
     [names.status]: bill.status === billStatus.fresh ? unsaved : bill.status,
     status: 0,

@@ -72,7 +72,7 @@ export function goodsAtCost(
     storehouse,
     title: '单据明细',
     layout: kind.layouts[0],
-    once: true,
+    oneLinePerGoods: true,
     inOneStorehouse: true,
     quantities: quantitiesFrom(0.01),
     serials: isOutbound ? 'choose' : 'enter',
@@ -81,7 +81,7 @@ export function goodsAtCost(
       hmxOutStorehouseId: bill[storehouse],
       ...(isOutbound ? { accessType: 'out' } : { sertialType: 'add' }),
     }),
-    early: (bill, method) =>
+    preventsAdding: (bill, method) =>
       !bill[storehouse] &&
       (method === 'picker' ? `${storehouseTitle}不能为空，请选择！` : `请先选择${storehouseTitle}`),
     complete: (lines, goods) => lines.map((line, index) => atCost(line, goods[index])),
@@ -99,7 +99,7 @@ export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<
   })
   const goods = useGoods(editor, {
     lists: [list],
-    usual: definition.defaultStorehouses ?? ['hmxStorehouseId'],
+    defaultStorehouses: definition.defaultStorehouses ?? ['hmxStorehouseId'],
     costChecked,
     pricesHidden: () => !sellingPrices && !seesCosts(),
   })

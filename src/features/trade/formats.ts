@@ -44,7 +44,7 @@ interface TradeFormat extends Pick<BillRequests, 'read' | 'edit'> {
   line: LineWire
   /** Fixed fields of the head, and the consent flags that are sent with it. */
   fixedFields: Wire
-  flags: (keyof Consent)[]
+  consentFlags: (keyof Consent)[]
   /** The direction of the payment: 1 incoming, 2 outgoing. */
   payType: 1 | 2
   parts: PartsWriter
@@ -97,7 +97,7 @@ const sales = (type: number, parts: PartsWriter, only?: Side): TradeFormat => ({
     }),
   },
   fixedFields: { orderType: String(type), invoiceType: '0', orderStatus_dictText: '待审核' },
-  flags: ['compulsoryCredit', 'negativeInventory'],
+  consentFlags: ['compulsoryCredit', 'negativeInventory'],
   payType: 1,
   parts,
 })
@@ -129,7 +129,7 @@ const purchases = (type: number, parts: PartsWriter, only?: Side): TradeFormat =
     }),
   },
   fixedFields: { buyType: String(type), invoiceType: '0' },
-  flags: ['compulsoryCredit', 'negativeInventory'],
+  consentFlags: ['compulsoryCredit', 'negativeInventory'],
   payType: 2,
   parts,
 })
@@ -159,7 +159,7 @@ const salesOrder: TradeFormat = {
     write: (line, consent) => ({ ...soldLine(line, consent), ...progress(line, deliveredFields, 'deliverTime') }),
   },
   fixedFields: { type: 1 },
-  flags: ['compulsoryCredit', 'negativeInventory'],
+  consentFlags: ['compulsoryCredit', 'negativeInventory'],
   payType: 1,
   parts: orderParts,
 }
@@ -177,7 +177,7 @@ const purchaseOrder: TradeFormat = {
     write: (line) => ({ isGive: yesIsZero(line.isGive), ...progress(line, arrivedFields, 'arrivalTime') }),
   },
   fixedFields: { type: 1 },
-  flags: ['compulsoryCredit'],
+  consentFlags: ['compulsoryCredit'],
   payType: 2,
   parts: orderParts,
 }
@@ -202,7 +202,7 @@ const productionPlan: TradeFormat = {
     }),
   },
   fixedFields: { type: 1, rebatePrice: 0 },
-  flags: ['compulsoryCredit'],
+  consentFlags: ['compulsoryCredit'],
 }
 
 const collects = { item: carrierItems.collects, payType: 1, amount: 'collectionPrice' } as const

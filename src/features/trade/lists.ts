@@ -1,4 +1,4 @@
-import { partnerFirst } from '@/features/lines/checks'
+import { partnerMissing } from '@/features/lines/checks'
 import type { LineList, StorehouseField } from '@/features/lines/definition'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
@@ -24,7 +24,7 @@ function listOf(kind: BillKind, side: Side, storehouse: StorehouseField, morePar
       cid: bill.hmxCompanyId,
       ...moreParams(bill[storehouse]),
     }),
-    early: (bill) => partnerFirst(bill, partnerOf(kind)),
+    preventsAdding: (bill) => partnerMissing(bill, partnerOf(kind)),
   }
 }
 
@@ -41,17 +41,17 @@ const storehouseFirst = '出库状态下请先选择出库仓库！'
 export const outgoingGoods = (kind: BillKind, storehouse: StorehouseField = 'hmxStorehouseId'): List => ({
   ...listOf(kind, 'out', storehouse, (hmxOutStorehouseId) => ({ hmxOutStorehouseId, accessType: 'out' })),
   serials: 'choose',
-  limited: true,
-  early: (bill, method) =>
-    partnerFirst(bill, partnerOf(kind)) || (method !== 'handset' && !bill[storehouse] && storehouseFirst),
+  limitedToStock: true,
+  preventsAdding: (bill, method) =>
+    partnerMissing(bill, partnerOf(kind)) || (method !== 'handset' && !bill[storehouse] && storehouseFirst),
 })
 
 /** The list of a delivery. A scan with the camera asks for the warehouse first, then for the customer. */
 export function deliveredGoods(kind: BillKind): List {
   const list = outgoingGoods(kind)
-  const early: List['early'] = (bill, method) =>
-    method === 'camera' && !bill.hmxStorehouseId ? storehouseFirst : list.early!(bill, method)
-  return { ...list, early, awaitsTracking: true }
+  const early: List['preventsAdding'] = (bill, method) =>
+    method === 'camera' && !bill.hmxStorehouseId ? storehouseFirst : list.preventsAdding!(bill, method)
+  return { ...list, preventsAdding: early, requiresTrackedPrice: true }
 }
 
 /**
@@ -70,8 +70,8 @@ export function exchangedGoods(kind: BillKind, ending: string): Record<'in' | 'o
       title: `换${way}明细`,
       layout,
       picker: (bill) => ({ ...list.picker(bill), from: list.side, ...picker }),
-      early: (bill, method) =>
-        partnerFirst(bill, partnerOf(kind), method === 'camera' ? ending : undefined) ||
+      preventsAdding: (bill, method) =>
+        partnerMissing(bill, partnerOf(kind), method === 'camera' ? ending : undefined) ||
         (!bill[list.storehouse] && missing[method]),
     }
   }

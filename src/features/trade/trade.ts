@@ -34,7 +34,7 @@ function commandsOf({ costChecked }: TradeDefinition) {
   })
 }
 
-export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
+export function billDefinitionOf(definition: TradeDefinition): BillDefinition<TradeBill> {
   const { kind, storehouses, lists } = definition
   const { read, edit, browseParams = {} } = tradeFormats[kind.type]
   const takesSerials = lists.some(({ serials }) => serials)
@@ -67,11 +67,16 @@ export const useTrade = () => inject<ReturnType<typeof useTradeEditor>>(key)!
 export function useTradeEditor(definition: TradeDefinition) {
   const { kind, storehouses, lists, costChecked, notOverridable = [] } = definition
   const printData = (bill: TradeBill): BillPrintData => tradePrintData(definition, bill, goods.storehouses.nameOf)
-  const editor = useBillEditor({ ...asBill(definition), printData })
+  const editor = useBillEditor({ ...billDefinitionOf(definition), printData })
   usePartner(editor)
   usePartnerGoods(editor)
   const defaulted = storehouses.length === 1 ? [storehouses[0].field] : []
-  const goods = useGoods(editor, { lists, usual: defaulted, costChecked, pricesHidden: () => hidesPrices(kind) })
+  const goods = useGoods(editor, {
+    lists,
+    defaultStorehouses: defaulted,
+    costChecked,
+    pricesHidden: () => hidesPrices(kind),
+  })
   editor.join({ refusals: () => Object.fromEntries(notOverridable.map((code) => [code, showText])) })
   const amounts = computed(() => {
     const { rebate, paid, logistics } = editor.bill.value

@@ -86,7 +86,7 @@ export function writeTrade(type: number, bill: TradeBill, consent: Consent = {})
     ...wire.fixedFields,
     invoiceType: stored.invoiceType ?? wire.fixedFields.invoiceType,
     ...writeHead(bill, names),
-    ...Object.fromEntries(wire.flags.map((flag) => [flag, yesIsOne(consent[flag])])),
+    ...Object.fromEntries(wire.consentFlags.map((flag) => [flag, yesIsOne(consent[flag])])),
     ...(names.dueDate && { [names.dueDate]: bill.dueDate || undefined }),
     ...(names.outStorehouse && { [names.outStorehouse]: bill.hmxOutStorehouseId }),
     ...(bill.callType && { callType: bill.callType }),

@@ -3,8 +3,8 @@ import { billTypes } from '@rules/bill/numbers'
 import { formatFour, yuan } from '@/common/utils/numbers'
 import { documentList } from '@/features/documents/documentList'
 import { daysWithTime } from '@/features/documents/filters'
-import { count, counted, dayOf, firstFigure, textOf, valueOf } from '@/features/documents/rows'
-import { ofCosts } from '@/features/documents/stock'
+import { count, countTotal, dayOf, firstFigure, textOf, valueOf } from '@/features/documents/rows'
+import { costOrderType } from '@/features/documents/stock'
 import type { DocumentTab } from '@/features/documents/tab'
 import { calendar } from '@/features/report/dates'
 import type { ReportRow } from '@/features/report/definition'
@@ -17,7 +17,7 @@ const kinds = [
   { type: billTypes.transfer, amounts: prices, billId: 'billId' },
   { type: billTypes.loss, amounts: prices, billId: 'profitLossOrder.id', billOrderType: billTypes.loss },
   { type: billTypes.overflow, amounts: prices, billId: 'profitLossOrder.id', billOrderType: billTypes.overflow },
-  { type: billTypes.costAdjustment, amounts: ['trimPrice'], billId: 'hmxAdjustOrder.id', billOrderType: ofCosts },
+  { type: billTypes.costAdjustment, amounts: ['trimPrice'], billId: 'hmxAdjustOrder.id', billOrderType: costOrderType },
 ]
 
 /** The possible paths of a field of the bill, which differ between the types. */
@@ -32,7 +32,7 @@ function linesTab({ type, amounts, billId, billOrderType }: (typeof kinds)[0], i
     pageSize: 10,
     request: { method: 'GET', path: `${path}/queryDetails`, fixed },
     totals: { figures: [count] },
-    sumUp: counted,
+    computeTotals: countTotal,
     bar: [
       daysWithTime(calendar),
       withFields(tick('isShowHcdj', '显示红冲单据'), (ticked) => ({ showFlag: ticked ? 1 : 0 })),

@@ -44,5 +44,5 @@ const withColumnFields = (entry: ReportRow): ReportRow => ({
 export default detailPage(({ invoiceWay }) => {
   // This page does not use the stored column layout. It only stores the default one for other programs.
   useLayout(ofLine.list, '发票明细详情')
-  return { columns: [ofLine, ofBill][Number(invoiceWay)] ?? columns(''), complete: withColumnFields }
+  return { columns: [ofLine, ofBill][Number(invoiceWay)] ?? columns(''), addFields: withColumnFields }
 })

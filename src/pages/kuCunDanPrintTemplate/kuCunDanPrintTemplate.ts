@@ -1,8 +1,8 @@
 import { total, twoPlaces } from '@/features/print/figures'
-import { closing, inHeadFont, opening, remark, tickedEntries } from '@/features/print/receipt/blocks'
+import { receiptEnd, inHeadFont, receiptStart, remark, selectedEntryLines } from '@/features/print/receipt/blocks'
 import { goodsTable, onScreen, type Wording } from '@/features/print/receipt/goodsTable'
 import { previewPage } from '@/features/print/receipt/preview'
-import { rule } from '@/features/print/receipt/rows'
+import { divider } from '@/features/print/receipt/rows'
 import { beginPrintBill, stockLists, withTotal } from './kuCunPrint'
 
 const notSummed = ['商品单价', '单价', '入货仓库', '出货仓库', '调整单价']
@@ -20,15 +20,15 @@ export default previewPage({
     const table = goodsTable(template, wording)
     const { head } = withTotal(bill)
     return [
-      ...opening(template),
-      ...inHeadFont(template, tickedEntries(template[2], head)),
-      rule,
+      ...receiptStart(template),
+      ...inHeadFont(template, selectedEntryLines(template[2], head)),
+      divider,
       ...table.header,
       ...stockLists(bill, table, table.columns.length ? '合计' : ''),
-      ...tickedEntries(template[5], head, ': '),
-      rule,
+      ...selectedEntryLines(template[5], head, ': '),
+      divider,
       ...remark(template),
-      ...closing(template),
+      ...receiptEnd(template),
     ]
   },
 })

@@ -1,8 +1,15 @@
 import { asText } from '@/features/print/figures'
 import type { PrintData } from '@/features/print/printedBill'
-import { closing, inHeadFont, logo, opening, tickedEntries, tickedRemark } from '@/features/print/receipt/blocks'
+import {
+  receiptEnd,
+  inHeadFont,
+  logo,
+  receiptStart,
+  selectedEntryLines,
+  selectedRemark,
+} from '@/features/print/receipt/blocks'
 import { previewPage } from '@/features/print/receipt/preview'
-import { bold, cells, rule, text, when } from '@/features/print/receipt/rows'
+import { bold, cells, divider, text, when } from '@/features/print/receipt/rows'
 import { selectedOf } from '@/features/print/template/template'
 import { storage } from '@/platform/storage'
 import { among, moneyTypes } from '@rules/print/types'
@@ -11,7 +18,7 @@ import { beginPrintAccountBill, beginPrintMoneyBill, isInvoice, lineBlocks, paym
 const isMoneyBill = ({ billType }: PrintData) => among(moneyTypes, billType)
 
 const paymentTable = (bill: PrintData) => [
-  rule,
+  divider,
   ...bold(cells([isMoneyBill(bill) ? '费用名称' : '账户名称', '金额'])),
   ...payments(bill).map((payment) => cells(payment.map(asText))),
 ]
@@ -25,17 +32,17 @@ export default previewPage({
   print: (bill, ...rest) => (isMoneyBill(bill) ? beginPrintAccountBill : beginPrintMoneyBill)(bill, ...rest),
   screen: (bill, template) => [
     ...when(template[1].logo.selected, ...logo(template)),
-    ...opening(template),
-    ...inHeadFont(template, tickedEntries(template[2], bill.head)),
+    ...receiptStart(template),
+    ...inHeadFont(template, selectedEntryLines(template[2], bill.head)),
     ...when(!isInvoice(bill), ...paymentTable(bill)),
-    rule,
+    divider,
     ...when(!isMoneyBill(bill), ...lineBlocks(bill, template, asText)),
     ...selectedOf(template[5]).map(({ name, props }) => {
       const parts = [`${name}： `, asText(bill.head[props])]
       return isMoneyBill(bill) && name === '合计金额' ? cells(parts) : text(parts.join(''))
     }),
-    rule,
-    ...tickedRemark(template),
-    ...closing(template),
+    divider,
+    ...selectedRemark(template),
+    ...receiptEnd(template),
   ],
 })

@@ -1,15 +1,15 @@
 import type { PrintData } from '@/features/print/printedBill'
 import {
-  closing,
+  receiptEnd,
   inHeadFont,
-  opening,
-  orElse,
+  receiptStart,
+  textOr,
   spread,
-  tickedRemark,
+  selectedRemark,
   wideSpacing,
 } from '@/features/print/receipt/blocks'
 import { receiptWriter } from '@/features/print/receipt/paper'
-import { bold, cells, inFont, rule, styled, text, when, type Stops } from '@/features/print/receipt/rows'
+import { bold, cells, inFont, divider, styled, text, when, type Stops } from '@/features/print/receipt/rows'
 import { entriesOf, selectedOf, type Template } from '@/features/print/template/template'
 import type { Fields } from '@rules/print/cloudTemplate'
 import { among, invoiceTypes } from '@rules/print/types'
@@ -68,7 +68,7 @@ const entryFor = (section: Template[2], field: string) => selectedOf(section).fi
 const byField = (lines: HeadLine[], section: Template[2], head: Fields) =>
   lines.flatMap(([field, label, empty]) => {
     const entry = entryFor(section, field)
-    return entry ? [text(`${label ? spread(label) : entry.name}：${orElse(head[field], empty)}`)] : []
+    return entry ? [text(`${label ? spread(label) : entry.name}：${textOr(head[field], empty)}`)] : []
   })
 
 const stops: Stops = { 58: [0, 220], 80: [0, 280], 110: [0, 340] }
@@ -79,8 +79,8 @@ export const payments = ({ billType, accounts, lines }: PrintData) =>
   lines.map((line) => (billType === '转账单' ? [line.inBankId_dictText, line.inPrice] : [line.costName, line.price]))
 
 function paymentTable(title: string, bill: PrintData) {
-  const rows = payments(bill).map(([name, price]) => cells([orElse(name), orElse(price, '0')], stops))
-  return [...bold(cells([title, '金额'], stops)), ...rows, ...when(rows.length, rule)]
+  const rows = payments(bill).map(([name, price]) => cells([textOr(name), textOr(price, '0')], stops))
+  return [...bold(cells([title, '金额'], stops)), ...rows, ...when(rows.length, divider)]
 }
 
 export const isInvoice = ({ billType }: PrintData) => among(invoiceTypes, billType)
@@ -97,11 +97,11 @@ export function lineBlocks(bill: PrintData, template: Template, write: (value: u
     .filter(({ props, morenState }) => props && morenState)
   return bill.lines.flatMap((line) => [
     ...shown.map(({ morenName, props }) => text(`${morenName}：${write(line[props], props)}`)),
-    rule,
+    divider,
   ])
 }
 
-const ending = (template: Template) => [rule, ...tickedRemark(template), ...closing(template)]
+const ending = (template: Template) => [divider, ...selectedRemark(template), ...receiptEnd(template)]
 
 export const beginPrintMoneyBill = receiptWriter((bill, template) => {
   const invoice = isInvoice(bill)
@@ -110,13 +110,13 @@ export const beginPrintMoneyBill = receiptWriter((bill, template) => {
   )
   // On an invoice, the font of the last head line also applies to everything below it.
   const lastFont = invoiceRows.at(-1) ?? { bold: true }
-  const settled = (value: unknown, field: string) => orElse(value, !invoice && field.endsWith('Price') ? '0' : '')
+  const settled = (value: unknown, field: string) => textOr(value, !invoice && field.endsWith('Price') ? '0' : '')
   const foot = [...byField(settlementFoot, template[5], bill.head), ...ending(template)]
   return [
-    ...opening(template),
+    ...receiptStart(template),
     ...inHeadFont(template, byField(settlementHead, template[2], bill.head)),
     ...invoiceRows,
-    ...inFont(lastFont, [rule]),
+    ...inFont(lastFont, [divider]),
     ...inFont(invoice ? lastFont : {}, [
       ...(invoice ? [] : paymentTable('账户名称', bill)),
       ...lineBlocks(bill, template, settled),
@@ -126,10 +126,10 @@ export const beginPrintMoneyBill = receiptWriter((bill, template) => {
 })
 
 export const beginPrintAccountBill = receiptWriter((bill, template) => [
-  ...opening(template),
-  ...inHeadFont(template, [...byField(accountHead, template[2], bill.head), rule]),
+  ...receiptStart(template),
+  ...inHeadFont(template, [...byField(accountHead, template[2], bill.head), divider]),
   ...paymentTable('费用名称', bill),
-  ...when(entryFor(template[5], 'allPrice'), cells(['合计金额：', orElse(bill.head.allPrice, '0')], stops)),
+  ...when(entryFor(template[5], 'allPrice'), cells(['合计金额：', textOr(bill.head.allPrice, '0')], stops)),
   ...byField(accountFoot, template[5], bill.head),
   ...ending(template),
 ])

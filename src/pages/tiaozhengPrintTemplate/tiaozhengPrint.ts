@@ -1,6 +1,6 @@
-import { closing, inHeadFont, orElse, remark, title, wideSpacing } from '@/features/print/receipt/blocks'
+import { receiptEnd, inHeadFont, textOr, remark, title, wideSpacing } from '@/features/print/receipt/blocks'
 import { receiptWriter } from '@/features/print/receipt/paper'
-import { bold, cells, rule, styled, text, when, type Stops } from '@/features/print/receipt/rows'
+import { bold, cells, divider, styled, text, when, type Stops } from '@/features/print/receipt/rows'
 import { entriesOf, type Template } from '@/features/print/template/template'
 import type { Fields } from '@rules/print/cloudTemplate'
 import type { ColumnEntry, FieldEntry } from '@rules/print/fieldTable'
@@ -17,7 +17,7 @@ const tickedAmongFirst = (count: number, section: Template[2]) =>
     .slice(0, count)
     .filter(({ selected }) => selected)
 
-export const amountOf = ({ props, value }: FieldEntry, head: Fields) => orElse(head[props], value)
+export const amountOf = ({ props, value }: FieldEntry, head: Fields) => textOr(head[props], value)
 
 /** A row of the table. A hidden column stays empty, so that the others keep their positions. */
 function tableRow(template: Template, cell: (column: ColumnEntry) => string) {
@@ -28,16 +28,16 @@ function tableRow(template: Template, cell: (column: ColumnEntry) => string) {
 
 export const beginPrintMoneyBill = receiptWriter(({ head, lines }, template) => [
   ...styled(closeSpacing, title(template[1].titleStyle)),
-  ...styled(wideSpacing, [...title(template[1].subTitleStyle), rule]),
+  ...styled(wideSpacing, [...title(template[1].subTitleStyle), divider]),
   ...inHeadFont(
     template,
-    tickedAmongFirst(4, template[2]).map(({ name, props }) => text(`${name}：${orElse(head[props])}`)),
+    tickedAmongFirst(4, template[2]).map(({ name, props }) => text(`${name}：${textOr(head[props])}`)),
   ),
-  rule,
+  divider,
   ...bold(tableRow(template, ({ morenName }) => morenName)),
-  ...lines.flatMap((line) => [tableRow(template, ({ props }) => orElse(line[props])), text('')]),
-  ...when(lines.length, rule),
-  ...tickedAmongFirst(3, template[5]).flatMap((entry) => [text(`${entry.name}：${amountOf(entry, head)}`), rule]),
+  ...lines.flatMap((line) => [tableRow(template, ({ props }) => textOr(line[props])), text('')]),
+  ...when(lines.length, divider),
+  ...tickedAmongFirst(3, template[5]).flatMap((entry) => [text(`${entry.name}：${amountOf(entry, head)}`), divider]),
   ...remark(template),
-  ...closing(template),
+  ...receiptEnd(template),
 ])

@@ -1,7 +1,14 @@
 import { asText } from '@/features/print/figures'
-import { closing, codes, inHeadFont, opening, remark, tickedEntries } from '@/features/print/receipt/blocks'
+import {
+  receiptEnd,
+  codes,
+  inHeadFont,
+  receiptStart,
+  remark,
+  selectedEntryLines,
+} from '@/features/print/receipt/blocks'
 import { previewPage } from '@/features/print/receipt/preview'
-import { bold, cells, rule, text, when } from '@/features/print/receipt/rows'
+import { bold, cells, divider, text, when } from '@/features/print/receipt/rows'
 import { selectedOf, shownColumns } from '@/features/print/template/template'
 import { amountOf, beginPrintMoneyBill } from './tiaozhengPrint'
 
@@ -12,16 +19,16 @@ export default previewPage({
     const columns = shownColumns(template)
     const { remark: hasRemark, showTime, bottomGreeting } = template[7]
     return [
-      ...opening(template),
-      ...inHeadFont(template, tickedEntries(template[2], head)),
-      ...when(columns.length, rule),
+      ...receiptStart(template),
+      ...inHeadFont(template, selectedEntryLines(template[2], head)),
+      ...when(columns.length, divider),
       ...bold(cells(columns.map(({ morenName }) => morenName))),
       ...lines.map((line) => cells(columns.map(({ props }) => asText(line[props])))),
-      rule,
+      divider,
       ...selectedOf(template[5]).map((entry) => text(`${entry.name}: ${amountOf(entry, head)}`)),
-      ...when(hasRemark || showTime || bottomGreeting || codes(template).length, rule),
+      ...when(hasRemark || showTime || bottomGreeting || codes(template).length, divider),
       ...remark(template),
-      ...closing(template),
+      ...receiptEnd(template),
     ]
   },
 })

@@ -1,5 +1,5 @@
 import { creditLine } from '@rules/maker'
-import type { CloudColumn, CloudFacts, CloudFont, CloudTemplate, CloudTitle, Fields } from '@rules/print/cloudTemplate'
+import type { CloudColumn, CloudFields, CloudFont, CloudTemplate, CloudTitle, Fields } from '@rules/print/cloudTemplate'
 import { asText } from '../figures'
 import { box, Markup, px, tag, type Attributes, type Content } from './markup'
 
@@ -61,14 +61,19 @@ export const codes = ({ 7: { qrList } }: CloudTemplate) =>
   )
 
 /** A field with its label, if the template has selected it. The default label is the name in the template. */
-export function item({ columnData, otherData }: CloudFacts, field: string, label?: string, value = otherData?.[field]) {
+export function item(
+  { columnData, otherData }: CloudFields,
+  field: string,
+  label?: string,
+  value = otherData?.[field],
+) {
   const entry = Array.isArray(columnData) ? undefined : columnData[field]
   return Boolean(entry?.selected) && box(`item ${field}`, label ?? entry?.name, '：', asText(value))
 }
 
 /** A field for the head or foot of a document. */
 export type Item = [field: string, label?: string]
-export const items = (section: CloudFacts, wanted: Item[]) => wanted.map((one) => item(section, ...one))
+export const items = (section: CloudFields, wanted: Item[]) => wanted.map((one) => item(section, ...one))
 
 export const visibleColumns = (columns: CloudColumn[] = []) => columns.filter(({ morenState }) => morenState)
 export const widthOf = ({ width }: CloudColumn) => px('width', Math.ceil(Number(width ?? NaN)))

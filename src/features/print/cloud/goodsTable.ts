@@ -1,7 +1,7 @@
 import { accAddMoreParam, hiddenFigure } from '@rules/exact'
 import type { CloudColumn, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
 import { among, exchangeTypes } from '@rules/print/types'
-import { isHidden, sumOf, written } from '../figures'
+import { isHidden, sumOf, formatUnlessHidden } from '../figures'
 import { capitalWords } from './capitals'
 import { cell, visibleColumns, table } from './frame'
 import { tag } from './markup'
@@ -16,7 +16,8 @@ function rowsOf(all: CloudColumn[], centred: string[], right: string[]) {
   const columns = visibleColumns(all)
   const capitalsField = columns[1]?.props
   const showsAmounts = !all.some(({ props, morenState }) => amountFields.includes(props) && !morenState)
-  const inCapitals = (amount: unknown) => written(amount, () => (showsAmounts ? capitalWords(Number(amount)) : ''))
+  const inCapitals = (amount: unknown) =>
+    formatUnlessHidden(amount, () => (showsAmounts ? capitalWords(Number(amount)) : ''))
   const centring = ({ props }: CloudColumn) => centred.includes(props) && 'text-center'
 
   const line = (row: Fields) => {
@@ -41,13 +42,13 @@ function rowsOf(all: CloudColumn[], centred: string[], right: string[]) {
       ...label,
       [capitalsField]: inCapitals(amount),
       ...sameValue(quantityFields, quantityText(accAddMoreParam(lines.map(({ number }) => number)))),
-      ...sameValue(amountFields, written(amount, amountText)),
+      ...sameValue(amountFields, formatUnlessHidden(amount, amountText)),
     })
 
   const difference = (amount: unknown) =>
     mergedRow({
       changeType: '差额',
-      ...sameValue(amountFields, written(amount, amountText)),
+      ...sameValue(amountFields, formatUnlessHidden(amount, amountText)),
       [capitalsField]: inCapitals(amount),
     })
 

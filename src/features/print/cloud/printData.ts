@@ -3,7 +3,7 @@ import { valueFixed } from '@/common/utils/numbers'
 import { getToFixedListData } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 import { delcommafy } from '@rules/exact'
-import type { CloudFacts, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
+import type { CloudFields, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
 import { among, exchangeTypes, settlementTypes } from '@rules/print/types'
 import { asText, formatFields, type Format } from '../figures'
 import { linesOf, type PrintData } from '../printedBill'
@@ -70,7 +70,7 @@ export const baseDataFromBillData: Mapping = (template, bill, partners) => {
   return record
 }
 
-function fill(section: CloudFacts, head: Fields, otherData: Fields): void {
+function fill(section: CloudFields, head: Fields, otherData: Fields): void {
   section.otherData = otherData
   for (const entry of entriesOf(section)) entry.value = head[entry.props ?? ''] ?? ''
 }

@@ -1,5 +1,5 @@
 import { accAddMoreParam } from '@rules/exact'
-import type { CloudColumn, CloudFacts, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
+import type { CloudColumn, CloudFields, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
 import { asText, type Format } from '../figures'
 import { selectedOf } from '../template/template'
 import {
@@ -47,7 +47,7 @@ function lines({ 5: { columnData, tableData } }: CloudTemplate) {
   return box('bill_body', table('el-table-print', columns, lineRows(columns, tableData), totalRow))
 }
 
-const fields = (section: CloudFacts) =>
+const fields = (section: CloudFields) =>
   selectedOf(section).map(({ name, value }) => box('', name, '： ', asText(value)))
 
 const head = ({ 4: section }: CloudTemplate) =>

@@ -1,16 +1,16 @@
 import type { Fields } from '@rules/print/cloudTemplate'
 import type { Template } from '../template/template'
-import { closing, inHeadFont, opening, tickedEntries, tickedRemark } from './blocks'
-import { rule, type Row } from './rows'
+import { receiptEnd, inHeadFont, receiptStart, selectedEntryLines, selectedRemark } from './blocks'
+import { divider, type Row } from './rows'
 
 /** The preview of a sales or production bill. `goods` are the rows of its goods table. */
-export const aroundGoods = (template: Template, head: Fields, goods: Row[]): Row[] => [
-  ...opening(template),
-  ...inHeadFont(template, tickedEntries(template[2], head)),
-  rule,
+export const goodsPreview = (template: Template, head: Fields, goods: Row[]): Row[] => [
+  ...receiptStart(template),
+  ...inHeadFont(template, selectedEntryLines(template[2], head)),
+  divider,
   ...goods,
-  ...tickedEntries(template[5], head),
-  rule,
-  ...tickedRemark(template),
-  ...closing(template),
+  ...selectedEntryLines(template[5], head),
+  divider,
+  ...selectedRemark(template),
+  ...receiptEnd(template),
 ]

@@ -1,10 +1,10 @@
 import type { Fields } from '@rules/print/cloudTemplate'
 import type { ColumnEntry, FieldEntry } from '@rules/print/fieldTable'
-import { asText, total, twoPlaces, written, type Format } from '../figures'
+import { asText, total, twoPlaces, formatUnlessHidden, type Format } from '../figures'
 import { linesOf, type PrintData } from '../printedBill'
 import { selectedOf, shownColumns, type Template } from '../template/template'
-import { orElse } from './blocks'
-import { bold, cells, rule, tab, text, when, type Row } from './rows'
+import { textOr } from './blocks'
+import { bold, cells, divider, tab, text, when, type Row } from './rows'
 
 /** Functions for the texts in the goods table of a receipt. */
 export interface Wording {
@@ -22,7 +22,7 @@ export const summing =
   (format: Format): Wording['sum'] =>
   (lines, { props }) => {
     if (props === 'number') return String(total(lines, props))
-    if (props === 'allPrice') return written(total(lines, props), format)
+    if (props === 'allPrice') return formatUnlessHidden(total(lines, props), format)
   }
 
 export const onPaper: Wording = {
@@ -31,12 +31,12 @@ export const onPaper: Wording = {
       .map(({ props }) => (props === 'goodsName' ? asText(line[props]) : line[props] ? `,${line[props]}` : ''))
       .join(''),
   cell: (line, column) =>
-    orElse(line[column.props], ['allPrice', 'taxRate'].includes(column.props) ? '0' : '') + unitAfter(line, column),
+    textOr(line[column.props], ['allPrice', 'taxRate'].includes(column.props) ? '0' : '') + unitAfter(line, column),
   sum: summing(twoPlaces),
 }
 
 export const onScreen: Wording = {
-  name: (line, ticked) => ticked.map(({ props }) => orElse(line[props], '-')).join(','),
+  name: (line, ticked) => ticked.map(({ props }) => textOr(line[props], '-')).join(','),
   cell: (line, column) => asText(line[column.props]) + unitAfter(line, column),
   sum: summing(twoPlaces),
 }
@@ -68,11 +68,11 @@ export function goodsTable(template: Template, wording: Wording) {
     rows,
     sums,
     header: bold(row(label, ({ morenName }) => morenName)),
-    oneList: ({ lines }: PrintData) => [...rows(lines), rule, sums('合计：', lines)],
+    oneList: ({ lines }: PrintData) => [...rows(lines), divider, sums('合计：', lines)],
     /** The goods that come in, then those that go out. */
     twoLists: (bill: PrintData, first: ListNames, second: ListNames) => [
       ...list(first, linesOf(bill, 'in')),
-      rule,
+      divider,
       ...list(second, linesOf(bill, 'out')),
     ],
   }

@@ -29,7 +29,7 @@ export type Layout = (bill: PrintData, template: Template) => Row[]
 
 export const text = (text: string, feed?: number): Row => ({ kind: 'text', text, feed })
 export const cells = (cells: string[], stops?: Stops): Row => ({ kind: 'cells', cells, stops })
-export const rule: Row = { kind: 'divider' }
+export const divider: Row = { kind: 'divider' }
 
 /** The content of an empty cell in a row of totals. */
 export const tab = '\t'

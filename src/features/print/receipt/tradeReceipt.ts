@@ -1,12 +1,22 @@
 import type { PrintData } from '../printedBill'
-import { accounts, amount, billDate, billNumber, dues, factsByName, inHeadFont, notes, opening } from './blocks'
-import { tradeClosing, type Fact } from './blocks'
-import { rule, type Layout } from './rows'
+import {
+  accounts,
+  amountLine,
+  billDate,
+  billNumber,
+  dues,
+  selectedLines,
+  inHeadFont,
+  notes,
+  receiptStart,
+} from './blocks'
+import { tradeReceiptEnd, type LabelledLine } from './blocks'
+import { divider, type Layout } from './rows'
 
 /** What differs between the receipts of sales and purchases. */
 interface TradeReceipt {
   /** The lines below the date and the number of the bill. */
-  head: Fact[]
+  head: LabelledLine[]
   goods: Layout
   /** The field with the rebate. */
   rebate: string
@@ -21,17 +31,17 @@ export const tradeRows =
   ({ head, goods, rebate, due, paid }: TradeReceipt): Layout =>
   (bill, template) => {
     const amounts = [
-      ...[amount('合计金额', 'allPrice'), amount('优惠金额', rebate), amount('应付金额', due(bill))],
+      ...[amountLine('合计金额', 'allPrice'), amountLine('优惠金额', rebate), amountLine('应付金额', due(bill))],
       ...dues,
       ...accounts,
-      ...Object.entries(paid).map(([title, field]) => amount(title, field)),
+      ...Object.entries(paid).map(([title, field]) => amountLine(title, field)),
       ...notes,
     ]
     return [
-      ...opening(template),
-      ...inHeadFont(template, [...factsByName([billDate, billNumber, ...head], bill.head, template), rule]),
+      ...receiptStart(template),
+      ...inHeadFont(template, [...selectedLines([billDate, billNumber, ...head], bill.head, template), divider]),
       ...goods(bill, template),
-      ...factsByName(amounts, bill.head, template),
-      ...tradeClosing(template),
+      ...selectedLines(amounts, bill.head, template),
+      ...tradeReceiptEnd(template),
     ]
   }

@@ -17,7 +17,7 @@ export const materialDates = withFields(period('startDate', 'endDate', { ...cale
 /** A filter for a material. */
 export const material = (label?: string) => ({
   ...goods('goodsId', label),
-  options: () => firstMaterials({ tells: true }),
+  options: () => firstMaterials({ showsError: true }),
 })
 
 /** The page that a row opens. These pages expect the row as the parameter `data`. */

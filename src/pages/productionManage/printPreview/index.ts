@@ -1,9 +1,9 @@
 import { formatPrice } from '@/common/utils/numbers'
 import { hasTwoLists } from '@/features/print/printedBill'
-import { aroundGoods } from '@/features/print/receipt/goodsPreview'
+import { goodsPreview } from '@/features/print/receipt/goodsPreview'
 import { goodsTable, onScreen, summing } from '@/features/print/receipt/goodsTable'
 import { previewPage } from '@/features/print/receipt/preview'
-import { rule } from '@/features/print/receipt/rows'
+import { divider } from '@/features/print/receipt/rows'
 import { beginPrintBill } from './productionPrint'
 
 export default previewPage({
@@ -11,10 +11,10 @@ export default previewPage({
   print: beginPrintBill,
   screen(bill, template) {
     const table = goodsTable(template, { ...onScreen, sum: summing(formatPrice) })
-    return aroundGoods(template, bill.head, [
+    return goodsPreview(template, bill.head, [
       ...table.header,
       ...(hasTwoLists(bill)
-        ? [...table.twoLists(bill, ['生产成品明细', '成品合计'], ['领料明细', '领料合计']), rule]
+        ? [...table.twoLists(bill, ['生产成品明细', '成品合计'], ['领料明细', '领料合计']), divider]
         : table.oneList(bill)),
     ])
   },

@@ -16,7 +16,7 @@ export const definition: TradeDefinition = {
   ],
   lists: [
     { ...goods.out, onlyTracked: true, longRemarks: true },
-    { ...goods.in, onlyTracked: true, tooLate: '审核已通过，不能再选择！' },
+    { ...goods.in, onlyTracked: true, lockedMessage: '审核已通过，不能再选择！' },
   ],
   money: { accounts: '付款账户', paid: '本次付款', due: '换货差额', owed: '本次欠款' },
   checks: [...exchangeChecks('，请修改！'), ...differenceChecks(kind, '本次付款', '应付金额')],

@@ -1,25 +1,25 @@
 import { hasTwoLists, linesOf, type PrintData } from '@/features/print/printedBill'
-import { fact, handler, orElse } from '@/features/print/receipt/blocks'
+import { labelledLine, handler, textOr } from '@/features/print/receipt/blocks'
 import { goodsTable, onPaper, type Wording } from '@/features/print/receipt/goodsTable'
 import { papers, receiptWriter } from '@/features/print/receipt/paper'
-import { inFont, rule, text } from '@/features/print/receipt/rows'
+import { inFont, divider, text } from '@/features/print/receipt/rows'
 import { tradeRows } from '@/features/print/receipt/tradeReceipt'
 import type { Template } from '@/features/print/template/template'
 import type { Fields } from '@rules/print/cloudTemplate'
 
 const head = [
-  fact('供应商', 'hmxCompanyId_dictText'),
-  fact('入库仓库', 'hmxStorehouseId_dictText'),
-  fact('退货仓库', 'hmxStorehouseId_dictText'),
-  fact('换出仓库', 'hmxOutStorehouseId_dictText'),
-  fact('换入仓库', 'hmxStorehouseId_dictText'),
+  labelledLine('供应商', 'hmxCompanyId_dictText'),
+  labelledLine('入库仓库', 'hmxStorehouseId_dictText'),
+  labelledLine('退货仓库', 'hmxStorehouseId_dictText'),
+  labelledLine('换出仓库', 'hmxOutStorehouseId_dictText'),
+  labelledLine('换入仓库', 'hmxStorehouseId_dictText'),
   handler,
-  fact('发票类别', 'invoiceType_dictText'),
+  labelledLine('发票类别', 'invoiceType_dictText'),
 ]
 
 const wording: Wording = {
   ...onPaper,
-  cell: (line, column) => (column.props === 'taxRate' ? orElse(line.taxRate) : onPaper.cell(line, column)),
+  cell: (line, column) => (column.props === 'taxRate' ? textOr(line.taxRate) : onPaper.cell(line, column)),
 }
 
 function goods(bill: PrintData, template: Template) {
@@ -31,8 +31,8 @@ function goods(bill: PrintData, template: Template) {
     table.sums(`${name}合计`, lines),
   ]
   return hasTwoLists(bill)
-    ? [...table.header, ...list('换入', linesOf(bill, 'in')), ...list('换出', linesOf(bill, 'out')), rule]
-    : [...table.header, ...rows(bill.lines), rule, table.sums('合计：', bill.lines)]
+    ? [...table.header, ...list('换入', linesOf(bill, 'in')), ...list('换出', linesOf(bill, 'out')), divider]
+    : [...table.header, ...rows(bill.lines), divider, table.sums('合计：', bill.lines)]
 }
 
 const rows = tradeRows({

@@ -1,19 +1,19 @@
-import { asText, isHidden, twoPlaces, withFigures } from '@/features/print/figures'
+import { asText, isHidden, twoPlaces, formatBillFields } from '@/features/print/figures'
 import { hasTwoLists, linesOf, type PrintData } from '@/features/print/printedBill'
 import {
   codes,
   greeting,
   inHeadFont,
   logo,
-  opening,
-  orElse,
+  receiptStart,
+  textOr,
   printTime,
-  tickedEntries,
-  tickedRemark,
+  selectedEntryLines,
+  selectedRemark,
 } from '@/features/print/receipt/blocks'
 import { goodsTable, onScreen, type GoodsTable, type Wording } from '@/features/print/receipt/goodsTable'
 import { previewPage } from '@/features/print/receipt/preview'
-import { rule, styled, text, when } from '@/features/print/receipt/rows'
+import { divider, styled, text, when } from '@/features/print/receipt/rows'
 import { selectedOf } from '@/features/print/template/template'
 import type { Fields } from '@rules/print/cloudTemplate'
 import { beginPrintBill } from './print'
@@ -22,7 +22,7 @@ const amounts = ['allPrice', 'receivablePrice', 'purchaseOrderPrice', 'depositPr
 
 const wording: Wording = {
   ...onScreen,
-  name: (line, ticked) => ticked.map(({ props }) => ` ${orElse(line[props], ' - ')}`).join(','),
+  name: (line, ticked) => ticked.map(({ props }) => ` ${textOr(line[props], ' - ')}`).join(','),
   cell: (line, { props }) => asText(line[props]),
 }
 
@@ -37,7 +37,7 @@ const starred = (head: Fields) =>
   Object.fromEntries(Object.entries(head).map(([field, value]) => [field, isHidden(value) ? '*****' : value]))
 
 export default previewPage({
-  read: ({ params }) => params && withFigures(params, [...amounts, 'goodsPrice', 'salePrice'], twoPlaces),
+  read: ({ params }) => params && formatBillFields(params, [...amounts, 'goodsPrice', 'salePrice'], twoPlaces),
   print: beginPrintBill,
   screen(bill, template) {
     const table = goodsTable(template, wording)
@@ -45,20 +45,24 @@ export default previewPage({
     const logistics = template[6]
     return [
       ...logo(template),
-      ...opening(template),
-      ...inHeadFont(template, tickedEntries(template[2], bill.head, ': ')),
-      rule,
+      ...receiptStart(template),
+      ...inHeadFont(template, selectedEntryLines(template[2], bill.head, ': ')),
+      divider,
       ...styled({ bold, underline }, [
         table.row('商品名称', ({ morenName }) => morenName),
-        rule,
+        divider,
         ...goods(bill, table),
-        ...tickedEntries(template[5], starred(bill.head), ': '),
-        rule,
-        ...when(logistics.showExpress && selectedOf(logistics).length, ...tickedEntries(logistics, bill.head), rule),
-        ...tickedRemark(template),
+        ...selectedEntryLines(template[5], starred(bill.head), ': '),
+        divider,
+        ...when(
+          logistics.showExpress && selectedOf(logistics).length,
+          ...selectedEntryLines(logistics, bill.head),
+          divider,
+        ),
+        ...selectedRemark(template),
         ...printTime(template),
         ...greeting(template),
-        ...when(codes(template).length, rule, ...codes(template)),
+        ...when(codes(template).length, divider, ...codes(template)),
       ]),
     ]
   },

@@ -1,9 +1,9 @@
-import { twoPlaces, withFigures } from '@/features/print/figures'
+import { twoPlaces, formatBillFields } from '@/features/print/figures'
 import { hasTwoLists } from '@/features/print/printedBill'
-import { aroundGoods } from '@/features/print/receipt/goodsPreview'
+import { goodsPreview } from '@/features/print/receipt/goodsPreview'
 import { goodsTable, onScreen, type Wording } from '@/features/print/receipt/goodsTable'
 import { previewPage } from '@/features/print/receipt/preview'
-import { rule } from '@/features/print/receipt/rows'
+import { divider } from '@/features/print/receipt/rows'
 import { beginPrintBill } from './salePrint'
 
 const prices = ['salePrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'discountPrice', 'retailPrice']
@@ -13,14 +13,14 @@ const money = [...prices, ...amounts, 'costPrice', 'collectionPrice', 'owePrice'
 const wording: Wording = { ...onScreen, sum: (lines, column) => (lines.length ? onScreen.sum(lines, column) : '') }
 
 export default previewPage({
-  read: ({ params }) => params && withFigures(params, money, twoPlaces),
+  read: ({ params }) => params && formatBillFields(params, money, twoPlaces),
   print: beginPrintBill,
   screen(bill, template) {
     const table = goodsTable(template, wording)
-    return aroundGoods(template, { ...bill.head, companyName: bill.head.hmxCompanyId_dictText }, [
+    return goodsPreview(template, { ...bill.head, companyName: bill.head.hmxCompanyId_dictText }, [
       ...table.header,
       ...(hasTwoLists(bill)
-        ? [...table.twoLists(bill, ['换入明细', '换入合计'], ['换出明细', '换出合计']), rule]
+        ? [...table.twoLists(bill, ['换入明细', '换入合计'], ['换出明细', '换出合计']), divider]
         : table.oneList(bill)),
     ])
   },

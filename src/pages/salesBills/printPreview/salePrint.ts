@@ -1,24 +1,24 @@
 import { hasTwoLists, type PrintData } from '@/features/print/printedBill'
-import { fact, handler } from '@/features/print/receipt/blocks'
+import { labelledLine, handler } from '@/features/print/receipt/blocks'
 import { goodsTable, onPaper } from '@/features/print/receipt/goodsTable'
 import { receiptWriter } from '@/features/print/receipt/paper'
-import { rule } from '@/features/print/receipt/rows'
+import { divider } from '@/features/print/receipt/rows'
 import { tradeRows } from '@/features/print/receipt/tradeReceipt'
 import type { Template } from '@/features/print/template/template'
 
 const head = [
-  fact('客户名称', 'hmxCompanyId_dictText'),
-  fact('出货仓库', 'hmxOutStorehouseId_dictText'),
-  fact('退货仓库', 'hmxOutStorehouseId_dictText'),
-  fact('换入仓库', 'hmxStorehouseId_dictText'),
-  fact('换出仓库', 'hmxOutStorehouseId_dictText'),
+  labelledLine('客户名称', 'hmxCompanyId_dictText'),
+  labelledLine('出货仓库', 'hmxOutStorehouseId_dictText'),
+  labelledLine('退货仓库', 'hmxOutStorehouseId_dictText'),
+  labelledLine('换入仓库', 'hmxStorehouseId_dictText'),
+  labelledLine('换出仓库', 'hmxOutStorehouseId_dictText'),
   handler,
 ]
 
 function goods(bill: PrintData, template: Template) {
   const table = goodsTable(template, onPaper)
   return hasTwoLists(bill)
-    ? [...table.header, ...table.twoLists(bill, ['换入明细：', '换入合计'], ['换出明细：', '换出合计']), rule]
+    ? [...table.header, ...table.twoLists(bill, ['换入明细：', '换入合计'], ['换出明细：', '换出合计']), divider]
     : [...table.header, ...table.oneList(bill)]
 }
 

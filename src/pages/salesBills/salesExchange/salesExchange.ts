@@ -15,8 +15,8 @@ export const definition: TradeDefinition = {
     { field: 'hmxOutStorehouseId', title: '换出仓库' },
   ],
   lists: [
-    { ...goods.in, awaitsTracking: true, longRemarks: true },
-    { ...goods.out, awaitsTracking: true },
+    { ...goods.in, requiresTrackedPrice: true, longRemarks: true },
+    { ...goods.out, requiresTrackedPrice: true },
   ],
   money: { accounts: '收款账户', paid: '本次收款', due: '应收金额', owed: '累计欠款' },
   checks: [...differenceChecks(kind, '本次收款', '应收金额'), ...exchangeChecks('！')],

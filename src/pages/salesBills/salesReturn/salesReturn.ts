@@ -11,7 +11,7 @@ const kind = billKinds[billTypes.salesReturn]
 export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '退货仓库' }],
-  lists: [{ ...incomingGoods(kind), awaitsTracking: true }],
+  lists: [{ ...incomingGoods(kind), requiresTrackedPrice: true }],
   money: { accounts: '退款账户', paid: '本次退款', due: '应退金额', owed: '本次欠款', carried: '物流代付' },
   checks: [
     ...goodsChecks,

@@ -7,7 +7,7 @@ import { closeButton, detailPage } from '@/features/report/detail'
 export default detailPage({
   table: '商品进销存表',
   heading: '详情',
-  complete: (item, { isGroupByGoodsType }) =>
+  addFields: (item, { isGroupByGoodsType }) =>
     isGroupByGoodsType ? { ...item, goodsId_dictText: item.goodsName_dictText } : item,
   columns: groups(
     {

@@ -34,7 +34,7 @@ export default detailPage(({ invoiceWay }) => ({
   table: '发票明细详情',
   ignoresStoredLayout: true,
   columns: lineColumns,
-  complete: (item) => ({ invoicePrice: item.nowInvoiceAmount, ...item }),
+  addFields: (item) => ({ invoicePrice: item.nowInvoiceAmount, ...item }),
   formatField: (shown, { props }) => (isShownIn(String(invoiceWay), props) ? shown : undefined),
   buttons: ({ type, invoiceId: id }, page) => [{ text: '查看发票', run: () => page.open(invoicePage(type), { id }) }],
 }))

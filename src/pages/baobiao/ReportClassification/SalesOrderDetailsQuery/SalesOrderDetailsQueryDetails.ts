@@ -6,7 +6,7 @@ import { billTypes } from '@rules/bill/numbers'
 export default detailPage({
   table: '销售订单明细查询',
   heading: '详情',
-  complete: (item) => ({ ...item, performState: item.performState_dictText, orderType: item.orderType_dictText }),
+  addFields: (item) => ({ ...item, performState: item.performState_dictText, orderType: item.orderType_dictText }),
   columns: lineColumns({
     head: `
       单据日期 createOrderDate custom

@@ -4,7 +4,7 @@ import { detailPage } from '@/features/report/detail'
 export default detailPage({
   table: '生产计划单明细查询',
   heading: '详情',
-  complete: (item) => ({ ...item, orderType_dictText: '生产计划单' }),
+  addFields: (item) => ({ ...item, orderType_dictText: '生产计划单' }),
   columns: columns(
     `
     单据日期 createOrderDate sortable
