@@ -6,7 +6,7 @@ import { line } from '../../server/testing'
 import { BillPage } from '../billPage'
 import { connect } from '../client'
 import { test as base, type Phone } from '../harness'
-import { recordResult, measureMedian, median } from './row'
+import { recordResult, measureMedian, median } from './result'
 
 /** An old phone: four times slower than this machine, and with the real delays of the application. */
 const slowness = 4

@@ -5,7 +5,7 @@ import { enterBook, openDatabase, sql, transaction } from '../../server/core/dat
 import { daysAgo } from '../../server/core/time'
 import { connect } from '../client'
 import { test as base } from '../harness'
-import { recordResult, measureMedian } from './row'
+import { recordResult, measureMedian } from './result'
 
 const billCount = 100_000
 /** The distance between the ids of two copies. All ids of the sample business are lower. */

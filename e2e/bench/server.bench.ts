@@ -5,13 +5,13 @@ import { billStatus } from '@rules/bill/types'
 import type { Goods } from '@rules/goods/types'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
 import { daysAgo } from '../../server/core/time'
-import { toUnits } from '../../server/ledger/figures'
+import { toUnits } from '../../server/ledger/units'
 import { costOf } from '../../server/ledger/stock'
 import { queryNumber } from '../../server/ledger/rows'
 import { line, receiptRequest } from '../../server/testing'
 import { connect } from '../client'
 import { test as base } from '../harness'
-import { recordResult, measureMedian } from './row'
+import { recordResult, measureMedian } from './result'
 
 const movements = 1_000_000
 const perBill = 4

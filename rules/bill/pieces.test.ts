@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openPart, toBasicUnits } from './pieces'
+import { openPart, toBasicUnits } from './lineQuantities'
 import type { BillLine } from './types'
 
 const units = [

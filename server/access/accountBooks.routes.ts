@@ -1,4 +1,4 @@
-import { openingStates, openingWays } from '@rules/opening'
+import { openingStates, openingWays } from '@rules/openingStates'
 import { anyMember, memberOnly, needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
 import { withinBook } from '../core/database'
 import { copyPictureToBook } from '../core/files'

@@ -6,7 +6,7 @@ import { createFirstRecords } from '../records/newBook'
 import { changeBookState, currentBook, may } from './books'
 import { logOperation, noteOperation } from './operations'
 import { isPassword } from './users'
-import { workFor } from './work'
+import { workFor } from './requestTransaction'
 
 /** Requests to reset an account book, and to restore it from the backup made before. */
 

@@ -5,7 +5,7 @@ import { warehouses } from '../records/warehouses'
 import { grantedBy, mayAssign, members, permissionsOf, requireMayAssign, roles } from './books'
 import { noteOperation } from './operations'
 import { permissionsIn, treeFields, treeOf } from './permissionTree'
-import { inOrder } from './staff'
+import { inOrder } from './departments'
 
 /** Requests for roles and permissions. Members see and change only roles without permissions beyond their own. */
 

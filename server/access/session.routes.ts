@@ -2,7 +2,7 @@ import { anyMember, open, Refusal, Success, signedIn, text, type Call, type Rout
 import { dictionaries } from '../core/dictionaries'
 import { storePicture } from '../core/files'
 import { field, read } from '../core/input'
-import { sendCode, useCode } from '../core/outbox'
+import { sendCode, useCode } from '../core/smsCodes'
 import { membershipInUse, permissionsOf } from './books'
 import { drawCaptcha, useCaptcha } from './captcha'
 import { noteOperation } from './operations'
@@ -16,7 +16,7 @@ import {
   startSession,
   users,
 } from './users'
-import { workFor } from './work'
+import { workFor } from './requestTransaction'
 
 /** Requests to sign up, sign in, sign out, and change or reset the password. */
 

@@ -2,12 +2,12 @@ import { anyMember, needs, pageOf, Refusal, Success, text, type Call, type Route
 import { field, readSent } from '../core/input'
 import { categoryRoutes, withSubcategories, type CategoryKind } from '../records/categories'
 import { withAliases, textFields } from '../records/masters'
-import { isInUse, placeOfUse } from '../records/uses'
+import { isInUse, placeOfUse } from '../records/recordsInUse'
 import { addMember, may, mayAssign, members, requireMayAssign, removeMember, roles, type Member } from './books'
 import { noteOperation } from './operations'
-import { departmentName, departments, inOrder, positions } from './staff'
+import { departmentName, departments, inOrder, positions } from './departments'
 import { hashPassword, newPassword, phoneNumber, users } from './users'
-import { workFor } from './work'
+import { workFor } from './requestTransaction'
 
 /** Requests for employees, who are the members of the account book, and for departments and positions. */
 

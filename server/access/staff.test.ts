@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { addMember, createBook, members, roles } from './books'
 import { enterBook, openDatabase } from '../core/database'
 import type { Permissions } from '@rules/menus'
-import { departments } from './staff'
+import { departments } from './departments'
 import { hashPassword, isPassword, users } from './users'
 import { bill, createBusiness, line, phoneOf } from '../testing'
 

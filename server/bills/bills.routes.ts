@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { anyMember, text, type Routes } from '../core/api'
 import { billFor } from './access'
 import { families } from './familyRegistry'
-import { steps } from './log'
+import { steps } from './processLog'
 
 /** The routes of all kinds of bills. The required right depends on the bill, so each action checks it itself. */
 

@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { needs, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
-import { fromUnits } from '../ledger/figures'
+import { fromUnits } from '../ledger/units'
 import { quantitiesInWarehouse } from '../ledger/stock'
 import { usableWarehouse } from '../records/warehouses'
 import { count } from './families/counts'

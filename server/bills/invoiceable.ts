@@ -1,6 +1,6 @@
 import type { BillLine } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
-import { shareInCents, splitByWeight, toUnits } from '../ledger/figures'
+import { shareInCents, splitByWeight, toUnits } from '../ledger/units'
 import { invoicedByLine } from '../ledger/invoiced'
 import type { StoredBill } from './store'
 import type { Trade } from './tradeWire'

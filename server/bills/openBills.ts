@@ -2,7 +2,7 @@ import { withoutMinusZero } from '@rules/exact'
 import { billTypes, carrierItems } from '@rules/bill/numbers'
 import type { WriteOff } from '@rules/bill/settlement'
 import { accounts, type Account, type Ledger } from '../ledger/entries'
-import { fromUnits } from '../ledger/figures'
+import { fromUnits } from '../ledger/units'
 import { findItem, openItems, type Item } from '../ledger/items'
 
 /** Lists the open items of a partner or carrier that each kind of settlement can settle. */

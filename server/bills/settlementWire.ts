@@ -18,7 +18,7 @@ import { partnerName, partners } from '../records/partners'
 import { requireBillRight } from './access'
 import type { Action, Entered } from './family'
 import { withDictText, nestedRecord, readHead, commonHeadToReply } from './head'
-import { readAccountRows, sharesToReply } from './money'
+import { readAccountRows, sharesToReply } from './payments'
 import { openBills, settlementKinds, type OpenBill } from './openBills'
 import { bills, type Head, type StoredBill } from './store'
 

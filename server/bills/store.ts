@@ -4,9 +4,9 @@ import { billGroups } from '@rules/bill/numbers'
 import type { Bill, Side } from '@rules/bill/types'
 import { currentBookId, defineSchema, onceInTransaction, sql } from '../core/database'
 import type { Entry } from '../ledger/entries'
-import { toUnits } from '../ledger/figures'
+import { toUnits } from '../ledger/units'
 import { queryNumber, insert } from '../ledger/rows'
-import { registerUse, type UsedRecord } from '../records/uses'
+import { registerUse, type UsedRecord } from '../records/recordsInUse'
 
 /**
  * Stores bills of all kinds as JSON documents: the head in `bill_head`, the lines in `bill_lines`. The tables `bill`

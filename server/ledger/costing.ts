@@ -1,4 +1,4 @@
-import { roundToCents, shareInCents, sumUnits } from './figures'
+import { roundToCents, shareInCents, sumUnits } from './units'
 
 /**
  * Computes the moving average cost of one goods in all warehouses. Goods that leave a warehouse take a proportional

@@ -1,5 +1,5 @@
 import { defineSchema, sql } from '../core/database'
-import { sumUnits } from './figures'
+import { sumUnits } from './units'
 import { queryNumber, insert, type PostingHead } from './rows'
 import { changeRest, itemIdFor, type ItemName } from './items'
 

@@ -13,7 +13,7 @@ import {
   signedSum,
   type Entry,
 } from './entries'
-import { sumUnits } from './figures'
+import { sumUnits } from './units'
 import { changeRest, isOpeningSettled } from './items'
 import { insertLinks, type Link } from './links'
 import { movementsOf, moveStock, withdrawMovements, type Move } from './movements'

@@ -2,7 +2,7 @@ import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
 import { largestFigure } from '../core/input'
 import type { StockBalance } from './costing'
-import { fromUnits, toUnits } from './figures'
+import { fromUnits, toUnits } from './units'
 import { queryNumber, insert } from './rows'
 
 /** The stock of each warehouse: quantity, value, and the quantity that saved bills have reserved. */

@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
 import { largestFigure } from '../core/input'
-import { sumUnits, toUnits } from './figures'
+import { sumUnits, toUnits } from './units'
 import { queryNumber, insert, type PostingHead } from './rows'
 
 /**

@@ -1,11 +1,11 @@
 import { carrierState } from '@rules/states'
 import { currentBook, may, mayInSomeBill } from '../access/books'
-import { fromUnits } from '../ledger/figures'
+import { fromUnits } from '../ledger/units'
 import { balance, hasEntries } from '../ledger/entries'
 import { restateOpening } from '../ledger/postings'
 import { carrierFields, carrierLedgers, carrierOpenings, carriers, type Carrier } from './carriers'
 import { masterRoutes, uniqueName, type MasterKind } from './masters'
-import { isInUse } from './uses'
+import { isInUse } from './recordsInUse'
 
 const kind: MasterKind<Carrier> = {
   title: '公司',

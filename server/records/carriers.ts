@@ -2,7 +2,7 @@ import { text } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { field } from '../core/input'
 import type { Entry, Ledger } from '../ledger/entries'
-import { toUnits } from '../ledger/figures'
+import { toUnits } from '../ledger/units'
 import { textFields, type RecordWith } from './masters'
 
 /** The companies that carry goods, and collect money for the business. */

@@ -1,6 +1,6 @@
 import { basicFields } from '@/features/goods/editor/fields'
 import { carriers } from '@/features/record/carriers'
-import type { Field } from '@/features/record/kind'
+import type { Field } from '@/features/record/recordKind'
 import { moneyAccounts } from '@/features/record/moneyAccounts'
 import { partners } from '@/features/record/partners'
 import { warehouses } from '@/features/record/warehouses'

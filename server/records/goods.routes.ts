@@ -12,7 +12,7 @@ import { goodsExtensions, priceFields } from './goodsInput'
 import { addGoods, changeGoods } from './goodsSaving'
 import { chosenRecords, recordCategoryRoutes, withNextRevision, stateRoute, textFields } from './masters'
 import { partnerCodes } from './partnerCodes'
-import { isInUse } from './uses'
+import { isInUse } from './recordsInUse'
 
 /** Requests for goods, their units and their categories. */
 

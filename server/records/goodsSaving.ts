@@ -17,7 +17,7 @@ import {
   type Unique,
 } from './masters'
 import { openingFigures, saveOpeningOfGoods } from './openingStock'
-import { placeOfUse } from './uses'
+import { placeOfUse } from './recordsInUse'
 import { defaultWarehouse, warehouses } from './warehouses'
 
 /** Adds and changes goods. */

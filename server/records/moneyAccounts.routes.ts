@@ -5,7 +5,7 @@ import { hasEntries } from '../ledger/entries'
 import { masterRoutes, textFields, type MasterKind } from './masters'
 import { accountFields, accountOpening, accountTypes, moneyAccounts, type MoneyAccount } from './moneyAccounts'
 import { saveOpeningBalances, openingBalance } from './openings'
-import { isInUse } from './uses'
+import { isInUse } from './recordsInUse'
 
 const kind: MasterKind<MoneyAccount> = {
   title: '账户',

@@ -9,10 +9,10 @@ import { collection, type Stored } from '../core/collection'
 import { field, largestFigure, type Read } from '../core/input'
 import { attributes } from './attributes'
 import type { StoredGoods } from './goods'
-import { toUnits } from '../ledger/figures'
+import { toUnits } from '../ledger/units'
 import type { Posting } from '../ledger/postings'
 import { now } from '../core/time'
-import { registerUse } from './uses'
+import { registerUse } from './recordsInUse'
 import { isOwnWarehouse, refuseForeignWarehouse } from './warehouses'
 
 /**

@@ -1,7 +1,7 @@
 import { Refusal } from '../core/api'
 import { changeBookState, currentBook, type Book } from '../access/books'
 import type { Stored } from '../core/collection'
-import { toUnits } from '../ledger/figures'
+import { toUnits } from '../ledger/units'
 import type { Entry } from '../ledger/entries'
 import { eraseOpenings, hasAuditedBills, postOpening, restateOpening } from '../ledger/postings'
 import { carrierOpenings, carriers } from './carriers'

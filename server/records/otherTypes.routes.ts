@@ -2,7 +2,7 @@ import { may } from '../access/books'
 import { allowedIf, anyMember, Refusal, Success, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { otherTypes } from './otherTypes'
-import { isInUse } from './uses'
+import { isInUse } from './recordsInUse'
 
 const path = '/hmxotherordertype/hmxOtherOrderType'
 

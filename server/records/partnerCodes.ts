@@ -3,7 +3,7 @@ import { collection } from '../core/collection'
 import { field, read } from '../core/input'
 import { goods, type StoredGoods } from './goods'
 import { partners } from './partners'
-import { registerUse } from './uses'
+import { registerUse } from './recordsInUse'
 
 /** The codes and names that partners use for goods (物料编码): one record for each partner and goods. */
 

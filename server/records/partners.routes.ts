@@ -1,8 +1,8 @@
 import { partnerState } from '@rules/states'
 import { isOn, may, mayInSomeBill, staff, type Member } from '../access/books'
-import { departmentName } from '../access/staff'
+import { departmentName } from '../access/departments'
 import { dictionaryText } from '../core/dictionaries'
-import { fromUnits } from '../ledger/figures'
+import { fromUnits } from '../ledger/units'
 import { balance, hasEntries } from '../ledger/entries'
 import { withAliases, masterRoutes, textFields, uniqueName, uniqueNumber, type MasterKind } from './masters'
 import { partnerCodes } from './partnerCodes'
@@ -16,7 +16,7 @@ import {
   partners,
   type Partner,
 } from './partners'
-import { isInUse } from './uses'
+import { isInUse } from './recordsInUse'
 
 /** Whether a member may view some kind of bill. */
 const seesBills = (member: Member) => mayInSomeBill(member, 'view')

@@ -1,12 +1,12 @@
 import { staff } from '../access/books'
-import { departments } from '../access/staff'
+import { departments } from '../access/departments'
 import { text } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { dictionaryField } from '../core/dictionaries'
 import { field } from '../core/input'
-import { toUnits } from '../ledger/figures'
+import { toUnits } from '../ledger/units'
 import type { Entry, Ledger } from '../ledger/entries'
-import { registerUse } from './uses'
+import { registerUse } from './recordsInUse'
 import { extensionTexts, textFields, type RecordWith, type Master } from './masters'
 
 /** Customers and suppliers with their categories. */

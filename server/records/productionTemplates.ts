@@ -8,7 +8,7 @@ import { stockOf } from '../ledger/stock'
 import { attributeName } from './attributes'
 import { goods, type StoredGoods } from './goods'
 import type { Master } from './masters'
-import { registerUse } from './uses'
+import { registerUse } from './recordsInUse'
 
 /** Production templates: the materials from which a goods is made, or into which it can be disassembled. */
 

@@ -5,7 +5,7 @@ import type { Stored } from '../core/collection'
 import { wasUsed } from '../ledger/stock'
 import { chosenRecords, masterRoutes, textFields, uniqueName, uniqueNumber, type MasterKind } from './masters'
 import { holdsOpeningStock } from './openingStock'
-import { isInUse } from './uses'
+import { isInUse } from './recordsInUse'
 import {
   defaultWarehouse,
   isOwnWarehouse,

@@ -4,7 +4,7 @@ import type { Routes } from '../core/api'
 import { field } from '../core/input'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { changeRow, nameOf, usesAccount } from './adjustments'
-import { billList, withTotals } from './documents'
+import { billList, withTotals } from './billList'
 import { billLines } from './sources'
 import { amount, sumColumns } from './formats'
 

@@ -1,5 +1,5 @@
 import type { Menu } from '@rules/menus'
-import { sumUnits } from '../ledger/figures'
+import { sumUnits } from '../ledger/units'
 import { goods } from '../records/goods'
 import { attributeName } from '../records/attributes'
 import { field, read } from '../core/input'

@@ -2,7 +2,7 @@ import { pageOf, text, type Routes } from '../core/api'
 import { defineSchema } from '../core/database'
 import { field } from '../core/input'
 // Imported first, because it creates the table of the index below.
-import { sumUnits } from '../ledger/figures'
+import { sumUnits } from '../ledger/units'
 import '../ledger/items'
 import { partnerLedgers, partnerName, partners } from '../records/partners'
 import type { ReportQuery } from './query'

@@ -1,5 +1,5 @@
 import { round, withoutMinusZero } from '@rules/exact'
-import { fromUnits } from '../ledger/figures'
+import { fromUnits } from '../ledger/units'
 
 /** Converts ledger units into the amounts and quantities that reports show, so that all reports round alike. */
 

@@ -1,5 +1,5 @@
 import { members, staff } from '../access/books'
-import { departments } from '../access/staff'
+import { departments } from '../access/departments'
 import { text } from '../core/api'
 import { goods, goodsCategories, units, type StoredGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'

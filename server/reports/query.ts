@@ -1,6 +1,6 @@
 import { billStatus } from '@rules/bill/types'
 import { members } from '../access/books'
-import { departments } from '../access/staff'
+import { departments } from '../access/departments'
 import { list, paging, type Call } from '../core/api'
 import { field, read, type Description } from '../core/input'
 import { goods, goodsCategories } from '../records/goods'

@@ -3,7 +3,7 @@ import { billGroups } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { pageOf, type Routes } from '../core/api'
 import type { Filters } from './query'
-import { unsettled, viewable } from './documents'
+import { unsettled, viewable } from './billList'
 import { queryRoute } from './report'
 import { billHeads } from './sources'
 

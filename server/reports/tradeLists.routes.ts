@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { Routes } from '../core/api'
-import { toUnits } from '../ledger/figures'
+import { toUnits } from '../ledger/units'
 import { profitOf } from '../ledger/turnover'
 import { isAudited, openAmountOf, negated } from './billRows'
 import { listing, type ReportContext } from './report'

@@ -1,6 +1,6 @@
 import type { Routes } from '../core/api'
 import { byCustomer, byGoods, byHandler, bySupplier, type Grouping } from './groupings'
-import { turnoverBy, type Subject } from './months'
+import { turnoverBy, type Subject } from './monthlyTurnover'
 import { summary, views } from './report'
 import { profitFields, purchaseFigures, purchasePrices, purchases, sales, salesFigures, tradeSums } from './trade'
 import { amount, percent, sumColumns } from './formats'

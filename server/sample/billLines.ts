@@ -6,7 +6,7 @@ import type { UnitPrice } from '@rules/goods/types'
 import { list, text } from '../core/api'
 import type { StoredGoods } from '../records/goods'
 import { usableCells } from '../ledger/cells'
-import { fromUnits, toUnits } from '../ledger/figures'
+import { fromUnits, toUnits } from '../ledger/units'
 import { serialsIn } from '../ledger/serials'
 import { stockOf, usableStock } from '../ledger/stock'
 

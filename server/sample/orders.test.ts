@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { candidateFinder, goodsMatcher } from '../services/orders/matching'
-import { readOrder } from '../services/orders/reading'
+import { readOrder } from '../services/orders/readOrder'
 import { goodsNames } from './goods'
 
 /** Orders as customers of the sample business might write them. */

@@ -1,6 +1,6 @@
 import { addMember, members, roles } from '../access/books'
 import { allPermissions, menuGroups, withEntries, type Menu, type Permissions } from '@rules/menus'
-import { departments, positions } from '../access/staff'
+import { departments, positions } from '../access/departments'
 import { users, type User } from '../access/users'
 import { currentBookId } from '../core/database'
 

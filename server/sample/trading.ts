@@ -7,7 +7,7 @@ import { members } from '../access/books'
 import { saveBill } from '../bills/saving'
 import { text, type Call } from '../core/api'
 import { balance } from '../ledger/entries'
-import { fromUnits } from '../ledger/figures'
+import { fromUnits } from '../ledger/units'
 import { quantityInStock } from '../ledger/stock'
 import { carriers } from '../records/carriers'
 import { goods, goodsCategories, type StoredGoods } from '../records/goods'
@@ -15,7 +15,7 @@ import { moneyAccounts } from '../records/moneyAccounts'
 import { partnerCategories, partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { inboundPieces, outboundPieces, lineOf, type Terms } from './billLines'
-import type { Random } from './dice'
+import type { Random } from './seededRandom'
 
 /** Creates random purchases and sales for the sample business, with their payments. */
 

@@ -1,7 +1,7 @@
 import type { ParameterCode } from '@rules/parameters'
 import { setParameter } from '../access/books'
 import { balance } from '../ledger/entries'
-import { fromUnits } from '../ledger/figures'
+import { fromUnits } from '../ledger/units'
 import { stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'

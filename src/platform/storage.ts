@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { randomKey } from './names'
+import { randomKey } from './randomKey'
 
 /**
  * Key-value storage on the phone (localStorage) for JSON values. It is reactive: components follow changed values.

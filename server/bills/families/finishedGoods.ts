@@ -1,14 +1,14 @@
 import { billTypes } from '@rules/bill/numbers'
 import { priceInUnit } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
-import { toUnits } from '../../ledger/figures'
+import { toUnits } from '../../ledger/units'
 import { costToMake } from '../../records/productionTemplates'
 import { refuseWithoutCost } from '../checks'
 import { defineFamily } from '../family'
 import { formerLines } from '../goodsLines'
 import { nestedRecord } from '../head'
 import { knownCost } from '../prices'
-import { withWarehouse, productionFamily, readProduction, type Production } from '../producing'
+import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import {
   atPlainPrice,
   isUnpriced,
@@ -16,8 +16,8 @@ import {
   typedValue,
   hasNoTypedCost,
   productionLineConverter,
-} from '../manufacturing'
-import type { ProductionBill, ProductionLine } from '../manufacturing'
+} from '../productionLines'
+import type { ProductionBill, ProductionLine } from '../productionLines'
 
 /** Finished goods receipt: brings products into stock at the typed or a computed cost, and executes a plan. */
 

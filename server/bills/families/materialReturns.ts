@@ -2,9 +2,9 @@ import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
 import { defineFamily } from '../family'
-import { withWarehouse, productionFamily, readProduction, type Production } from '../producing'
+import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import { lineRowWithId } from '../store'
-import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../manufacturing'
+import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /** Material return: brings materials back into stock, at the value with which the called-in picking took them. */
 

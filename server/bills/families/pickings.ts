@@ -6,9 +6,9 @@ import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
-import { productionFamily, readProduction, type Production } from '../producing'
+import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
-import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../manufacturing'
+import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
  * Material picking: takes materials out of stock at average cost. It also has lines for the products that are to be

@@ -3,13 +3,13 @@ import { cashDirection, isPrepayment, isRefund, moneyOf, amountToSettle, written
 import { fixed } from '@rules/exact'
 import { Refusal } from '../../core/api'
 import { accounts, type Entry } from '../../ledger/entries'
-import { toUnits } from '../../ledger/figures'
+import { toUnits } from '../../ledger/units'
 import { accountName } from '../../records/moneyAccounts'
 import { browse, commandByCode, commandRequest, load, postscript, save } from '../actions'
 import { audit, voidBill, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
-import { accountEntries } from '../money'
+import { accountEntries } from '../payments'
 import { debtFor, findOpenBill, settlementKinds } from '../openBills'
 import {
   listOpenBillsOfCarrier,

@@ -3,9 +3,9 @@ import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { RandomChoices, RandomFamily } from '../randomFamily'
-import { openLines } from '../randomCalls'
+import { openLines } from '../randomExecution'
 import { lineRowWithId } from '../store'
-import type { ProductionBill } from '../manufacturing'
+import type { ProductionBill } from '../productionLines'
 
 const { disassembly, plan, picking, materialReturn, finishedGoods: receipt } = billTypes
 

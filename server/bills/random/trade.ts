@@ -6,7 +6,7 @@ import { accAddMoreParam, accMul, round } from '@rules/exact'
 import type { Ledger } from '../../ledger/entries'
 import type { Entered } from '../family'
 import type { RandomChoices, Effects, RandomFamily } from '../randomFamily'
-import { openLines } from '../randomCalls'
+import { openLines } from '../randomExecution'
 import { lineRowWithId, type StoredBill } from '../store'
 
 /**

@@ -5,9 +5,9 @@ import { invoiceableOf, uninvoicedAmount } from '../../bills/invoiceable'
 import { saveInvoice } from '../../bills/invoicing'
 import { bills } from '../../bills/store'
 import type { Trade } from '../../bills/tradeWire'
-import { fromUnits } from '../../ledger/figures'
+import { fromUnits } from '../../ledger/units'
 import type { Day, SampleBills } from '../days'
-import { seededRandom } from '../dice'
+import { seededRandom } from '../seededRandom'
 
 /**
  * Every few days, a recent receipt and a recent delivery are invoiced: either the whole bill, or its first two lines.

@@ -8,7 +8,7 @@ import { costNames, costNameTypes } from '../../records/costNames'
 import { moneyAccounts } from '../../records/moneyAccounts'
 import { partners } from '../../records/partners'
 import type { Day, SampleBills } from '../days'
-import { seededRandom } from '../dice'
+import { seededRandom } from '../seededRandom'
 
 /** Expenses such as rent, other income, transfers between accounts, and balance adjustments. */
 

@@ -5,7 +5,7 @@ import type { StoredBill } from '../../bills/store'
 import { daysAfter } from '../../core/time'
 import { calledInLine, isInStock, isSimple, partOf } from '../billLines'
 import type { Day, SampleBills } from '../days'
-import { seededRandom } from '../dice'
+import { seededRandom } from '../seededRandom'
 import { customerPayment, dealMaker, ownPayment, suppliers, writeTrade, type Deal } from '../trading'
 
 /**

@@ -4,7 +4,7 @@ import { changeStatus } from '../../bills/commands'
 import { bills } from '../../bills/store'
 import { calledInLine, isInStock, isSimple, partOf } from '../billLines'
 import type { Day, SampleBills } from '../days'
-import { seededRandom } from '../dice'
+import { seededRandom } from '../seededRandom'
 import { customerPayment, ownPayment, writeTrade, type Deal } from '../trading'
 
 /** Returns of goods from a recent bill, and exchanges between two of its lines. */

@@ -12,7 +12,7 @@ import { carriers } from '../../records/carriers'
 import { moneyAccounts } from '../../records/moneyAccounts'
 import { partners } from '../../records/partners'
 import type { Day, SampleBills } from '../days'
-import { seededRandom } from '../dice'
+import { seededRandom } from '../seededRandom'
 import { ownPayment } from '../trading'
 
 /** Settlements of old debts; recent ones stay open. Sometimes there is a prepayment instead. */

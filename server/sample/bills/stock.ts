@@ -3,7 +3,7 @@ import { round } from '@rules/exact'
 import { nature } from '@rules/goods/choices'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { inUse, partnerState } from '@rules/states'
-import { departments } from '../../access/staff'
+import { departments } from '../../access/departments'
 import { audit, runCommand, type Command } from '../../bills/commands'
 import { costAdjustment, type CostAdjustment } from '../../bills/families/costAdjustments'
 import { confirm, count, generate, preAudit, type Count } from '../../bills/families/counts'
@@ -24,7 +24,7 @@ import { partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import { outboundPieces, lineOf, unpriced } from '../billLines'
 import type { Day, SampleBills } from '../days'
-import { seededRandom } from '../dice'
+import { seededRandom } from '../seededRandom'
 
 /**
  * Stock bills: transfers, stock counts, losses and overflows, other inbound and outbound bills, and adjustments of costs

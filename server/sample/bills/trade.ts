@@ -3,7 +3,7 @@ import { billStatus } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 import { changeStatus } from '../../bills/commands'
 import type { SampleBills } from '../days'
-import { seededRandom } from '../dice'
+import { seededRandom } from '../seededRandom'
 import { randomLogistics, customerPayment, dealMaker, ownPayment, suppliers, writeTrade, type Deal } from '../trading'
 
 /** Purchases of goods that have run low, and sales from the stock. */

@@ -1,7 +1,7 @@
 import { pinyin } from 'pinyin-pro'
 import { memoize } from '../../core/memo'
-import { spokenFigure, valueOf } from './figures'
-import { fold } from './names'
+import { spokenFigure, valueOf } from './numerals'
+import { fold } from './nameMasking'
 import { inSimplified } from './simplified'
 import { inOtherWords } from './synonyms'
 

@@ -1,6 +1,6 @@
 import { goodsState } from '@rules/states'
-import type { RecognisedRow } from '@rules/order'
-import { workFor } from '../../access/work'
+import type { RecognisedRow } from '@rules/recognisedOrder'
+import { workFor } from '../../access/requestTransaction'
 import { anyMember, Refusal, Success, text, type Call, type Routes } from '../../core/api'
 import { sql } from '../../core/database'
 import { storePicture, storedPicture } from '../../core/files'
@@ -9,9 +9,9 @@ import { attributes } from '../../records/attributes'
 import { goods, shownGoods, units, type StoredGoods } from '../../records/goods'
 import { warehouses } from '../../records/warehouses'
 import { candidateFinder, goodsMatcher } from './matching'
-import { restoreBlanks } from './names'
+import { restoreBlanks } from './nameMasking'
 import { textInPicture } from './pictures'
-import { readOrder } from './reading'
+import { readOrder } from './readOrder'
 
 /** Requests to read an order from a text or a picture, and to find the goods that its rows mean. */
 

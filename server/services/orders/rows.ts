@@ -1,8 +1,8 @@
-import type { RecognisedRow } from '@rules/order'
-import { placeholder } from './names'
+import type { RecognisedRow } from '@rules/recognisedOrder'
+import { placeholder } from './nameMasking'
 import { spanFinder, type NameLookup, type Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
-import { withoutFiller, isChatter, isQuestion } from './wording'
+import { withoutFiller, isChatter, isQuestion } from './fillerWords'
 
 /** Builds the rows of an order from its tokens. Later tokens can complete, correct or cancel earlier rows. */
 

@@ -1,9 +1,9 @@
 import { memoize } from '../../core/memo'
 import type { Matcher } from './matching'
-import { placeholder } from './names'
+import { placeholder } from './nameMasking'
 import { certainty, type Figure, type Gap, type Token } from './tokens'
 import type { Varieties } from './varieties'
-import { withoutFiller, isChatter, isQuestion, afterRequest } from './wording'
+import { withoutFiller, isChatter, isQuestion, afterRequest } from './fillerWords'
 
 /**
  * Decides which tokens of an order are the name and which the quantity of a row. Names and quantities may come in any

@@ -1,5 +1,5 @@
-import type { RecognisedRow } from '@rules/order'
-import { valueOf } from './figures'
+import type { RecognisedRow } from '@rules/recognisedOrder'
+import { valueOf } from './numerals'
 
 /** Reads orders that are tables with a row of headings. */
 

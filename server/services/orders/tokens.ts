@@ -1,4 +1,4 @@
-import { figure, moneyOf, spokenFigure, valueOf, writtenFigure } from './figures'
+import { figure, moneyOf, spokenFigure, valueOf, writtenFigure } from './numerals'
 
 /** Splits the text of an order into tokens: words, numbers ("figures"), prices, remarks and the gaps between them. */
 

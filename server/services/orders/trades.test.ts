@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { candidateFinder } from './matching'
-import { readOrder } from './reading'
+import { readOrder } from './readOrder'
 
 /** Orders in trades other than that of the sample business. */
 

@@ -1,5 +1,5 @@
 import { getAction, postAction } from '@/common/http/interface'
-import { openingStates } from '@rules/opening'
+import { openingStates } from '@rules/openingStates'
 import type { ParameterEntry } from '@rules/parameters'
 import { showLoading, hideLoading, showToast } from '@/platform/dialogs'
 import { rebuildPages, reLaunch } from '@/platform/stack'

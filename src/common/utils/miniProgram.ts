@@ -1,5 +1,5 @@
 import { miniProgramId } from '@/common/http/config'
-import { shareService } from '@/platform/chat'
+import { shareService } from '@/platform/sharing'
 import { getAccountBookId } from './session'
 import { showModalSingle } from './toast'
 

@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import { openingStates } from '@rules/opening'
+import { openingStates } from '@rules/openingStates'
 import { parameterDefaults, type ParameterEntry, type Parameters } from '@rules/parameters'
 import { showToast } from '@/platform/dialogs'
 import { storage } from '@/platform/storage'

@@ -1,6 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { readBill, useRetry } from '@/common/http/retry'
-import { randomKey } from '@/platform/names'
+import { randomKey } from '@/platform/randomKey'
 import { usePage } from '@/platform/page'
 import type { Bill, ExtensionField } from '@rules/bill/types'
 import type { BillDefinition } from './definition'

@@ -1,6 +1,6 @@
 import { getTodayDate } from '@/common/utils/dateFormatter'
 import { getUserInfoId, getUserInfoName, mayBackDate } from '@/common/utils/session'
-import { randomKey } from '@/platform/names'
+import { randomKey } from '@/platform/randomKey'
 import { blankBill } from '@rules/bill/blank'
 import { billStatus, type Bill, type ExtensionField } from '@rules/bill/types'
 import { computed, ref, toRaw, type Ref } from 'vue'

@@ -17,7 +17,7 @@ import { withPresetOption, lateStart, pickedPartner, searchOf, withTotals } from
 import { dayOf, plainYuan, textOf, total, creationDate } from './rows'
 import { costAdjustRecords } from './stock'
 import { allRows, listsFolder, type DocumentTab, type Labelled, type LinkTab, type Tab } from './tab'
-import { toAudit } from './waiting'
+import { toAudit } from './waitingStates'
 
 /** The tabs for invoices, expenses and other income. Two pages show the same tabs, and each links to the other. */
 

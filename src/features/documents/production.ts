@@ -21,7 +21,7 @@ import { billStatus as statuses } from '@rules/bill/types'
 import { blank, listDates, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'
 import { billAmounts, firstFigure, rowAmounts, textOf, total, creationDate, type RowSummary } from './rows'
 import { allRows, listsFolder, type DocumentTab } from './tab'
-import { toAudit } from './waiting'
+import { toAudit } from './waitingStates'
 
 /** The lists of production plans, pickings, material returns and receipts of finished goods. */
 

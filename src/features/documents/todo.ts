@@ -24,7 +24,7 @@ import {
 } from './stock'
 import { withTabPosition, type DocumentTab } from './tab'
 import { purchases, sales, tradeTab, type TradeKind } from './trade'
-import { toAudit, toDeliver, todoDomains, toSettle } from './waiting'
+import { toAudit, toDeliver, todoDomains, toSettle } from './waitingStates'
 
 /** The lists of bills that wait for audit, delivery or payment. The home page opens them. */
 

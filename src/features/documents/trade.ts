@@ -19,7 +19,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { blank, listDates, sentOnceSet, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'
 import { amountTotal, firstFilled, rowAmounts, textOf, valueOf, creationDate, type RowSummary } from './rows'
 import { allRows, recordPage, type DocumentTab, type Sharing } from './tab'
-import { toDeliver, toSettle } from './waiting'
+import { toDeliver, toSettle } from './waitingStates'
 
 /** The lists of orders, purchase bills and sales bills. */
 

@@ -1,7 +1,7 @@
 import { typedQuantity } from '@/common/utils/numbers'
 import { setSysConfig } from '@/common/utils/session'
 import { beforeEach, expect, test } from 'vitest'
-import { changeUnit, enterPrice, newLine, priceLine, takeTracked } from './line'
+import { changeUnit, enterPrice, newLine, priceLine, takeTracked } from './pickedLine'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
 
 const keepPlaces = (places: string) =>

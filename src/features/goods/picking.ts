@@ -4,7 +4,7 @@ import { followsUnit, getTracked, isTracked } from '@/common/utils/priceTracking
 import { getAccountBookId } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { reactive, shallowRef, type Ref } from 'vue'
-import { changeUnit, countLine, newLine, takeTracked } from './line'
+import { changeUnit, countLine, newLine, takeTracked } from './pickedLine'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 
 /** The parameters with which a bill opens the goods picker. */

@@ -2,7 +2,7 @@ import { firstRefusal } from '@/features/bill/checks'
 import { expect, test } from 'vitest'
 import { invoiceDefinition } from './definition'
 import { allocated, amountsOf, entryOf } from './invoice'
-import { entriesPicked, linesOf, invoiceSources, withMarks } from './picking'
+import { entriesPicked, linesOf, invoiceSources, withMarks } from './entryChoice'
 
 test.for([
   [120, [100, 50, 30], [100, 20, 0]],

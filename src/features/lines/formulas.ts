@@ -5,7 +5,7 @@ import { usePage } from '@/platform/page'
 import type { Side } from '@rules/bill/types'
 import type { Formula } from '@rules/goods/types'
 import type { GoodsEntry } from './entry'
-import { changeLine } from './lines'
+import { changeLine } from './billLine'
 
 export const formulaPath = '/hmxGoodsExtendFormula/hmxGoodsExtendFormula'
 

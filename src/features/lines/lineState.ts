@@ -8,7 +8,7 @@ import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { computed } from 'vue'
 import { tracksPrices } from './checks'
 import type { GoodsBill, LineList } from './definition'
-import { reduceToStock, defaultPricesInUnit } from './lines'
+import { reduceToStock, defaultPricesInUnit } from './billLine'
 
 /** The lines of one list, with the rules for their warehouse, quantity and price. */
 export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {

@@ -4,14 +4,14 @@ import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import type { BillDefinition } from '@/features/bill/definition'
 import { figure } from '@/features/bill/wire'
-import { newLine, priceLine } from '@/features/goods/line'
+import { newLine, priceLine } from '@/features/goods/pickedLine'
 import type { BillLine } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import { shallowRef, toValue } from 'vue'
 import type { GoodsBill, LineList, EntryMethod } from './definition'
 import type { LineState } from './lineState'
-import { setPieces, exceedsStock } from './lines'
+import { setPieces, exceedsStock } from './billLine'
 
 /** Handles scanned barcodes: raises the quantity of the matching line, or adds a new line. */
 export function useScans<B extends GoodsBill>(

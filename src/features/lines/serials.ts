@@ -6,7 +6,7 @@ import type { BillLine } from '@rules/bill/types'
 import type { SerialNumber } from '@rules/goods/types'
 import type { GoodsBill, LineList } from './definition'
 import type { LineState } from './lineState'
-import { changeLine } from './lines'
+import { changeLine } from './billLine'
 import type { Storehouses } from './storehouses'
 import { isLoaded } from './wire'
 

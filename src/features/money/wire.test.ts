@@ -6,7 +6,7 @@ import { storage } from '@/platform/storage'
 import { billKinds } from '@rules/bill/kinds'
 import type { MoneyBill } from '@rules/bill/money'
 import { beforeEach, expect, test } from 'vitest'
-import { balanceDefinition, ofAccount, ofPartner } from './balances'
+import { balanceDefinition, ofAccount, ofPartner } from './adjustments'
 import { feeDefinition } from './fees'
 import { transferDefinition } from './transfer'
 

@@ -1,5 +1,5 @@
 import type { Reply } from '@/common/http/interface'
-import type { Filter, MasterRecord, RecordKind } from '@/features/record/kind'
+import type { Filter, MasterRecord, RecordKind } from '@/features/record/recordKind'
 import { defineComponent, h } from 'vue'
 import OpeningFigures from './OpeningFigures.vue'
 

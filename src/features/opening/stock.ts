@@ -1,4 +1,4 @@
-import { asPrice, asUnitPrice } from '@/features/goods/line'
+import { asPrice, asUnitPrice } from '@/features/goods/pickedLine'
 import type { GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 import { getAttributeOrderInfoRequest, type ColorSizeRow, getBasicUnitId } from '@rules/goods/goodsLine'
 import { accAdd, accAddMoreParam, accMul, delcommafy, formatFour, formatNumber } from '@/common/utils/numbers'

@@ -1,11 +1,11 @@
 import { hasColorSize } from '@rules/goods/record'
-import { countLine, newLine } from '@/features/goods/line'
+import { countLine, newLine } from '@/features/goods/pickedLine'
 import { takeTrackedTerms, type GoodsPickerParams } from '@/features/goods/picking'
 import { accAddMoreParam, typedNumber } from '@/common/utils/numbers'
 import { inGoodsUnit } from './orderedUnit'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import { priceInUnit } from '@rules/goods/units'
-import type { RecognisedRow } from '@rules/order'
+import type { RecognisedRow } from '@rules/recognisedOrder'
 
 /** Turns the recognised rows of an order into lines of a bill, once the server has found matching goods for them. */
 

@@ -2,7 +2,7 @@ import { accMul } from '@rules/exact'
 import { typedNumber } from '@/common/utils/numbers'
 import type { Goods } from '@rules/goods/types'
 import { priceInUnit } from '@rules/goods/units'
-import type { RecognisedRow } from '@rules/order'
+import type { RecognisedRow } from '@rules/recognisedOrder'
 
 /** Converts ordered units that the goods does not have, such as 3个 of goods counted in 把, or two dozen (打). */
 

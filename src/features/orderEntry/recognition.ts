@@ -1,6 +1,6 @@
 import { postAction, reasonOr, type Reply, RequestFailed, SignedOut } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import type { RecognisedRow } from '@rules/order'
+import type { RecognisedRow } from '@rules/recognisedOrder'
 import { onUnmounted, ref } from 'vue'
 
 export type Analysis = Reply<{ items?: RecognisedRow[] | null } | null>

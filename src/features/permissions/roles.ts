@@ -1,6 +1,6 @@
 import { postAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import type { MasterRecord } from '@/features/record/kind'
+import type { MasterRecord } from '@/features/record/recordKind'
 import { storage } from '@/platform/storage'
 
 export const rolePath = '/role/hmxAccountBookRole'

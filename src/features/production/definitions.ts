@@ -3,7 +3,7 @@ import { chosen, firstChecks, inPeriod, mayEdit, mayEnter } from '@/features/bil
 import { declined, type Check } from '@/features/bill/definition'
 import { confirmation } from '@/features/bill/statusCommands'
 import { linesHaveQuantity, hasGoods } from '@/features/lines/checks'
-import { atPrice } from '@/features/lines/costed'
+import { atPrice } from '@/features/lines/linesAtCost'
 import type { LineList } from '@/features/lines/definition'
 import { showDialog } from '@/platform/dialogs'
 import { billKinds, type BillKind } from '@rules/bill/kinds'

@@ -1,6 +1,6 @@
 import type { Source } from '@/features/bill/callIn'
 import { figure, records, text, type Wire } from '@/features/bill/wire'
-import { changeLine, copyLine } from '@/features/lines/lines'
+import { changeLine, copyLine } from '@/features/lines/billLine'
 import { isLoaded, readLine } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'

@@ -1,4 +1,4 @@
-import { newLine } from '@/features/goods/line'
+import { newLine } from '@/features/goods/pickedLine'
 import { readLine } from '@/features/lines/wire'
 import type { BillLine, Side } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'

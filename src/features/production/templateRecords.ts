@@ -1,6 +1,6 @@
 import { deleteAction, postAction } from '@/common/http/interface'
 import type { CategoryKind } from '@/features/record/categoryKind'
-import type { ListedKind, Picker } from '@/features/record/kind'
+import type { ListedKind, Picker } from '@/features/record/recordKind'
 import { templateState } from '@rules/states'
 import { templatePath as path } from './template'
 

@@ -1,6 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { carrierState } from '@rules/states'
-import type { RecordKind } from './kind'
+import type { RecordKind } from './recordKind'
 
 const path = '/hmxExpress/hmxExpress'
 

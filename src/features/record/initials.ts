@@ -1,6 +1,6 @@
 import { getJp } from '@rules/pinyin'
 import type { Ref } from 'vue'
-import type { MasterRecord } from './kind'
+import type { MasterRecord } from './recordKind'
 
 /**
  * Returns a function that replaces the record by a changed one. If the name has changed, it also fills in its pinyin

@@ -2,7 +2,7 @@ import { getAction, postAction } from '@/common/http/interface'
 import { getDictItemsByCode } from '@/common/utils/dictionaries'
 import { accountState } from '@rules/states'
 import type { CategoryKind } from './categoryKind'
-import type { RecordKind } from './kind'
+import type { RecordKind } from './recordKind'
 import { categoryOptions } from './options'
 
 const path = '/hmxBank/hmxBank'

@@ -4,7 +4,7 @@ import type { Option } from '@/components/option'
 import { usePage } from '@/platform/page'
 import { shallowRef, type ShallowRef } from 'vue'
 import type { CategoryKind } from './categoryKind'
-import type { MasterRecord, Options } from './kind'
+import type { MasterRecord, Options } from './recordKind'
 
 /** The options of a field. If they come from the server, they are read each time the page is shown. */
 export function useOptions(options: Options): ShallowRef<Option[]> {

@@ -1,7 +1,7 @@
 import { defineComponent, h } from 'vue'
 import type { CategoryKind } from './categoryKind'
 import CategoryTree from './CategoryTree.vue'
-import type { RecordKind } from './kind'
+import type { RecordKind } from './recordKind'
 import RecordEditor from './RecordEditor.vue'
 import RecordList from './RecordList.vue'
 import RecordView from './RecordView.vue'

@@ -5,7 +5,7 @@ import { openPages } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { inUse, partnerState } from '@rules/states'
 import type { CategoryKind } from './categoryKind'
-import { extensionFields, type MasterRecord, type Picker, type RecordKind } from './kind'
+import { extensionFields, type MasterRecord, type Picker, type RecordKind } from './recordKind'
 import { partnerEvent } from './partnerEvent'
 
 const path = '/hmxCompany/hmxCompany'

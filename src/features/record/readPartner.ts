@@ -1,5 +1,5 @@
 import { getAreaByAddress } from '@/common/utils/Area'
-import type { MasterRecord } from './kind'
+import type { MasterRecord } from './recordKind'
 
 /** Reads a pasted line such as "company，contact，mobile，address" into the fields of a partner. */
 export function readPartner(pasted: string): MasterRecord {

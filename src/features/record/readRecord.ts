@@ -1,6 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import type { MasterRecord, RecordKind } from './kind'
+import type { MasterRecord, RecordKind } from './recordKind'
 
 /** Reads a record by its id. If that fails, shows the reason and returns undefined. */
 export async function readRecord({ path, loadDetails }: RecordKind, id: unknown): Promise<MasterRecord | undefined> {

@@ -1,5 +1,5 @@
 import type { Reply } from '@/common/http/interface'
-import type { Field, MasterRecord } from './kind'
+import type { Field, MasterRecord } from './recordKind'
 
 /**
  * A list that is short enough to be shown whole, such as that of roles. `shortList` makes the page that picks from it.

@@ -1,6 +1,6 @@
 import { getAction, postAction, putAction } from '@/common/http/interface'
 import type { CategoryKind } from './categoryKind'
-import type { Field } from './kind'
+import type { Field } from './recordKind'
 import type { ShortKind } from './shortKind'
 
 /** The positions, the roles and the departments of the staff. */

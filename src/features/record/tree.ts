@@ -1,4 +1,4 @@
-import type { MasterRecord } from './kind'
+import type { MasterRecord } from './recordKind'
 
 export interface TreeNode {
   record: MasterRecord

@@ -1,7 +1,7 @@
 import { deleteAction, getAction, postAction } from '@/common/http/interface'
 import { warehouseState } from '@rules/states'
 import type { CategoryKind } from './categoryKind'
-import { extensionFields, type MasterRecord, type Picker, type RecordKind } from './kind'
+import { extensionFields, type MasterRecord, type Picker, type RecordKind } from './recordKind'
 import { categoryOptions } from './options'
 
 const path = '/hmxStorehouse/hmxStorehouse'

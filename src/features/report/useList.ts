@@ -5,7 +5,7 @@ import { pageOf, type Listed } from '@/components/paging'
 import { computed, shallowRef } from 'vue'
 import type { ListDefinition, FilterState, ReportRow, Source } from './definition'
 import type { Query } from './filter'
-import { useFilterState, type ListRequest } from './useNarrowing'
+import { useFilterState, type ListRequest } from './useFilterState'
 
 /** Whether a request has succeeded. Some replies have no `success`, only a code. */
 const succeeded = ({ success, code }: Reply) => success ?? code === 200

@@ -7,7 +7,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { carrierCollection, carrierPayment, freight } from './carriers'
 import type { SettlementBill, SettlementDefinition } from './definition'
 import { collection, payment } from './partners'
-import { billDefinitionOf } from './settlement'
+import { billDefinitionOf } from './editor'
 import { readOpenBill, readSettlement, writeSettlement } from './wire'
 
 beforeEach(() => storage.set('account_book_id', 'B'))

@@ -2,7 +2,7 @@ import type { PrintData } from '@/features/print/printedBill'
 import { purchase, sale } from '@/features/print/testing'
 import { storage } from '@/platform/storage'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { paginate } from './pages'
+import { paginate } from './paginate'
 import { inSpreadsheet, linkText, onPoster, sharedBill, toChinese } from './sharedBill'
 
 const business = { companyName: '青禾', phoneNumber: '0571', address: '文三路', avatar: null }

@@ -1,6 +1,6 @@
 import { postAction } from '@/common/http/interface'
 import { mayChange, type Refusals } from '@/features/record/rights'
-import type { MasterRecord } from '@/features/record/kind'
+import type { MasterRecord } from '@/features/record/recordKind'
 
 /** A staff member of the account book. The id is that of the user. */
 export interface Staff extends MasterRecord {

@@ -1,5 +1,5 @@
 import { printedHead } from '@/features/bill/printData'
-import { unitCost } from '@/features/lines/costed'
+import { unitCost } from '@/features/lines/linesAtCost'
 import type { GoodsBill } from '@/features/lines/definition'
 import { printedLine, type StorehouseNames } from '@/features/lines/printData'
 import { sumOfLines } from '@rules/bill/amounts'

@@ -4,7 +4,7 @@ import { writeSerials } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
 import { billTypes, carrierItems } from '@rules/bill/numbers'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
-import { carrierParts, exchangeParts, orderParts, type PartsWriter } from './forms'
+import { carrierParts, exchangeParts, orderParts, type PartsWriter } from './requestParts'
 
 /** The field names and fixed values of purchase and sales bills in requests and replies, by type of bill. */
 

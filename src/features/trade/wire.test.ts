@@ -1,5 +1,5 @@
 import { record, records, type Wire } from '@/features/bill/wire'
-import { changeLine } from '@/features/lines/lines'
+import { changeLine } from '@/features/lines/billLine'
 import { storage } from '@/platform/storage'
 import { beforeEach, expect, test } from 'vitest'
 import { readTrade, writeTrade } from './wire'

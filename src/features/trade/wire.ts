@@ -17,7 +17,7 @@ import { billAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import type { BillLine, Consent, TradeBill } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
-import { readLogistics } from './forms'
+import { readLogistics } from './requestParts'
 import { tradeFormats } from './formats'
 
 /** Reads purchase and sales bills from replies, and writes them into requests. */

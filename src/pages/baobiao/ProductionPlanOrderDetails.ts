@@ -1,4 +1,4 @@
-import { fetchHead } from '@/features/documents/fetched'
+import { fetchHead } from '@/features/documents/readHeads'
 import { columns, extensions } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
 import { billTypes } from '@rules/bill/numbers'

@@ -1,5 +1,5 @@
-import { materialBill } from '@/features/documents/fetched'
-import { productionHead } from '@/features/documents/heads'
+import { materialBill } from '@/features/documents/readHeads'
+import { productionHead } from '@/features/documents/headColumns'
 import { detailPage } from '@/features/report/detail'
 import { billTypes } from '@rules/bill/numbers'
 

@@ -1,5 +1,5 @@
 import { billDetail } from '@/features/documents/billDetail'
-import { purchaseHead } from '@/features/documents/heads'
+import { purchaseHead } from '@/features/documents/headColumns'
 import { billTypes } from '@rules/bill/numbers'
 
 export default billDetail({

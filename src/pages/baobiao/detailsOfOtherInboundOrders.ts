@@ -1,5 +1,5 @@
 import { billDetail } from '@/features/documents/billDetail'
-import { otherHead } from '@/features/documents/heads'
+import { otherHead } from '@/features/documents/headColumns'
 import { billTypes } from '@rules/bill/numbers'
 
 export default billDetail({

@@ -1,3 +1,3 @@
-import { inbound, otherStatisticsRow } from '@/features/report/families/otherMoves'
+import { inbound, otherStatisticsRow } from '@/features/report/families/otherInOut'
 
 export default otherStatisticsRow(inbound)

@@ -1,3 +1,3 @@
-import { otherStatisticsRow, outbound } from '@/features/report/families/otherMoves'
+import { otherStatisticsRow, outbound } from '@/features/report/families/otherInOut'
 
 export default otherStatisticsRow(outbound)

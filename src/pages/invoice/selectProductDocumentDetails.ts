@@ -1,4 +1,4 @@
-import { purchaseFacts, saleFacts } from '@/features/documents/heads'
+import { purchaseFacts, saleFacts } from '@/features/documents/headColumns'
 import { columns } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
 import { invoiceSides } from '@rules/bill/invoice'

@@ -1,5 +1,5 @@
 import { total, twoPlaces } from '@/features/print/figures'
-import { receiptEnd, inHeadFont, receiptStart, remark, selectedEntryLines } from '@/features/print/receipt/blocks'
+import { receiptEnd, inHeadFont, receiptStart, remark, selectedEntryLines } from '@/features/print/receipt/receiptParts'
 import { goodsTable, onScreen, type Wording } from '@/features/print/receipt/goodsTable'
 import { previewPage } from '@/features/print/receipt/preview'
 import { divider } from '@/features/print/receipt/rows'

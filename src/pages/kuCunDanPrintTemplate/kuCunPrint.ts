@@ -14,7 +14,7 @@ import {
   receiptStart,
   textOr,
   remarkOrBlank,
-} from '@/features/print/receipt/blocks'
+} from '@/features/print/receipt/receiptParts'
 import { goodsTable, onPaper, type GoodsTable, type Wording } from '@/features/print/receipt/goodsTable'
 import { receiptWriter } from '@/features/print/receipt/paper'
 import { bold, divider, text, when } from '@/features/print/receipt/rows'

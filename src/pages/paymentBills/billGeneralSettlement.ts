@@ -1,4 +1,4 @@
-import { feePage } from '@/features/money/pages'
+import { feePage } from '@/features/money/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 

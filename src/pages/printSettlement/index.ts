@@ -7,7 +7,7 @@ import {
   receiptStart,
   selectedEntryLines,
   selectedRemark,
-} from '@/features/print/receipt/blocks'
+} from '@/features/print/receipt/receiptParts'
 import { previewPage } from '@/features/print/receipt/preview'
 import { bold, cells, divider, text, when } from '@/features/print/receipt/rows'
 import { selectedOf } from '@/features/print/template/template'

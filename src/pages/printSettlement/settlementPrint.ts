@@ -7,7 +7,7 @@ import {
   spread,
   selectedRemark,
   wideSpacing,
-} from '@/features/print/receipt/blocks'
+} from '@/features/print/receipt/receiptParts'
 import { receiptWriter } from '@/features/print/receipt/paper'
 import { bold, cells, inFont, divider, styled, text, when, type Stops } from '@/features/print/receipt/rows'
 import { entriesOf, selectedOf, type Template } from '@/features/print/template/template'

@@ -1,4 +1,4 @@
-import { receiptEnd, inHeadFont, textOr, remark, title, wideSpacing } from '@/features/print/receipt/blocks'
+import { receiptEnd, inHeadFont, textOr, remark, title, wideSpacing } from '@/features/print/receipt/receiptParts'
 import { receiptWriter } from '@/features/print/receipt/paper'
 import { bold, cells, divider, styled, text, when, type Stops } from '@/features/print/receipt/rows'
 import { entriesOf, type Template } from '@/features/print/template/template'

@@ -6,7 +6,7 @@ import {
   receiptStart,
   remark,
   selectedEntryLines,
-} from '@/features/print/receipt/blocks'
+} from '@/features/print/receipt/receiptParts'
 import { previewPage } from '@/features/print/receipt/preview'
 import { bold, cells, divider, text, when } from '@/features/print/receipt/rows'
 import { selectedOf, shownColumns } from '@/features/print/template/template'

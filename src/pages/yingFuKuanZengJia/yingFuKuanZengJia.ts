@@ -1,4 +1,4 @@
-import { debtPage } from '@/features/money/pages'
+import { debtPage } from '@/features/money/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 

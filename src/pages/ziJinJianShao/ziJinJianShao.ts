@@ -1,4 +1,4 @@
-import { fundsPage } from '@/features/money/pages'
+import { fundsPage } from '@/features/money/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 

@@ -1,4 +1,4 @@
-import type { Field, Picker } from '@/features/record/kind'
+import type { Field, Picker } from '@/features/record/recordKind'
 import { natures } from '@rules/goods/choices'
 
 const category: Picker = {

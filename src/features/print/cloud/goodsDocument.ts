@@ -1,7 +1,7 @@
 import type { CloudTemplate, Fields } from '@rules/print/cloudTemplate'
 import { among, exchangeTypes, invoiceTypes } from '@rules/print/types'
 import { asText } from '../figures'
-import { cloudDocument, codes, border, font, item, items, logo, titles, type Item } from './frame'
+import { cloudDocument, codes, border, font, item, items, logo, titles, type Item } from './documentParts'
 import { goodsTable } from './goodsTable'
 import { box, px, tag } from './markup'
 

@@ -3,7 +3,7 @@ import type { CloudColumn, CloudTemplate, Fields } from '@rules/print/cloudTempl
 import { among, exchangeTypes } from '@rules/print/types'
 import { isHidden, sumOf, formatUnlessHidden } from '../figures'
 import { capitalWords } from './capitals'
-import { cell, visibleColumns, table } from './frame'
+import { cell, visibleColumns, table } from './documentParts'
 import { tag } from './markup'
 import { amountText, figureOf, quantityText } from './printData'
 

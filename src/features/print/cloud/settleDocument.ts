@@ -19,7 +19,7 @@ import {
   weight,
   widthOf,
   type Item,
-} from './frame'
+} from './documentParts'
 import { box, px, tag } from './markup'
 import { amountText } from './printData'
 

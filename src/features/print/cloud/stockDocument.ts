@@ -15,7 +15,7 @@ import {
   titleRowStyle,
   weight,
   widthOf,
-} from './frame'
+} from './documentParts'
 import { box, px, tag } from './markup'
 import { amountText, quantityText } from './printData'
 

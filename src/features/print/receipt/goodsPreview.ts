@@ -1,6 +1,6 @@
 import type { Fields } from '@rules/print/cloudTemplate'
 import type { Template } from '../template/template'
-import { receiptEnd, inHeadFont, receiptStart, selectedEntryLines, selectedRemark } from './blocks'
+import { receiptEnd, inHeadFont, receiptStart, selectedEntryLines, selectedRemark } from './receiptParts'
 import { divider, type Row } from './rows'
 
 /** The preview of a sales or production bill. `goods` are the rows of its goods table. */

@@ -3,7 +3,7 @@ import type { ColumnEntry, FieldEntry } from '@rules/print/fieldTable'
 import { asText, total, twoPlaces, formatUnlessHidden, type Format } from '../figures'
 import { linesOf, type PrintData } from '../printedBill'
 import { selectedOf, shownColumns, type Template } from '../template/template'
-import { textOr } from './blocks'
+import { textOr } from './receiptParts'
 import { bold, cells, divider, tab, text, when, type Row } from './rows'
 
 /** Functions for the texts in the goods table of a receipt. */

@@ -9,8 +9,8 @@ import {
   inHeadFont,
   notes,
   receiptStart,
-} from './blocks'
-import { tradeReceiptEnd, type LabelledLine } from './blocks'
+} from './receiptParts'
+import { tradeReceiptEnd, type LabelledLine } from './receiptParts'
 import { divider, type Layout } from './rows'
 
 /** What differs between the receipts of sales and purchases. */

@@ -7,7 +7,7 @@ import {
   inHeadFont,
   receiptStart,
   tradeReceiptEnd,
-} from '@/features/print/receipt/blocks'
+} from '@/features/print/receipt/receiptParts'
 import { goodsTable, onPaper, summing } from '@/features/print/receipt/goodsTable'
 import { receiptWriter } from '@/features/print/receipt/paper'
 import { divider } from '@/features/print/receipt/rows'

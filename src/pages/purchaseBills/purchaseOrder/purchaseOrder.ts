@@ -4,7 +4,7 @@ import type { TradeDefinition } from '@/features/trade/definition'
 import { orderedGoods } from '@/features/trade/lists'
 import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
 import { deliveries, receipts, salesOrders } from '@/features/trade/sources'
-import { tradeBill } from '@/features/trade/tradeBill'
+import { tradeBill } from '@/features/trade/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, refusalCodes } from '@rules/bill/numbers'
 

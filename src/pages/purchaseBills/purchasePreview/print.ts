@@ -1,5 +1,5 @@
 import { hasTwoLists, linesOf, type PrintData } from '@/features/print/printedBill'
-import { labelledLine, handler, textOr } from '@/features/print/receipt/blocks'
+import { labelledLine, handler, textOr } from '@/features/print/receipt/receiptParts'
 import { goodsTable, onPaper, type Wording } from '@/features/print/receipt/goodsTable'
 import { papers, receiptWriter } from '@/features/print/receipt/paper'
 import { inFont, divider, text } from '@/features/print/receipt/rows'

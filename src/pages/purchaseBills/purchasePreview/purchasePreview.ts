@@ -10,7 +10,7 @@ import {
   printTime,
   selectedEntryLines,
   selectedRemark,
-} from '@/features/print/receipt/blocks'
+} from '@/features/print/receipt/receiptParts'
 import { goodsTable, onScreen, type GoodsTable, type Wording } from '@/features/print/receipt/goodsTable'
 import { previewPage } from '@/features/print/receipt/preview'
 import { divider, styled, text, when } from '@/features/print/receipt/rows'

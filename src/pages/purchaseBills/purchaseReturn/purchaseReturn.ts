@@ -1,7 +1,7 @@
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
 import { outgoingGoods } from '@/features/trade/lists'
 import { purchaseOrders, receipts, openOrFullQuantity } from '@/features/trade/sources'
-import { tradeBill } from '@/features/trade/tradeBill'
+import { tradeBill } from '@/features/trade/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 

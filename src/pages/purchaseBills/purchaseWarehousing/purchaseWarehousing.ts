@@ -3,7 +3,7 @@ import type { TradeDefinition } from '@/features/trade/definition'
 import { incomingGoods } from '@/features/trade/lists'
 import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
 import { deliveries, purchaseOrders, receipts, openOrFullQuantity } from '@/features/trade/sources'
-import { tradeBill } from '@/features/trade/tradeBill'
+import { tradeBill } from '@/features/trade/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 

@@ -1,5 +1,5 @@
 import { hasTwoLists, type PrintData } from '@/features/print/printedBill'
-import { labelledLine, handler } from '@/features/print/receipt/blocks'
+import { labelledLine, handler } from '@/features/print/receipt/receiptParts'
 import { goodsTable, onPaper } from '@/features/print/receipt/goodsTable'
 import { receiptWriter } from '@/features/print/receipt/paper'
 import { divider } from '@/features/print/receipt/rows'

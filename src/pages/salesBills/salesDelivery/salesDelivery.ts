@@ -3,7 +3,7 @@ import DeliveryBill from '@/features/trade/DeliveryBill.vue'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { deliveredGoods } from '@/features/trade/lists'
 import { receipts, salesOrders, transfers, openQuantityOnly } from '@/features/trade/sources'
-import { tradeBill } from '@/features/trade/tradeBill'
+import { tradeBill } from '@/features/trade/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 

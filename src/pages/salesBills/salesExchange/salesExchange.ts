@@ -1,7 +1,7 @@
 import { differenceChecks, exchangeChecks } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { exchangedGoods } from '@/features/trade/lists'
-import { tradeBill } from '@/features/trade/tradeBill'
+import { tradeBill } from '@/features/trade/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 

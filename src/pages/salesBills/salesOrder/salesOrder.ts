@@ -3,7 +3,7 @@ import { depositChecks } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { orderedGoods } from '@/features/trade/lists'
 import { deliveries, purchaseOrders, receipts } from '@/features/trade/sources'
-import { tradeBill } from '@/features/trade/tradeBill'
+import { tradeBill } from '@/features/trade/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 

@@ -2,7 +2,7 @@ import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks
 import type { TradeDefinition } from '@/features/trade/definition'
 import { incomingGoods } from '@/features/trade/lists'
 import { deliveries, openOrFullQuantity } from '@/features/trade/sources'
-import { tradeBill } from '@/features/trade/tradeBill'
+import { tradeBill } from '@/features/trade/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 

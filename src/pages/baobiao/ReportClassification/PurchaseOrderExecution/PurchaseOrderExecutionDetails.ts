@@ -1,5 +1,5 @@
 import { executionColumns } from '@/features/execution/executionReport'
-import { purchaseOrders } from '@/features/execution/sides'
+import { purchaseOrders } from '@/features/execution/orderSides'
 import { closeButton, detailPage } from '@/features/report/detail'
 import { receiptButton } from '@/features/report/families/receiptButton'
 

@@ -1,6 +1,6 @@
 import { deliveryButton } from '@/features/execution/delivery'
 import { executionColumns } from '@/features/execution/executionReport'
-import { salesOrders } from '@/features/execution/sides'
+import { salesOrders } from '@/features/execution/orderSides'
 import { closeButton, detailPage } from '@/features/report/detail'
 
 export default detailPage({

@@ -1,3 +1,3 @@
-import { inbound, otherStatistics } from '@/features/report/families/otherMoves'
+import { inbound, otherStatistics } from '@/features/report/families/otherInOut'
 
 export default otherStatistics(inbound)

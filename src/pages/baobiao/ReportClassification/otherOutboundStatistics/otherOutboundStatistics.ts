@@ -1,3 +1,3 @@
-import { otherStatistics, outbound } from '@/features/report/families/otherMoves'
+import { otherStatistics, outbound } from '@/features/report/families/otherInOut'
 
 export default otherStatistics(outbound)

@@ -1,10 +1,10 @@
 import type { BillEditor } from '@/features/bill/editor'
 import type { BillLine } from '@rules/bill/types'
 import { expect, test } from 'vitest'
-import { useLineChoices } from './choices'
+import { useLineChoices } from './unitAndStorehouse'
 import type { GoodsBill } from './definition'
 import type { LineState } from './lineState'
-import { defaultPricesInUnit } from './lines'
+import { defaultPricesInUnit } from './billLine'
 
 test.each([
   [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inactiveStatus, statesOf } from './standing'
+import { inactiveStatus, statesOf } from './inactiveBills'
 
 test.for([
   [{ orderStatus_dictText: '已审核' }, ['未结销', '已审核'], ['未结销', '已审核'], ''],

@@ -1,25 +1,25 @@
-import type { RecognisedRow } from '@rules/order'
+import type { RecognisedRow } from '@rules/recognisedOrder'
 import { goodsMatcher, type Matcher } from './matching'
-import { figure, withLengthsWritten } from './figures'
-import { masker } from './names'
+import { figure, withLengthsWritten } from './numerals'
+import { masker } from './nameMasking'
 import { rowReader } from './rows'
 import { inSimplified } from './simplified'
 import { cellsOf, columnsOf, tableRow, type Column } from './table'
-import { withoutIrrelevantText } from './talk'
+import { withoutIrrelevantText } from './irrelevantText'
 import { tokenizer, unitPattern } from './tokens'
 import { varietiesOf } from './varieties'
 
 /**
  * Reads the rows of an order from free text, such as a chat message. The steps, each in its own file:
  * - `table.ts` reads lines under a row of headings; all other lines go through the following steps.
- * - `names.ts` replaces each name of the book's goods by one placeholder character.
- * - `talk.ts` removes telephone numbers, addresses, dates, totals and who is speaking.
+ * - `nameMasking.ts` replaces each name of the book's goods by one placeholder character.
+ * - `irrelevantText.ts` removes telephone numbers, addresses, dates, totals and who is speaking.
  * - `tokens.ts` splits the text into words, numbers, prices, remarks and separators.
  * - `spans.ts` decides which tokens are the name and which the quantity of a row.
  * - `rows.ts` builds the rows, and applies prices, remarks and corrections to them.
  *
  * `matching.ts` finds the goods that a name means, `varieties.ts` completes names that are shortened to a colour or
- * size, and `wording.ts` strips the filler words around a name.
+ * size, and `fillerWords.ts` strips the filler words around a name.
  */
 
 /** The names of the book's goods and units. */

@@ -1,4 +1,4 @@
-import { figure } from './figures'
+import { figure } from './numerals'
 
 /** Removes telephone numbers, addresses, names of people, dates and totals from an order. */
 

@@ -1,8 +1,8 @@
-import { unitFields, pricesInUnit } from '@rules/bill/pieces'
+import { unitFields, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import { changeLine, changePrice, setPieces, reduceToStock, pickedPricesInUnit, defaultPricesInUnit } from './lines'
+import { changeLine, changePrice, setPieces, reduceToStock, pickedPricesInUnit, defaultPricesInUnit } from './billLine'
 import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>

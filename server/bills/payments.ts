@@ -2,7 +2,7 @@ import type { AccountShare } from '@rules/bill/types'
 import { Refusal } from '../core/api'
 import { field } from '../core/input'
 import type { Entry } from '../ledger/entries'
-import { toUnits } from '../ledger/figures'
+import { toUnits } from '../ledger/units'
 import { accountName, moneyAccounts } from '../records/moneyAccounts'
 import { withDictText, nestedRecord, type Mask } from './head'
 

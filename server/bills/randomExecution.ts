@@ -1,10 +1,10 @@
 import { billGroups, billTypes, executedBy } from '@rules/bill/numbers'
-import { unitFields, openPart, toBasicUnits, pricesInUnit } from '@rules/bill/pieces'
+import { unitFields, openPart, toBasicUnits, pricesInUnit } from '@rules/bill/lineQuantities'
 import { billStatus, execution, type BillLine, type Side, type TradeBill } from '@rules/bill/types'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
-import { toUnits } from '../ledger/figures'
+import { toUnits } from '../ledger/units'
 import { goods, type StoredGoods } from '../records/goods'
-import { progressIn, waitingBills } from './calls'
+import { progressIn, waitingBills } from './execution'
 import type { RandomChoices } from './randomFamily'
 import { bills, type StoredBill } from './store'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { adjust, adjustable, faultOf, firstAdjustments, modes, type Adjustment } from './adjust'
+import { adjust, adjustable, faultOf, firstAdjustments, modes, type Adjustment } from './batchPrices'
 
 const goods = { id: 'g1', goodsName: '扳手', retailPrice: '12.30', presetPriceOne: 10, presetPriceTwo: '' }
 

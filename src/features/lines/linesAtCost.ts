@@ -1,6 +1,6 @@
 import { getBasicUnitId } from '@rules/goods/goodsLine'
 import { figure, withoutFields, text, type Wire } from '@/features/bill/wire'
-import { priceLine } from '@/features/goods/line'
+import { priceLine } from '@/features/goods/pickedLine'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'

@@ -2,7 +2,7 @@ import { defineComponent, h, type Component } from 'vue'
 import AdjustedAccount from './AdjustedAccount.vue'
 import AdjustedPartner from './AdjustedPartner.vue'
 import BalanceBill from './BalanceBill.vue'
-import { ofAccount, ofPartner, type BalanceKind, type BalanceOwner } from './balances'
+import { ofAccount, ofPartner, type BalanceKind, type BalanceOwner } from './adjustments'
 import FeeBill from './FeeBill.vue'
 import type { FeeKind } from './fees'
 

@@ -1,4 +1,4 @@
-import { placeholder } from './names'
+import { placeholder } from './nameMasking'
 
 /** Recognises the filler words that people write around the name of a goods, such as 老板，给我来…吧，谢谢. */
 

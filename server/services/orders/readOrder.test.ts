@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { moneyOf, valueOf } from './figures'
+import { moneyOf, valueOf } from './numerals'
 import { textOf, type Piece } from './layout'
 import { candidateFinder } from './matching'
-import { restoreBlanks } from './names'
-import { readOrder } from './reading'
+import { restoreBlanks } from './nameMasking'
+import { readOrder } from './readOrder'
 
 const names = [
   ...[

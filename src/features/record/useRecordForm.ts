@@ -1,7 +1,7 @@
 import type { Reply } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { confirms, withLoading } from '@/platform/dialogs'
-import { randomKey } from '@/platform/names'
+import { randomKey } from '@/platform/randomKey'
 import { guardForm } from '@/platform/unsaved'
 import { computed, reactive, ref, type Ref } from 'vue'
 import { mayChange, type Guarded } from './rights'
