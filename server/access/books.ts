@@ -8,6 +8,7 @@ import {
   currentBookId,
   faultOfData,
   isClosed,
+  refuseIfClosed,
   removeBookData,
   withinBook,
 } from '../core/database'
@@ -144,8 +145,12 @@ export function membership(userId: string, bookId: unknown) {
   return member?.isAllowLogin === 1 && member.isResign !== 1 && isConfirmed ? member : undefined
 }
 
-/** An account book or, if its database cannot be read, the company data with the reason in `fault`. */
+/**
+ * An account book or, if its database cannot be read, the company data with the reason in `fault`. While a book is being
+ * reset or restored it has no fault: users would be told to leave or to delete it.
+ */
 function bookOrFault(id: string): Book & { fault?: string } {
+  if (isClosed(id)) return books.get(id)!
   try {
     return withinBook(id, currentBook)
   } catch (error) {
@@ -155,16 +160,12 @@ function bookOrFault(id: string): Book & { fault?: string } {
   }
 }
 
-export const isReadable = (bookId: string) => !bookOrFault(bookId).fault
+export const isReadable = (bookId: string) => !isClosed(bookId) && !bookOrFault(bookId).fault
 
-/**
- * The membership in the account book that the user last worked in, if he still may and its data can be read. A book that
- * is being reset stays the one in use, or the phones of its members would sign them out.
- */
+/** The membership in the account book that the user last worked in, if he still may and its data has no fault. */
 export function membershipInUse({ id, accountBookId }: User & Stored) {
   const member = membership(id, accountBookId)
-  const usable = member && (isClosed(member.hmxAccountBookId) || isReadable(member.hmxAccountBookId))
-  return usable ? member : undefined
+  return member && !bookOrFault(member.hmxAccountBookId).fault ? member : undefined
 }
 
 /** All account books that the user may work in, each with whether he is its owner. */
@@ -261,6 +262,7 @@ export function leaveBook(member: Member & Stored): void {
     return updateLeftUser(member)
   }
   const bookId = currentBookId()
+  refuseIfClosed(bookId)
   members.find().forEach(removeMember)
   roles.remove({})
   books.remove({ id: bookId })

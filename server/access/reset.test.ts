@@ -111,6 +111,9 @@ test('during a reset or restore, requests to the account book are refused, and t
     await expect(change()).rejects.toThrow('账套正在重置或恢复')
     // If this were empty, phones would sign their users out.
     expect(await shop.ask(`GET ${using}/getByUserId/${shop.call.user.id}`)).toMatchObject({ accountBookId: shop.id })
+    const books = await shop.ask(`GET /accountbookinfo/hmxAccountBook/getAccountBookByUserId/${shop.call.user.id}`)
+    expect(books.map(({ fault }: { fault?: string }) => fault)).toEqual([undefined, undefined])
+    await expect(shop.ask('POST /accountbookinfo/hmxAccountBook/exitAccountBook')).rejects.toThrow('账套正在重置或恢复')
     expect(await shop.ask(partners, { accountBookId: other.id })).toEqual([])
     goOn()
     vi.restoreAllMocks()

@@ -99,6 +99,10 @@ export function createBookData(id: string): void {
 /** Whether an account book is being reset or restored, and so refuses all requests for some seconds. */
 export const isClosed = (bookId: string) => closedBooks.has(bookId)
 
+export function refuseIfClosed(bookId: string): void {
+  if (isClosed(bookId)) throw new Refusal('账套正在重置或恢复，请稍后再试')
+}
+
 export function currentBookId(): string {
   if (!currentId) throw new Error('No account book has been entered')
   return currentId
@@ -106,7 +110,7 @@ export function currentBookId(): string {
 
 function currentBook(): Connection {
   const id = currentBookId()
-  if (isClosed(id)) throw new Refusal('账套正在重置或恢复，请稍后再试')
+  refuseIfClosed(id)
   if (!openBooks.has(id)) {
     // SQLite would create a missing file, and the book would look new and empty.
     if (!folder || !statSync(bookFile(id), { throwIfNoEntry: false })?.size)

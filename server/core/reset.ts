@@ -1,4 +1,4 @@
-import { open, rm } from 'node:fs/promises'
+import { open, rename, rm } from 'node:fs/promises'
 import { fileInBook, inBackground, sql, withinBackup } from './database'
 
 /** Backing up, emptying and restoring the current account book. */
@@ -24,17 +24,24 @@ async function flush(path: string): Promise<void> {
   await file.sync().finally(() => file.close())
 }
 
+const remove = (files: string[]) => Promise.all(files.map((file) => rm(file, { force: true })))
+
 /** Backs up the book to a file beside it. Then `finish` gets its name; if it fails, the backup is deleted. */
 export async function withBackup<T>(purpose: string, finish: (name: string) => T): Promise<T> {
   const name = `${purpose}-${Date.now()}.db`
   const backupFile = fileInBook(name)
+  // If the server stops meanwhile, this file remains until the next backup.
+  const unfinished = fileInBook('unfinished-backup.db')
+  async function write(run: (statements: string) => Promise<void>) {
+    await remove([unfinished, `${unfinished}-journal`])
+    await run(`VACUUM INTO ${quoted(unfinished)}`)
+    await flush(unfinished)
+    await rename(unfinished, backupFile)
+  }
   try {
-    return await inBackground(
-      (run) => run(`VACUUM INTO ${quoted(backupFile)}`).then(() => flush(backupFile)),
-      () => finish(name),
-    )
+    return await inBackground(write, () => finish(name))
   } catch (error) {
-    for (const file of [backupFile, `${backupFile}-journal`]) await rm(file, { force: true })
+    await remove([unfinished, `${unfinished}-journal`, backupFile])
     throw error
   }
 }
