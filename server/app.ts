@@ -8,7 +8,7 @@ import { requireRight } from './access/operations'
 import { sessionBook, signedInUser, signedOut } from './access/users'
 import { workFor } from './access/requestTransaction'
 import { Refusal, Success, type Call, type Route, type Routes } from './core/api'
-import { faultOfData, withinBook } from './core/database'
+import { faultOfData, untilOpen, withinBook } from './core/database'
 import { filesFolder } from './core/files'
 import { readRequest } from './requests'
 
@@ -53,8 +53,15 @@ function memberFor(context: Context, { user, token, data }: Call) {
   return member
 }
 
-function answer(context: Context, route: Route, call: Call) {
+/** Waits while the account book of a request is being reset or restored, which takes some seconds. */
+async function waitForBook(context: Context, { access }: Route, call: Call): Promise<void> {
+  if (access === 'book') await untilOpen(memberFor(context, call).hmxAccountBookId)
+  else if (access === 'user') await untilOpen(call.user.accountBookId ?? '')
+}
+
+async function answer(context: Context, route: Route, call: Call) {
   const { access, right } = route
+  await waitForBook(context, route, call)
   if (access === 'book' || access === 'member') call.member = memberFor(context, call)
   return workFor(call, () => {
     if (access === 'book') call.book = currentBook()

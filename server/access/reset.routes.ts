@@ -1,5 +1,5 @@
 import type { Menu } from '@rules/menus'
-import { allowedIf, Refusal, Success, text, type Call, type Routes } from '../core/api'
+import { Refusal, Success, text, type Answer, type Call, type Route, type Routes } from '../core/api'
 import { sql, withinBook } from '../core/database'
 import { emptyBook, restoreBook, withBackup } from '../core/reset'
 import { createFirstRecords } from '../records/newBook'
@@ -12,22 +12,25 @@ import { workFor } from './requestTransaction'
 
 const path = '/sysConfig/systemReset'
 
-const ownerWith =
-  (menu: Menu) =>
-  ({ member }: Call) =>
-    member.isLeader === 1 && may(member, menu, 'view')
+/** Access `member`, so that these do not wait for a reset that is still running: a second one is refused. */
+const forOwner = (menu: Menu, answer: Answer): Route => ({
+  access: 'member',
+  right: ({ member }) => member.isLeader === 1 && may(member, menu, 'view'),
+  answer,
+})
 
 async function reset(call: Call) {
   if (!(await isPassword(call.user, text(call.data.password)))) throw new Refusal('密码不正确！')
   noteOperation(call, { object: '账套', type: '重置' })
   const emptyAndRefill = (copyBeforeReset: string) =>
-    workFor(call, () => {
+    // Without the token, because the owner may have signed out since.
+    workFor({ ...call, token: '' }, () => {
       emptyBook()
       changeBookState({ copyBeforeReset })
       createFirstRecords(call.user.phone)
       return new Success('重置成功')
     })
-  return withinBook(call.book.id, () => withBackup('before-reset', emptyAndRefill))
+  return withinBook(call.member.hmxAccountBookId, () => withBackup('before-reset', emptyAndRefill))
 }
 
 function restorableCopy(): string {
@@ -45,7 +48,7 @@ const restore = (call: Call) =>
   })
 
 export default {
-  [`POST ${path}/setSystemReset`]: allowedIf(ownerWith('系统重置'), reset),
-  [`GET ${path}/checkIfCanSystemRestored`]: allowedIf(ownerWith('系统恢复'), () => Boolean(restorableCopy())),
-  [`GET ${path}/systemRestored`]: allowedIf(ownerWith('系统恢复'), restore),
+  [`POST ${path}/setSystemReset`]: forOwner('系统重置', reset),
+  [`GET ${path}/checkIfCanSystemRestored`]: forOwner('系统恢复', () => Boolean(restorableCopy())),
+  [`GET ${path}/systemRestored`]: forOwner('系统恢复', restore),
 } satisfies Routes

@@ -91,13 +91,16 @@ test('a full disk is reported, and after any number of failures a restore succee
   expect(contents()).toEqual(before)
 })
 
-test('during a reset or restore, requests to the account book are refused, and those to others are answered', async () => {
+test('requests wait for a reset or restore of their account book, and those to other books are answered', async () => {
   const before = contents()
   const other = await shop.ask('POST /accountbookinfo/hmxAccountBook/add', { companyName: '分店' })
+  await shop.ask('POST /accountbookusing/hmxAccountBookUserUsing/updateByUserId', { accountBookId: other.id })
   const partners = 'GET /hmxCompany/hmxCompany/listNoPage'
-  const using = '/accountbookusing/hmxAccountBookUserUsing'
-  await shop.ask(`POST ${using}/updateByUserId`)
-  for (const change of [reset, restore]) {
+  const bookList = `GET /accountbookinfo/hmxAccountBook/getAccountBookByUserId/${shop.call.user.id}`
+  for (const [change, expected] of [
+    [reset, 0],
+    [restore, 1],
+  ] as const) {
     let goOn = () => {}
     const started = new Promise<void>((resolve) =>
       beforeBackgroundWork(() => {
@@ -107,17 +110,16 @@ test('during a reset or restore, requests to the account book are refused, and t
     )
     const changing = change()
     await started
-    await expect(shop.ask(partners)).rejects.toThrow('账套正在重置或恢复')
+    const waiting = shop.ask(partners)
     await expect(change()).rejects.toThrow('账套正在重置或恢复')
-    // If this were empty, phones would sign their users out.
-    expect(await shop.ask(`GET ${using}/getByUserId/${shop.call.user.id}`)).toMatchObject({ accountBookId: shop.id })
-    const books = await shop.ask(`GET /accountbookinfo/hmxAccountBook/getAccountBookByUserId/${shop.call.user.id}`)
-    expect(books.map(({ fault }: { fault?: string }) => fault)).toEqual([undefined, undefined])
     await expect(shop.ask('POST /accountbookinfo/hmxAccountBook/exitAccountBook')).rejects.toThrow('账套正在重置或恢复')
     expect(await shop.ask(partners, { accountBookId: other.id })).toEqual([])
+    // With a fault, the phone would offer to delete the book.
+    expect((await shop.ask(bookList)).map(({ fault }: { fault?: string }) => fault)).toEqual([undefined, undefined])
     goOn()
     vi.restoreAllMocks()
     await changing
+    expect(await waiting).toHaveLength(expected)
   }
   expect(contents()).toEqual(before)
 })

@@ -20,8 +20,8 @@ type Layout = (database: Database.Database) => void
 
 const layouts: Record<Scope, Layout[]> = { shared: [], book: [] }
 const openBooks = new Map<string, Connection>()
-/** The account books in which `inBackground` works. */
-const closedBooks = new Set<string>()
+/** The account books in which `inBackground` works, each with a promise that resolves when it is done. */
+const closedBooks = new Map<string, Promise<void>>()
 
 /** The data folder. Without one, all databases are in memory, as in tests. */
 let folder: string | undefined
@@ -96,8 +96,11 @@ export function createBookData(id: string): void {
   openBooks.set(id, connect('book', folder && bookFile(id)))
 }
 
-/** Whether an account book is being reset or restored, and so refuses all requests for some seconds. */
+/** Whether an account book is being reset or restored, and so cannot be used for some seconds. */
 export const isClosed = (bookId: string) => closedBooks.has(bookId)
+
+/** Resolves when an account book can be used again; undefined if it can be used now. */
+export const untilOpen = (bookId: string) => closedBooks.get(bookId)
 
 export function refuseIfClosed(bookId: string): void {
   if (isClosed(bookId)) throw new Refusal('账套正在重置或恢复，请稍后再试')
@@ -213,7 +216,7 @@ export function fileInBook(name: string): string {
 
 /**
  * Runs work that takes seconds in the current account book. Its SQL runs in another thread, so that the server goes on
- * answering. Requests to this book are refused meanwhile, and `finish` runs before any other of them.
+ * answering. The book is closed meanwhile, and `finish` runs before any request that waits for it.
  */
 export async function inBackground<T>(
   work: (run: (statements: string) => Promise<void>) => Promise<void>,
@@ -221,15 +224,18 @@ export async function inBackground<T>(
 ): Promise<T> {
   const [id, file] = [currentBookId(), fileInBook('book.db')]
   currentBook()
-  closedBooks.add(id)
+  let reopen = () => {}
+  closedBooks.set(id, new Promise<void>((resolve) => (reopen = resolve)))
   const database = new BackgroundDatabase(file, {})
   try {
-    await work((statements) => database.exec(statements))
+    await work((statements) => database.exec(statements)).finally(() => {
+      database.close()
+      closedBooks.delete(id)
+    })
+    return withinBook(id, finish)
   } finally {
-    database.close()
-    closedBooks.delete(id)
+    reopen()
   }
-  return withinBook(id, finish)
 }
 
 /** Runs a function with a backup of an account book. One from an older version of the server is migrated first. */

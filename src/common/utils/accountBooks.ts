@@ -10,14 +10,18 @@ import { getAccountBookId, setAccountBookId, setOpenAccountType, setSysConfig, t
 
 /** Entering, switching and leaving account books. */
 
-/** Reads and stores whether the user is the owner of the current account book. */
-export async function getIsLeader(): Promise<number> {
-  const { result } = await getAction<number>('/accountbookusing/hmxAccountBookUserUsing/getUserIsLeader', {
-    hmxAccountBookId: getAccountBookId(),
-    userId: storage.get('userId'),
-  })
+/** Reads and stores whether the user is the owner of the current account book. Undefined if the server refuses. */
+export async function getIsLeader(): Promise<number | undefined> {
+  const { success, message, result } = await getAction<number>(
+    '/accountbookusing/hmxAccountBookUserUsing/getUserIsLeader',
+    {
+      hmxAccountBookId: getAccountBookId(),
+      userId: storage.get('userId'),
+    },
+  )
   storage.set('isLeader', result || 0)
-  return result || 0
+  if (success) return result || 0
+  showToast(message)
 }
 
 export async function loadParameters(): Promise<void> {
