@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { Goods } from '@rules/goods/types'
 import { expect } from 'vitest'
 import { line } from '../server/testing'
@@ -53,7 +54,7 @@ const search = ({ page }: Phone) => page.getByPlaceholder('请输入单据编号
  * pages, to which later requests are added.
  */
 async function openDeliveries(phone: Phone, server: Server, total: number, size: number, refusedOnce?: number) {
-  const list = `${billKinds[6].path}/queryPageList`
+  const list = `${billKinds[billTypes.delivery].path}/queryPageList`
   const { call } = await connect(server)
   const [sample] = (await call<{ records: object[] }>('GET', list, { orderType: 6 })).records
   const bills = numbers(total).map((number) => ({ ...sample, id: String(number), billNumber: `#${number}号` }))
@@ -146,9 +147,13 @@ test('a line far down in a long bill can be changed and removed, and others can 
   )
   const head = { orderType: '6', hmxCompanyId: '1', hmxOutStorehouseId: '1', isReplacementOrder: '1' }
   const sent = { saleStorehouseOrderPage: { ...head, hmxSaleStorehouseOrderInfoList: lines } }
-  const saved = await call<{ saleStorehouseOrderPage: { id: string } }>('POST', `${billKinds[6].path}/add`, sent)
+  const saved = await call<{ saleStorehouseOrderPage: { id: string } }>(
+    'POST',
+    `${billKinds[billTypes.delivery].path}/add`,
+    sent,
+  )
   await phone.signIn()
-  await phone.open(billKinds[6].page.slice(1), { id: saved.saleStorehouseOrderPage.id })
+  await phone.open(billKinds[billTypes.delivery].page.slice(1), { id: saved.saleStorehouseOrderPage.id })
   const card = (quantity: number) => page.locator('article:visible', { hasText: `× ${quantity}.00` })
   const totalIs = (amount: string) => page.locator('.frame > footer:visible').getByText(amount).waitFor()
   await totalIs('5050.00')

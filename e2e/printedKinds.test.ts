@@ -1,6 +1,7 @@
 import { addDefaultTemplate } from '@/features/print/template/defaults'
 import { invoiceKinds } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { bill as fieldTables } from '@rules/print/fields'
 import { expect, vi } from 'vitest'
 import { BillPage } from './billPage'
@@ -11,19 +12,19 @@ import type { Server } from './server'
 
 /** One kind of bill for each way in which editors provide data for printing, and the label of its total on receipts. */
 const kinds: [kind: { page: string; menu: string }, amount?: string][] = [
-  [billKinds[2], '应付金额'],
-  [billKinds[8], '换货差额'],
-  [billKinds[9]],
-  [billKinds[12], '合计金额'],
-  [billKinds[13]],
-  [billKinds[26], '合计金额'],
-  [billKinds[14]],
-  [billKinds[22]],
-  [billKinds[27], '付出金额'],
-  [billKinds[35], '转出金额'],
+  [billKinds[billTypes.receipt], '应付金额'],
+  [billKinds[billTypes.salesExchange], '换货差额'],
+  [billKinds[billTypes.count]],
+  [billKinds[billTypes.transfer], '合计金额'],
+  [billKinds[billTypes.costAdjustment]],
+  [billKinds[billTypes.otherOut], '合计金额'],
+  [billKinds[billTypes.collection]],
+  [billKinds[billTypes.receivableLowered]],
+  [billKinds[billTypes.expense], '付出金额'],
+  [billKinds[billTypes.accountTransfer], '转出金额'],
   [invoiceKinds[1], '价税合计'],
 ]
-const receiptsOnly: typeof kinds = [[billKinds[36]], [billKinds[40]]]
+const receiptsOnly: typeof kinds = [[billKinds[billTypes.disassembly]], [billKinds[billTypes.finishedGoods]]]
 
 const figuresIn = (text: string) =>
   (text.replace(/@\d+|(?<=\d),(?=\d{3}\b)/g, '').match(/-?\d+(\.\d+)?/g) ?? []).map(Number)

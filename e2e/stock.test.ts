@@ -1,5 +1,6 @@
 import type { Goods } from '@rules/goods/types'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { expect } from 'vitest'
 import { BillPage, stockOf } from './billPage'
 import { connect } from './client'
@@ -56,7 +57,7 @@ test('a stock count changes the stock to the counted quantities', long, async ({
   await bill.press('关闭')
 
   await bill.choose('更多', '查看报溢单')
-  await phone.shows(billKinds[11].page.slice(1))
+  await phone.shows(billKinds[billTypes.overflow].page.slice(1))
   await page.locator('article:visible', { hasText: '× 3' }).waitFor()
   const now = await connect(server).then(({ call }) =>
     call('GET', '/hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId: '1' }),

@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { BillPage } from './billPage'
@@ -50,7 +51,10 @@ test('a bill stays in its account book when another tab switches to a different 
   const books = await call<{ id: string; companyName: string }[]>('GET', `${account}/getAccountBookByUserId/1`)
   const found = books.map(async ({ id, companyName }) => {
     const request = { accountBookId: id, orderType: 6, orderNumber: number }
-    return [companyName, (await call<{ total: number }>('GET', `${billKinds[6].path}/queryPageList`, request)).total]
+    return [
+      companyName,
+      (await call<{ total: number }>('GET', `${billKinds[billTypes.delivery].path}/queryPageList`, request)).total,
+    ]
   })
   expect(Object.fromEntries(await Promise.all(found))).toEqual({ [ownBook]: 1, [otherBook]: 0 })
 

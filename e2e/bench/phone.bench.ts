@@ -1,6 +1,7 @@
 import { expect } from 'vitest'
 import { delays } from '@/platform/timing'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { Goods } from '@rules/goods/types'
 import { line } from '../../server/testing'
 import { BillPage } from '../billPage'
@@ -154,7 +155,11 @@ test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, ser
   async function timeWith(lines: number): Promise<number> {
     const head = { orderType: '6', hmxCompanyId: '1', hmxOutStorehouseId: '1', isReplacementOrder: '1' }
     const sent = { saleStorehouseOrderPage: { ...head, hmxSaleStorehouseOrderInfoList: Array(lines).fill(service) } }
-    const saved = await call<{ saleStorehouseOrderPage: { id: string } }>('POST', `${billKinds[6].path}/add`, sent)
+    const saved = await call<{ saleStorehouseOrderPage: { id: string } }>(
+      'POST',
+      `${billKinds[billTypes.delivery].path}/add`,
+      sent,
+    )
     await slowPhone.open(salesDelivery, { id: saved.saleStorehouseOrderPage.id })
     await slowPhone.settles()
     await page.locator('article:visible').first().click()
@@ -182,9 +187,11 @@ test('one keystroke in a count of 2,000 goods', async ({ slowPhone, task }) => {
     hmxStorehouseId: '1',
     orderInfoList: Array.from({ length: 2000 }, countedLine),
   }
-  await page.route(`**${billKinds[9].path}/queryById*`, (route) => route.fulfill({ json: { code: 200, result } }))
+  await page.route(`**${billKinds[billTypes.count].path}/queryById*`, (route) =>
+    route.fulfill({ json: { code: 200, result } }),
+  )
   await slowPhone.signIn()
-  await slowPhone.open(billKinds[9].page.slice(1), { id: result.id })
+  await slowPhone.open(billKinds[billTypes.count].page.slice(1), { id: result.id })
   await page.locator('article:visible').nth(1).click()
   await slowPhone.settles()
   recordResult(task, await timeQuantity(page), 16, 'ms')
@@ -213,7 +220,7 @@ async function swipe(pixels: number) {
 const longList = test.extend('swipes', async ({ slowPhone, server }) => {
   const { page } = slowPhone
   const { call } = await connect(server)
-  const list = `${billKinds[6].path}/queryPageList`
+  const list = `${billKinds[billTypes.delivery].path}/queryPageList`
   const { records: sample } = await call<{ records: object[] }>('GET', list, { orderType: 6 })
   // Our own server returns such a list in pages, but other servers may return all of it.
   const records = Array.from({ length: 10_000 }, (_, id) => ({ ...sample[id % sample.length], id: String(id) }))
@@ -255,7 +262,7 @@ test('one amount typed among 2,000 open bills', async ({ slowPhone, task }) => {
   const result = Array.from({ length: 2000 }, (_, id) => ({ settlementOrderNumber: `XSCKD${id}`, surplusPrice: 99.5 }))
   await page.route('**/querySettlementOrderInfo*', (route) => route.fulfill({ json: { code: 200, result } }))
   await slowPhone.signIn()
-  await slowPhone.open(billKinds[14].page.slice(1))
+  await slowPhone.open(billKinds[billTypes.collection].page.slice(1))
   await new BillPage(slowPhone).choosePartner('客户', '滨江建筑劳务队')
   const amount = page.locator('article:visible input').first()
   let digit = 0

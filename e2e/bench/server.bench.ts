@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { billKinds } from '@rules/bill/kinds'
-import { commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Goods } from '@rules/goods/types'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
@@ -87,7 +87,7 @@ function addSales(goods: string): void {
   takeOut.run(toUnits(laterSales), laterSales * cost, goods)
 }
 
-const { path: receipts } = billKinds[2]
+const { path: receipts } = billKinds[billTypes.receipt]
 
 /** Provides the second of two receipts of a goods that was sold 50,000 times after them. */
 const testBusyGoods = test.extend('receipt', { scope: 'file' }, async ({ owner: { call } }) => {

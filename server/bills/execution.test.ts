@@ -12,11 +12,14 @@ test('an order shows its delivered and open quantities, and a delivery its retur
     shop.command(saved.id, commandCodes.audit)
     return saved
   }
-  audited(2, [line(nails, 100, 1, { side: 'in' }), line(screws, 100, 1, { side: 'in' })])
-  const order = audited(5, [line(nails, 3, 24, { side: 'none', unitScale: 12 }), line(screws, 5, 2, { side: 'none' })])
+  audited(billTypes.receipt, [line(nails, 100, 1, { side: 'in' }), line(screws, 100, 1, { side: 'in' })])
+  const order = audited(billTypes.salesOrder, [
+    line(nails, 3, 24, { side: 'none', unitScale: 12 }),
+    line(screws, 5, 2, { side: 'none' }),
+  ])
   const calling = (place: number) => ({ callDocumentId: order.lines[place].id, callDocumentType: '5' })
-  const first = audited(6, [line(nails, 12, 2, calling(0)), line(screws, 5, 2, calling(1))])
-  const second = audited(6, [line(nails, 6, 2, calling(0))])
+  const first = audited(billTypes.delivery, [line(nails, 12, 2, calling(0)), line(screws, 5, 2, calling(1))])
+  const second = audited(billTypes.delivery, [line(nails, 6, 2, calling(0))])
 
   const returned = { side: 'in', callDocumentId: first.lines[0].id, callDocumentType: '6' } as const
   const half = shop.save(billTypes.salesReturn, bill(customer, [line(nails, 4, 2, returned)]))

@@ -25,8 +25,13 @@ function business() {
 
 test('receipts are generated from the open lines of several orders, which are completed by their audit', async () => {
   const { shop, nails, audited, ordered } = business()
-  const [first, second] = [audited(1, [ordered(3, { unitScale: 12 })]), audited(1, [ordered(5)])]
-  audited(2, [line(nails, 12, 2, { side: 'in', callDocumentId: first.lines[0].id, callDocumentType: '1' })])
+  const [first, second] = [
+    audited(billTypes.purchaseOrder, [ordered(3, { unitScale: 12 })]),
+    audited(billTypes.purchaseOrder, [ordered(5)]),
+  ]
+  audited(billTypes.receipt, [
+    line(nails, 12, 2, { side: 'in', callDocumentId: first.lines[0].id, callDocumentType: '1' }),
+  ])
   const execution = async () =>
     (await shop.ask('GET /hmxPurchaseOrder/hmxPurchaseOrder/purchaseCount', { type: 4 })).records
   expect(await execution()).toMatchObject([
@@ -55,7 +60,7 @@ test('a generated bill gets its share of the rebate of the order', async () => {
   const order = shop.save(billTypes.purchaseOrder, bill(shop.addPartner('新街'), [ordered(3)], { rebate: 10 }))
   shop.command(order.id, commandCodes.audit)
   const calling = { side: 'in', callDocumentId: order.lines[0].id, callDocumentType: '1' } as const
-  audited(2, [line(nails, 1, 24, calling)])
+  audited(billTypes.receipt, [line(nails, 1, 24, calling)])
 
   expect(await shop.ask(receive, { purchaseOrderNumbers: order.orderNumber })).toMatchObject([
     { buyOrderPage: { allPrice: 48, rebatePrice: 6.67 } },
@@ -64,9 +69,11 @@ test('a generated bill gets its share of the rebate of the order', async () => {
 
 test('a generated receipt has exactly the rest of an order, even if a part was received in another unit', async () => {
   const { shop, nails, audited, ordered } = business()
-  const order = audited(1, [ordered(2, { unitScale: 12, salePrice: 100, discountUnitPrice: 100, taxUnitPrice: 100 })])
+  const order = audited(billTypes.purchaseOrder, [
+    ordered(2, { unitScale: 12, salePrice: 100, discountUnitPrice: 100, taxUnitPrice: 100 }),
+  ])
   const calling = { side: 'in', callDocumentId: order.lines[0].id, callDocumentType: '1' } as const
-  audited(2, [line(nails, 5, 8.33, calling)])
+  audited(billTypes.receipt, [line(nails, 5, 8.33, calling)])
 
   const [{ buyOrderPage }] = await shop.ask(receive, { purchaseOrderNumbers: order.orderNumber })
   expect(buyOrderPage).toMatchObject({ allPrice: 158.33, hmxBuyOrderInfoList: [{ number: 19, unitScale: 1 }] })
@@ -102,11 +109,11 @@ test('a generated receipt has only the open colours and sizes', async () => {
     specialFunctionSizeId: [small, large].join(),
   })
   const cell = (sizeId: string, number: number) => ({ goodsId: shirts, colorId: red, sizeId, number })
-  const order = audited(1, [
+  const order = audited(billTypes.purchaseOrder, [
     line(shirts, 7, 9, { side: 'none', attributeOrderInfoRequest: [cell(small, 3), cell(large, 4)] }),
   ])
   const calling = { side: 'in', callDocumentId: order.lines[0].id, callDocumentType: '1' } as const
-  audited(2, [line(shirts, 2, 9, { ...calling, attributeOrderInfoRequest: [cell(small, 2)] })])
+  audited(billTypes.receipt, [line(shirts, 2, 9, { ...calling, attributeOrderInfoRequest: [cell(small, 2)] })])
 
   const [{ buyOrderPage }] = await shop.ask(receive, { purchaseOrderNumbers: order.orderNumber })
   expect(bills.get<TradeBill>(buyOrderPage.id)!.lines[0].attributeOrderInfoRequest).toEqual([
@@ -117,16 +124,16 @@ test('a generated receipt has only the open colours and sizes', async () => {
 
 test('if one order of a request is refused, the reason is given and no bill is generated', async () => {
   const { shop, nails, saved, audited, ordered } = business()
-  audited(2, [line(nails, 10, 30, { side: 'in' })])
-  const [deliverable, waiting, terminated] = [1, 1, 1].map((number) => audited(5, [ordered(number)]))
+  audited(billTypes.receipt, [line(nails, 10, 30, { side: 'in' })])
+  const [deliverable, waiting, terminated] = [1, 1, 1].map((number) => audited(billTypes.salesOrder, [ordered(number)]))
   await shop.ask(deliver, { orderNumbers: waiting.orderNumber })
   shop.command(terminated.id, commandCodes.terminate)
 
   const cases: [{ orderNumber: string }, string][] = [
     [waiting, '已有待审核的销售出库单'],
     [terminated, '执行状态不是未完成'],
-    [saved(5, [ordered(1)]), '不是已审核状态'],
-    [audited(5, [ordered(50)]), '钉子库存不足'],
+    [saved(billTypes.salesOrder, [ordered(1)]), '不是已审核状态'],
+    [audited(billTypes.salesOrder, [ordered(50)]), '钉子库存不足'],
     [{ orderNumber: 'XSDD' }, '单据不存在'],
   ]
   for (const [{ orderNumber }, reason] of cases)
@@ -139,7 +146,7 @@ test('if one order of a request is refused, the reason is given and no bill is g
 test('a generated bill cannot be audited before its serial numbers have been entered', async () => {
   const { shop, audited } = business()
   const phones = shop.addGoods('手机', { specialFunctionType: '2' })
-  const { orderNumber } = audited(1, [line(phones, 2, 900, { side: 'none' })])
+  const { orderNumber } = audited(billTypes.purchaseOrder, [line(phones, 2, 900, { side: 'none' })])
   const [made] = await shop.ask(receive, { purchaseOrderNumbers: orderNumber })
   const { id, hmxBuyOrderInfoList } = made.buyOrderPage
   expect(hmxBuyOrderInfoList).toMatchObject([{ number: 2, serialNumberList: [] }])

@@ -49,7 +49,7 @@ const inProduction = () => fromUnits(balance('production', ''))
 async function audited(path: string, body: object, key?: string) {
   const saved = await shop.ask(`POST ${path}/add`, body)
   const head = key ? saved[key] : saved
-  await command(path, head.id, 5)
+  await command(path, head.id, commandCodes.audit)
   return head
 }
 
@@ -83,7 +83,7 @@ test('a plan that is picked and received in parts shows its progress in the unit
 
   const rest = await audited(receipts, received(line(table, 9, 50, ofPlan)), 'productReceiveOrderPage')
   expect(await progress()).toEqual([1, 3, 1, 4, 0])
-  await command(receipts, rest.id, 20)
+  await command(receipts, rest.id, commandCodes.reverse)
   expect(await progress()).toEqual([0, 3, 1, 1, 3])
   expect(findLedgerFaults()).toEqual([])
 })

@@ -1,4 +1,4 @@
-import { commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import type { Logistics, TradeBill } from '@rules/bill/types'
 import { balance, type Ledger } from '../ledger/entries'
@@ -95,7 +95,7 @@ test('a customer’s opening, deposit, delivery, return and prepayment are liste
 test('if two settlements together exceed a debt, the second is refused until the first is reversed', async () => {
   const { shop, partner, trade, save, command } = start()
   const receipt = trade(2, 100)
-  const [first, second] = [await save(15, '4', 70, [70]), await save(15, '4', 60, [60])]
+  const [first, second] = [await save(billTypes.payment, '4', 70, [70]), await save(billTypes.payment, '4', 60, [60])]
   const verdicts = await Promise.all([first, second].map(({ id }) => shop.send(`GET ${path}/verify`, { id })))
   expect(verdicts.map(({ success }) => success)).toEqual([true, false])
   expect(verdicts[1].message).toBe(`单据${receipt.orderNumber}的本次核销金额超出了未结金额`)

@@ -17,7 +17,7 @@ function business() {
   return { shop, partner, nails, receive, add }
 }
 
-const transfers = `GET ${billKinds[12].path}`
+const transfers = `GET ${billKinds[billTypes.transfer].path}`
 
 test('the lines of transfers are listed at their booked values, and filtered by warehouse and type', async () => {
   const { shop, nails, receive, add } = business()
@@ -85,7 +85,7 @@ test('balance adjustments of accounts are listed by line, and filtered by type a
   const { id } = await change(19, '1', 3, 4)
   await change(20, '2', 9)
 
-  const list = (query: object) => shop.ask(`GET ${billKinds[19].path}/queryRecords`, query)
+  const list = (query: object) => shop.ask(`GET ${billKinds[billTypes.fundsRaised].path}/queryRecords`, query)
   const cases: [object, number[]][] = [
     [{ billTypeId: 19 }, [9, 4, 3]],
     [{ billTypeId: 19, billType: 19 }, [4, 3]],

@@ -54,10 +54,10 @@ function may() {
     command(save(kind, bill(...given)).id, commandCodes.audit).id
 
   const bought = [line(nail, 100, 2, { side: 'in' }), line(screw, 100, 1, { side: 'in' })]
-  audit(2, maker, bought, { ...on('04-20'), ...paying(100) })
+  audit(billTypes.receipt, maker, bought, { ...on('04-20'), ...paying(100) })
   const sold = [line(nail, 10, 5), line(screw, 10, 3)]
-  audit(6, buyer, sold, { ...on('05-03'), ...paying(20), rebate: 5, sysUserId: seller })
-  command(audit(6, buyer, [line(nail, 1, 9)], { ...on('05-04'), ...paying(4) }), commandCodes.reverse)
+  audit(billTypes.delivery, buyer, sold, { ...on('05-03'), ...paying(20), rebate: 5, sysUserId: seller })
+  command(audit(billTypes.delivery, buyer, [line(nail, 1, 9)], { ...on('05-04'), ...paying(4) }), commandCodes.reverse)
   save(billTypes.delivery, bill(buyer, [line(nail, 1, 7)], { ...on('05-05'), ...paying(7) }))
   const settlement = {
     ...on('05-06'),
@@ -69,11 +69,11 @@ function may() {
     lines: [{ ...openBills(14, buyer)[1], id: '', thisPrice: 30 }],
   }
   command(save<SettlementBill>(billTypes.collection, settlement as never).id, commandCodes.audit)
-  audit(7, buyer, [line(nail, 2, 5, { side: 'in' })], on('05-07'))
+  audit(billTypes.salesReturn, buyer, [line(nail, 2, 5, { side: 'in' })], on('05-07'))
   const gift = [{ id: '', subject: '1', name: '礼品', amount: 6, remark: '' }]
   const expense = { ...blankMoney(), ...on('05-08'), bankId: '1', hmxCompanyId: buyer, lines: gift }
   command(save<MoneyBill>(billTypes.expense, expense).id, commandCodes.audit)
-  audit(6, other, [line(nail, 5, 4)], { ...on('05-02'), ...paying(20) })
+  audit(billTypes.delivery, other, [line(nail, 5, 4)], { ...on('05-02'), ...paying(20) })
   return { shop, buyer, maker, seller, retail, ...asker(shop) }
 }
 

@@ -1,4 +1,4 @@
-import { commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { round } from '@rules/exact'
 import { costData } from '../access/books'
@@ -50,12 +50,14 @@ function day() {
     addPartner('散客'),
   ]
   const audit = auditor(shop)
-  audit(2, maker, [line(nail, 100, 2, incoming), line(screw, 50, 4, incoming)])
-  audit(2, maker, [line(nail, 100, 3, incoming)], { date: '2026-04-30' })
-  audit(6, buyer, [line(nail, 10, 5), line(screw, 5, 8), line(nail, 1, 5, { isGive: true })], { rebate: 3 })
-  audit(6, other, [line(nail, 2, 6, { unitScale: 12 })])
-  command(audit(6, buyer, [line(screw, 20, 9)]), commandCodes.reverse, {})
-  command(audit(6, buyer, [line(screw, 7, 9)]), commandCodes.unaudit, {})
+  audit(billTypes.receipt, maker, [line(nail, 100, 2, incoming), line(screw, 50, 4, incoming)])
+  audit(billTypes.receipt, maker, [line(nail, 100, 3, incoming)], { date: '2026-04-30' })
+  audit(billTypes.delivery, buyer, [line(nail, 10, 5), line(screw, 5, 8), line(nail, 1, 5, { isGive: true })], {
+    rebate: 3,
+  })
+  audit(billTypes.delivery, other, [line(nail, 2, 6, { unitScale: 12 })])
+  command(audit(billTypes.delivery, buyer, [line(screw, 20, 9)]), commandCodes.reverse, {})
+  command(audit(billTypes.delivery, buyer, [line(screw, 7, 9)]), commandCodes.unaudit, {})
   return { shop, audit, nail, screw, maker, buyer, tools, ...asker(shop) }
 }
 
@@ -195,7 +197,7 @@ test('the freight of a bill is divided over its goods, in the stock ledger and i
   const hmxExpressId = carriers.add({ expressName: '快运', expressStatus: '0' } as never).id
   const unpaid = { expressNumber: '', expressPayPrice: 0, expressPayStatus: false, accounts: [] }
   const logistics = { ...unpaid, hmxExpressId, expressPrice: 40 }
-  audit(2, maker, [line(nail, 10, 3, incoming), line(screw, 10, 1, incoming)], { logistics })
+  audit(billTypes.receipt, maker, [line(nail, 10, 3, incoming), line(screw, 10, 1, incoming)], { logistics })
   const moved = await rows(`GET ${stock}/goodsOutSaleStore`)
   for (const [goodsId, freight] of [
     [nail, 30],
@@ -216,7 +218,7 @@ test('the row of a category sums the opening stock and the valuation of its good
     const id = shop.addGoods(name, { hmxGoodsTypeId })
     goods.change(id, { goodsManyNorms: [{ ...(goods.get(id) as StoredGoods).goodsManyNorms[0], presetPriceOne }] })
     openingLines.add({ goodsId: id, hmxStorehouseId: '1', number: 1, scale: 12, stockPrice: 9 } as never)
-    audit(2, maker, [line(id, number, 2, incoming)])
+    audit(billTypes.receipt, maker, [line(id, number, 2, incoming)])
   }
   expect(
     await rows(`GET ${stock}/storehouseGoods2`, { groupByGoodsTypeFlag: 1, goodsTypeId: hmxGoodsTypeId }),
@@ -232,7 +234,7 @@ test('the rows contain the extension fields of goods, partners, warehouses, bill
   warehouses.change('1', { storehouseExtendField4: '一楼' })
   const ofLine = { remark: '轻放', orderInfoExtendField5: '批次七', outerGoodsName: '光源' }
   const ofBill = { postscript: '已签收', extendFields: [{ sort: 1, fieldName: '车号', fieldValue: '浙A1' }] }
-  audit(2, maker, [line(lamp, 9, 1, incoming)])
+  audit(billTypes.receipt, maker, [line(lamp, 9, 1, incoming)])
   for (const kind of [5, 6]) audit(kind, buyer, [line(lamp, 1, 5, ofLine)], ofBill as never)
 
   const ofGoods = { goodsExtendFields: expect.arrayContaining([{ sort: 2, fieldValue: '暖光' }]) }
@@ -262,7 +264,7 @@ test('the rows contain the extension fields of goods, partners, warehouses, bill
 test('a search finds a line by its own goods or its bill number, never by the other goods of the bill', async () => {
   const { shop, audit, buyer, rows } = day()
   const named = (name: string) => ({ ...line(shop.addGoods(name, { goodsNatureId: '2' }), 1, 5), goodsName: name })
-  const { orderNumber } = bills.get(audit(6, buyer, [named('送货'), named('安装')]))!
+  const { orderNumber } = bills.get(audit(billTypes.delivery, buyer, [named('送货'), named('安装')]))!
   const found = async (fuzzyQueryParam: string) =>
     (await rows(`POST ${sales}/querySaleStorehouseOrderDetail`, { fuzzyQueryParam })).map((row) => row.goodsName)
   expect(await found('送货')).toEqual(['送货'])
@@ -279,7 +281,9 @@ test('the stored sums of past months follow later audits, reversals and changes 
   const year = { startDate: '2026-01-01', finishDate: '2026-12-31' }
   expect(await sold(year)).toEqual([102, 107.5])
 
-  const [april, june] = ['2026-04-30', '2026-06-01'].map((date) => audit(6, buyer, [line(nail, 2, 10)], { date }))
+  const [april, june] = ['2026-04-30', '2026-06-01'].map((date) =>
+    audit(billTypes.delivery, buyer, [line(nail, 2, 10)], { date }),
+  )
   expect(await sold(year)).toEqual([142, 117.5])
   expect(await sold({ startDate: '2026-04-30', finishDate: '2026-05-31' })).toEqual([122, 112.5])
   expect(await sold({ startDate: '2026-05-02', finishDate: '2026-06-01' })).toEqual([20, 5])
@@ -412,9 +416,9 @@ test('sales by colour and size subtract returned goods, and the sizes add up to 
       },
     ),
   ]
-  audit(2, maker, gloves('in', [red, small, 9], [red, large, 9], [blue, large, 9]))
-  audit(6, buyer, gloves('out', [red, small, 2], [red, large, 3], [blue, large, 4]))
-  audit(7, buyer, gloves('in', [red, large, 1]))
+  audit(billTypes.receipt, maker, gloves('in', [red, small, 9], [red, large, 9], [blue, large, 9]))
+  audit(billTypes.delivery, buyer, gloves('out', [red, small, 2], [red, large, 3], [blue, large, 4]))
+  audit(billTypes.salesReturn, buyer, gloves('in', [red, large, 1]))
 
   const path = 'GET /hmxGoods/colorSize'
   expect(await rows(`${path}/saleStatByColorSizeGoods`)).toMatchObject([
@@ -444,7 +448,7 @@ const viewing = (...menus: string[]) => Object.fromEntries(menus.map((menu) => [
 
 test('each report needs its own permission, and hides costs in its rows, its totals and its sorting', async () => {
   const { shop, audit, maker, nail, screw } = day()
-  audit(2, maker, [line(screw, 100, 9, incoming)])
+  audit(billTypes.receipt, maker, [line(screw, 100, 9, incoming)])
   const menus = ['库存查询', '经营报表', '销售毛利明细查询', '销售统计(按商品)', '采购统计(按商品)', '采购明细查询']
   const { ask, rows } = asker(shop.hire(viewing(...menus)))
   const hidden = (fields: string) => Object.fromEntries(fields.split(' ').map((field) => [field, '******']))
@@ -472,8 +476,8 @@ test('each report needs its own permission, and hides costs in its rows, its tot
 test('users who are restricted to a warehouse see nothing of the others', async () => {
   const { shop, audit, maker, buyer, nail } = day()
   const second = { hmxStorehouseId: '2' }
-  audit(2, maker, [line(nail, 7, 2, { ...incoming, ...second })], second)
-  audit(6, buyer, [line(nail, 3, 5, second)], second)
+  audit(billTypes.receipt, maker, [line(nail, 7, 2, { ...incoming, ...second })], second)
+  audit(billTypes.delivery, buyer, [line(nail, 3, 5, second)], second)
   shop.setParameter('enable_storehouse_permission_area', '1')
   const menus = ['库存查询', '商品进销存明细表', '销售单汇总表', '销售明细查询', '销售统计(按商品)', costData]
   const { ask, rows } = asker(shop.hire(viewing(...menus), { storehouseIds: ['2'] }))

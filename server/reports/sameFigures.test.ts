@@ -1,4 +1,4 @@
-import { commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { invoicePath } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
@@ -146,11 +146,11 @@ function endOf(start: number, list: Row[], change: (row: Row) => number, balance
 }
 
 const stock = 'GET /hmxStorehouseGoods/hmxStorehouseGoods'
-const sales = billKinds[6].path
+const sales = billKinds[billTypes.delivery].path
 const debts = '/hmxCollectionPay/hmxCollectionPay'
 const cash = 'POST /financialstatements/cashBankStatistics/countCashBankStatistics'
 const earnings = 'POST /financialstatements/customercreationstatistics/count'
-const settlements = `POST ${billKinds[14].path}`
+const settlements = `POST ${billKinds[billTypes.collection].path}`
 const statement = () => ask('POST /financialstatements/operatingstatements/count', dates)
 const homeCard = () => ask('POST /homePage/operationsStatement/getOperationsStatementNew2', { ...times, type: 5 })
 

@@ -32,21 +32,21 @@ function business() {
   const save = (kind: number, lines: ReturnType<typeof line>[], more = {}) =>
     shop.save(kind, bill(party, lines, more)).id
   const audit: typeof save = (...given) => shop.command(save(...given), commandCodes.audit).id
-  audit(2, [line(nail, 100, 2, incoming)], { date: '2026-04-01' })
+  audit(billTypes.receipt, [line(nail, 100, 2, incoming)], { date: '2026-04-01' })
   return { shop, nail, party, save, audit }
 }
 
 test('the lines of stock movements are listed at booked values, which are hidden with the costs', async () => {
   const { shop, nail, audit, save } = business()
-  audit(6, [line(nail, 2, 60, { unitScale: 12 })])
-  audit(10, [line(nail, 3, 99)])
-  audit(12, [line(nail, 10, 99, { allotPrice: 0 } as object)], {
+  audit(billTypes.delivery, [line(nail, 2, 60, { unitScale: 12 })])
+  audit(billTypes.loss, [line(nail, 3, 99)])
+  audit(billTypes.transfer, [line(nail, 10, 99, { allotPrice: 0 } as object)], {
     hmxOutStorehouseId: '1',
     hmxStorehouseId: '2',
     commitType: '1',
   })
-  audit(13, [line(nail, 0, 3)])
-  shop.command(audit(6, [line(nail, 1, 5)]), commandCodes.reverse)
+  audit(billTypes.costAdjustment, [line(nail, 0, 3)])
+  shop.command(audit(billTypes.delivery, [line(nail, 1, 5)]), commandCodes.reverse)
   shop.command(save(billTypes.delivery, [line(nail, 1, 7)]), commandCodes.cancel)
 
   const query = { beginTime: '2026-05-01 00:00:00', orderStatus: [0, 5, 20, 10], hideRedRushFlag: true, hideZfdj: true }
@@ -103,9 +103,9 @@ test('a serial number is listed with every bill that contains it', async () => {
     moves: [{ ...place, line: '1', number: toUnits(1), value: toUnits(40) }],
     serials: [{ ...place, leaves: false, first: '007', second: '', remark: '' }],
   })
-  audit(2, pumps('in', 'A1', 'A2', 'B1'))
-  audit(6, pumps('out', 'A1'))
-  shop.command(audit(6, pumps('out', 'A2')), commandCodes.reverse)
+  audit(billTypes.receipt, pumps('in', 'A1', 'A2', 'B1'))
+  audit(billTypes.delivery, pumps('out', 'A1'))
+  shop.command(audit(billTypes.delivery, pumps('out', 'A2')), commandCodes.reverse)
   const edited = save(billTypes.delivery, pumps('out', 'A2'))
   save(billTypes.delivery, pumps('out', 'B1'), { id: edited, revision: 1 })
 
@@ -136,8 +136,12 @@ test('the stock of each warehouse is reported by colour and size', async () => {
   })
   const gloves = (colorId: string, number: number, more: object) =>
     line(glove, number, 3, { attributeOrderInfoRequest: [{ goodsId: glove, colorId, sizeId: large, number }], ...more })
-  audit(2, [gloves(red, 5, incoming), gloves(blue, 7, incoming), gloves(red, 2, { ...incoming, hmxStorehouseId: '2' })])
-  audit(6, [gloves(red, 5, {})])
+  audit(billTypes.receipt, [
+    gloves(red, 5, incoming),
+    gloves(blue, 7, incoming),
+    gloves(red, 2, { ...incoming, hmxStorehouseId: '2' }),
+  ])
+  audit(billTypes.delivery, [gloves(red, 5, {})])
 
   const path = 'GET /hmxGoods/colorSize'
   expect(await reader(shop, `${path}/storeStatByColorSizeGoods`, 'storehouseId_dictText colorName total')()).toEqual([
@@ -158,13 +162,16 @@ test('the detail lines of each sum of other inbound bills add up to that sum', a
   const departmentId = departments.add({ deptName: '仓储部' } as never).id
   const parentId = departments.add({ deptName: '运营部' } as never).id
   departments.change(departmentId, { parentId })
-  audit(25, [line(nail, 2, 30, { ...incoming, unitScale: 12 }), line(saw, 1, 40, incoming)], {
+  audit(billTypes.otherIn, [line(nail, 2, 30, { ...incoming, unitScale: 12 }), line(saw, 1, 40, incoming)], {
     typeId: gift,
     departmentId,
   })
-  audit(25, [line(screw, 5, 1, { ...incoming, hmxStorehouseId: '2' })], { typeId: found, sysUserId: shop.call.user.id })
-  shop.command(audit(25, [line(saw, 9, 40, incoming)], { typeId: gift }), commandCodes.reverse)
-  audit(26, [line(nail, 4, 7)], { typeId: used })
+  audit(billTypes.otherIn, [line(screw, 5, 1, { ...incoming, hmxStorehouseId: '2' })], {
+    typeId: found,
+    sysUserId: shop.call.user.id,
+  })
+  shop.command(audit(billTypes.otherIn, [line(saw, 9, 40, incoming)], { typeId: gift }), commandCodes.reverse)
+  audit(billTypes.otherOut, [line(nail, 4, 7)], { typeId: used })
 
   const lines = reader(shop, `GET ${buys}/otherInStoreOrderDetail`, 'total')
   for (const [countType, field, key, amounts, showCompanyType] of [
@@ -209,11 +216,11 @@ test('production bills are reported at their booked values, and plans with their
     callDocumentId: bills.get(id)!.lines[place].id,
     callDocumentType: String(kind),
   })
-  const plan = audit(37, [line(box, 10, 50, { side: 'none' })])
-  const picking = audit(38, [line(box, 10, 0, { side: 'none' }), line(nail, 3, 99, { unitScale: 12 })])
+  const plan = audit(billTypes.plan, [line(box, 10, 50, { side: 'none' })])
+  const picking = audit(billTypes.picking, [line(box, 10, 0, { side: 'none' }), line(nail, 3, 99, { unitScale: 12 })])
   save(billTypes.picking, [line(nail, 1, 2)])
-  audit(39, [line(nail, 6, 99, { ...incoming, ...calling(picking, 38, 1) })])
-  audit(40, [line(box, 4, 15, { ...incoming, ...calling(plan, 37) })])
+  audit(billTypes.materialReturn, [line(nail, 6, 99, { ...incoming, ...calling(picking, 38, 1) })])
+  audit(billTypes.finishedGoods, [line(box, 4, 15, { ...incoming, ...calling(plan, 37) })])
 
   const pickings = 'GET /hmxClaimMaterialOrderInfo/hmxClaimMaterialOrderInfo'
   const receipts = 'GET /hmxProductReceive/hmxProductReceive'
@@ -247,7 +254,7 @@ test('production bills are reported at their booked values, and plans with their
   const finishedToday = { finishTimeBegin: today(), finishTimeEnd: today() }
   expect(await planned({ status: '0' })).toEqual([[4, 6, 500, '']])
   expect(await planned(finishedToday)).toEqual([])
-  audit(40, [line(box, 6, 15, { ...incoming, ...calling(plan, 37) })])
+  audit(billTypes.finishedGoods, [line(box, 6, 15, { ...incoming, ...calling(plan, 37) })])
   expect(await planned(finishedToday)).toEqual([[10, 0, 500, today()]])
   expect(await planned({ status: '0' })).toEqual([])
 })
@@ -262,11 +269,14 @@ test('stock, credit and overdue warnings appear once their parameters are on', a
   const screw = shop.addGoods('螺丝', { goodsWarnings: [limits('', 0, 20), limits('1', 30, 30), limits('2', 5, 0)] })
   const daysAgo = (days: number) => new Date(Date.parse(today()) - days * 24 * 3600_000).toJSON().slice(0, 10)
   const { id: sysUserId } = shop.call.user
-  audit(2, [line(screw, 30, 1, incoming)], { date: today() })
-  const late = audit(6, [line(nail, 10, 15)], { date: daysAgo(13), sysUserId })
-  const recent = audit(6, [line(nail, 1, 10)], { date: daysAgo(10), sysUserId })
-  const order = audit(5, [line(nail, 1, 10, { side: 'none' })], { date: daysAgo(5), dueDate: daysAgo(2) })
-  audit(5, [line(nail, 1, 10, { side: 'none' })], { date: daysAgo(5), dueDate: today() })
+  audit(billTypes.receipt, [line(screw, 30, 1, incoming)], { date: today() })
+  const late = audit(billTypes.delivery, [line(nail, 10, 15)], { date: daysAgo(13), sysUserId })
+  const recent = audit(billTypes.delivery, [line(nail, 1, 10)], { date: daysAgo(10), sysUserId })
+  const order = audit(billTypes.salesOrder, [line(nail, 1, 10, { side: 'none' })], {
+    date: daysAgo(5),
+    dueDate: daysAgo(2),
+  })
+  audit(billTypes.salesOrder, [line(nail, 1, 10, { side: 'none' })], { date: daysAgo(5), dueDate: today() })
   partners.change(party, { receivableQuota: 100, payableQuota: 230, receivableTime: 10 })
 
   const path = 'GET /home/home/warning'

@@ -17,7 +17,7 @@ let partner: string
 
 const audited = (kind: number, lines: BillLine[], more: Partial<TradeBill> = {}) =>
   shop.command(shop.save(kind, bill(partner, lines, more)).id, commandCodes.audit) as StoredBill<TradeBill>
-const buy = (number: number, price: number) => audited(2, [line(nail, number, price, { side: 'in' })])
+const buy = (number: number, price: number) => audited(billTypes.receipt, [line(nail, number, price, { side: 'in' })])
 const balanceOf = (ledger: Ledger, subject = partner) => fromUnits(balance(ledger, subject))
 const paying = (paid: number) => ({ paid, accounts: [{ bankId: '1', bankName: '', price: paid }] })
 const calling = ({ kind, lines: [source] }: StoredBill<TradeBill>, side: 'in' | 'out', number: number) => [
@@ -151,7 +151,7 @@ test.for(kinds)('kind $kind is saved, sent back as it was read, browsed, audited
   expect(figures()).toEqual([0, 0, 0, 0])
 })
 
-const deliveries = billKinds[6].path
+const deliveries = billKinds[billTypes.delivery].path
 
 test('a saved bill is returned with its colours, chosen serial numbers and logistics', async () => {
   const shirt = shop.addGoods('衬衫', {
@@ -163,7 +163,7 @@ test('a saved bill is returned with its colours, chosen serial numbers and logis
   const cells = (number: number) => ({
     attributeOrderInfoRequest: [{ goodsId: shirt, colorId: '7', sizeId: '8', number }],
   })
-  audited(2, [
+  audited(billTypes.receipt, [
     line(shirt, 5, 1, { side: 'in', ...cells(5) }),
     line(drill, 1, 1, { side: 'in', serialNumberList: [{ hmxSerialNumber1: 'S1' }] }),
   ])
@@ -221,13 +221,15 @@ test('an id with leading zeros refers to the same record, also in the ledgers', 
 })
 
 test('an order is completed by its last delivery, and reopened when that is taken back', async () => {
-  const order = audited(5, [line(nail, 10, 30, { side: 'none', unitScale: 3 })], paying(100))
+  const order = audited(billTypes.salesOrder, [line(nail, 10, 30, { side: 'none', unitScale: 3 })], paying(100))
   const state = async () => {
-    const { saleOrderPage } = await shop.ask(`GET ${billKinds[5].path}/getOrderById`, { id: order.id })
+    const { saleOrderPage } = await shop.ask(`GET ${billKinds[billTypes.salesOrder].path}/getOrderById`, {
+      id: order.id,
+    })
     const [{ deliverNumber, notDeliverNumber, terminationQuantity }] = saleOrderPage.hmxSaleOrderInfoList
     return [saleOrderPage.performState, deliverNumber, notDeliverNumber, terminationQuantity]
   }
-  const first = audited(6, calling(order, 'out', 4))
+  const first = audited(billTypes.delivery, calling(order, 'out', 4))
   const second = shop.save(billTypes.delivery, bill(partner, calling(order, 'out', 6)))
   expect([await state(), balanceOf('receivable')]).toEqual([[0, 4, 6, 0], 20])
   expect(() => shop.command(order.id, commandCodes.unaudit)).toThrow(first.orderNumber)
@@ -237,7 +239,7 @@ test('an order is completed by its last delivery, and reopened when that is take
   shop.command(second.id, commandCodes.unaudit)
   expect(await state()).toEqual([0, 4, 6, 0])
 
-  await shop.ask(`GET ${billKinds[5].path}/stopOrder`, { id: order.id, code: 2 })
+  await shop.ask(`GET ${billKinds[billTypes.salesOrder].path}/stopOrder`, { id: order.id, code: 2 })
   expect(await state()).toEqual([2, 4, 0, 6])
   expect(() => shop.command(second.id, commandCodes.audit)).toThrow('已终止')
   shop.command(first.id, commandCodes.unaudit)
@@ -251,8 +253,8 @@ test('an order is completed by its last delivery, and reopened when that is take
 })
 
 test('an order that the user has completed stays completed, and only audited orders can be executed', () => {
-  const order = audited(1, [line(nail, 10, 4, { side: 'none' })])
-  const receipt = audited(2, calling(order, 'in', 1))
+  const order = audited(billTypes.purchaseOrder, [line(nail, 10, 4, { side: 'none' })])
+  const receipt = audited(billTypes.receipt, calling(order, 'in', 1))
   shop.command(order.id, commandCodes.complete)
   shop.command(receipt.id, commandCodes.unaudit)
   expect(bills.head(order.id)!.execution).toBe(1)
@@ -262,9 +264,9 @@ test('an order that the user has completed stays completed, and only audited ord
 
 test('returned goods have the cost with which they were delivered, even if that is corrected later', () => {
   const dear = buy(100, 8)
-  const delivery = audited(6, [line(nail, 10, 20)])
+  const delivery = audited(billTypes.delivery, [line(nail, 10, 20)])
   buy(100, 50)
-  const back = audited(7, calling(delivery, 'in', 4))
+  const back = audited(billTypes.salesReturn, calling(delivery, 'in', 4))
   const value = () => fromUnits(bookedMoves(back.id)[0].value)
   expect(value()).toBe(24)
   expect(() => shop.command(delivery.id, commandCodes.reverse)).toThrow(back.orderNumber)
@@ -273,7 +275,7 @@ test('returned goods have the cost with which they were delivered, even if that 
 })
 
 test('if a supplier refunds more than the cost of returned goods, the difference lowers the expenses', () => {
-  audited(3, [line(nail, 10, 5)])
+  audited(billTypes.purchaseReturn, [line(nail, 10, 5)])
   expect([balanceOf('expense', 'costDifference'), stockOf(nail).costPrice]).toEqual([-10, 4])
 })
 
@@ -288,8 +290,9 @@ test('a user who accepts to exceed the credit limit when saving is not asked aga
 
 test('a receipt whose goods have left can only be reversed if negative stock is allowed and accepted', async () => {
   const [{ id }] = bills.find({ kinds: [2] })
-  audited(6, [line(nail, 1, 9)])
-  const reverse = (more = {}) => shop.send(`GET ${billKinds[2].path}/changeStatus`, { id, code: 20, ...more })
+  audited(billTypes.delivery, [line(nail, 1, 9)])
+  const reverse = (more = {}) =>
+    shop.send(`GET ${billKinds[billTypes.receipt].path}/changeStatus`, { id, code: 20, ...more })
   expect(await reverse({ negativeInventory: '1' })).toMatchObject({
     code: 500,
     message: expect.stringContaining('钉子库存不足'),

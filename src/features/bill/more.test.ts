@@ -1,6 +1,7 @@
 import { storage } from '@/platform/storage'
 import { blankBill } from '@rules/bill/blank'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { changeMoreOperation } from './more'
 import { shownStatus } from './statusCommands'
@@ -25,7 +26,7 @@ test('the More menu follows status, rights and what is out of use', () => {
   expect(offered('xiaoshouOrder', 0, '销售订单')).toBe(`作废,终止,复制单据,执行情况,单据扩展属性,办理过程,${steps}`)
   expect(offered('xiaoshouOrder', 30, '销售订单')).toBe(`复制单据,执行情况,单据扩展属性,办理过程,${steps}`)
   expect(offered('payment', 66, '转账单')).toBe(`办理过程,单据扩展属性,${steps}`)
-  expect(offered(billKinds[27].more!, 5, '一般费用单')).toBe(`复制单据,办理过程,${steps}`)
+  expect(offered(billKinds[billTypes.expense].more!, 5, '一般费用单')).toBe(`复制单据,办理过程,${steps}`)
   expect(offered('faPiao', 5)).toBe(`打印,${steps}`)
 })
 

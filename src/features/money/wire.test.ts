@@ -4,6 +4,7 @@ import { copyOf } from '@/features/bill/state'
 import type { Wire } from '@/features/bill/wire'
 import { storage } from '@/platform/storage'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { MoneyBill } from '@rules/bill/money'
 import { beforeEach, expect, test } from 'vitest'
 import { balanceDefinition, ofAccount, ofPartner } from './adjustments'
@@ -20,7 +21,7 @@ function resaved(definition: BillDefinition<MoneyBill>, reply: Wire, change: (bi
 }
 
 const words = { way: '付款', item: '费用', line: '费用', paid: '付出金额', debt: '应付款' }
-const expenses = feeDefinition({ kind: billKinds[27], costNameType: '1', words })
+const expenses = feeDefinition({ kind: billKinds[billTypes.expense], costNameType: '1', words })
 const expense = {
   costOrderPage: {
     id: 'h',

@@ -1,6 +1,7 @@
 import { readLine } from '@/features/lines/wire'
 import { blankTradeBill } from '@rules/bill/blank'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { Side, TradeBill } from '@rules/bill/types'
 import { bill as fieldTables } from '@rules/print/fields'
 import { expect, test } from 'vitest'
@@ -39,6 +40,6 @@ test.each<[number, Side[], string]>([
 
 test('a payment that the server has hidden is not printed as 0', () => {
   const bill = { ...blankTradeBill(), passthrough: { head: { payPrice: '******', rebatePrice: 0 } } }
-  const { head } = tradePrintData({ kind: billKinds[2] } as TradeDefinition, bill, () => '')
+  const { head } = tradePrintData({ kind: billKinds[billTypes.receipt] } as TradeDefinition, bill, () => '')
   expect(head).toMatchObject({ payPrice: '******', rebatePrice: 0 })
 })
