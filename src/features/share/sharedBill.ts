@@ -1,7 +1,7 @@
 import { knownServers, BASE_URL } from '@/common/http/config'
 import { formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
 import { getAccountBookId } from '@/common/utils/session'
-import { capitalWords } from '@/features/print/cloud/capitals'
+import { capitalWords } from '@/common/utils/capitalWords'
 import { asText } from '@/features/print/figures'
 import { linesOf, type PrintData } from '@/features/print/printedBill'
 import { sumOfLines } from '@rules/bill/amounts'

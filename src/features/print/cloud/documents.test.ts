@@ -5,7 +5,7 @@ import { cloudTemplatesOf } from '../../../../server/services/cloudTemplates'
 import { readyToPrint } from '../figures'
 import type { PrintData } from '../printedBill'
 import { balance, fees, invoice, purchase, sale, settlement, transfer } from '../testing'
-import { capitalWords } from './capitals'
+import { capitalWords } from '@/common/utils/capitalWords'
 import { drawBill, jobContent } from './job'
 
 beforeEach(() => storage.set('menuPermissions', ['查看商品成本价及经营数据']))
