@@ -1,6 +1,6 @@
 import { storage } from '@/platform/storage'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { formatDate, getAppointedDate } from './dateRanges'
+import { fillDatePattern, getAppointedDate } from './dateRanges'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -23,5 +23,5 @@ test.each([
   ['2024-03-05 09:07:00', 'yyyy-MM-dd hh:mm', '2024-03-05 09:07'],
   ['2024-03-05', 'yy年M月d日 h:m:s', '24年3月5日 0:0:0'],
 ])('%s as %s is %s', (date, pattern, text) => {
-  expect(formatDate(date, pattern)).toBe(text)
+  expect(fillDatePattern(date, pattern)).toBe(text)
 })

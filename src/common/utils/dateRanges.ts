@@ -24,7 +24,7 @@ export function getAppointedDate(preset: number): DateRange {
 }
 
 /** Fills a pattern such as "yyyy-MM-dd hh:mm" from a date text. */
-export function formatDate(text: string, pattern: string): string {
+export function fillDatePattern(text: string, pattern: string): string {
   const date = readDate(text)
   const parts: [RegExp, number][] = [
     [/M+/, date.getMonth() + 1],

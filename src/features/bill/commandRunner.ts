@@ -78,8 +78,8 @@ export function useCommandRunner<B extends Bill>(
   let unanswered = ''
 
   function finish(command: Command<B>): true {
-    done.value = command.done
-    parts.forEach((part) => part.done?.(command))
+    done.value = command.successMessage
+    parts.forEach((part) => part.afterCommand?.(command))
     return true
   }
 

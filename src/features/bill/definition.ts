@@ -24,7 +24,7 @@ export interface Command<B = Bill> {
   question?: Modal
   /** The action under the path of the kind, with its parameters besides the bill's id. */
   request(consent: Consent): [action: string, params?: Params]
-  done: string
+  successMessage: string
   /** The message if the server refuses without a reason. The default is the name of the command with 失败. */
   refused?: string
   /** The changed fields after success. Without it, the reply contains the whole bill. */
@@ -35,7 +35,7 @@ export interface Command<B = Bill> {
   stays?: boolean
 }
 
-/** The names of the actions under the path of the kind. */
+/** The actions under the path of the kind. `edit` is the method of the action of that name. */
 export interface BillRequests {
   read: string
   edit: 'POST' | 'PUT'
@@ -93,7 +93,7 @@ export interface EditorPart {
   refusals?(command?: Pick<Command, 'code' | 'name'>): Refusals
   /** Runs after saving. `added` is true for a new bill. */
   saved?(id: string, added: boolean): void
-  done?(command: Pick<Command, 'code' | 'name'>): void
+  afterCommand?(command: Pick<Command, 'code' | 'name'>): void
   /** Replaces the question before the bill is left. Returns undefined to ask the standard one. */
   mayLeave?(): Promise<boolean> | undefined
 }

@@ -49,7 +49,7 @@ export function doubtsAbout(
 ): string[] {
   const { hmxCompanyId, hmxCompanyName, lines } = bill
   const [other] = taken.map(({ head }) => head).filter((head) => head.hmxCompanyId !== hmxCompanyId)
-  const changesHands = kind.trade && lines.length && hmxCompanyId && other?.hmxCompanyId
+  const changesPartner = kind.trade && lines.length && hmxCompanyId && other?.hmxCompanyId
   const moved = `往来单位会由${hmxCompanyName}改为${other?.hmxCompanyName}，本单已有的商品也记在其名下。`
-  return [...(changesHands ? [moved] : []), ...taken.flatMap((one) => repeats(bill, kind, source, one))]
+  return [...(changesPartner ? [moved] : []), ...taken.flatMap((one) => repeats(bill, kind, source, one))]
 }

@@ -22,8 +22,8 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   const { kind, requests } = definition
   const { bill, locked, changed } = state
   const page = usePage<{ id?: string }>()
-  const patiently = useRetry()
-  const getExtendDataList = () => kind.group && patiently(() => readExtensionFields(kind.group!, state))
+  const withRetry = useRetry()
+  const getExtendDataList = () => kind.group && withRetry(() => readExtensionFields(kind.group!, state))
   const read = (id: string) => getAction<Wire>(`${kind.path}/${requests.read}`, { id }, true)
 
   function show(next: B) {

@@ -78,7 +78,7 @@ export const useOwnMenu = ({ usable }: Pick<BillEditor, 'usable'>, entries: Menu
     })),
   )
 
-/** The menu of the bill's family. `own` adds actions by the text of their entry. Entries without an action are left out. */
+/** The menu of the bill's family. `actions` adds actions by the text of their entry. Entries without an action are left out. */
 export function useFamilyMenu<B extends Bill>(
   editor: BillEditor<B>,
   actions: Record<string, (() => unknown) | undefined> = {},

@@ -33,7 +33,7 @@ export function optionsOf<Name extends string>(
   return options.sort((one, other) => Number(one.disable) - Number(other.disable))
 }
 
-export function useOptions<Name extends string>(path: string, name: Name, params = {}, state?: State) {
+export function useRecordOptions<Name extends string>(path: string, name: Name, params = {}, state?: State) {
   const list = useRecords<Record<Name | 'id', string>>(path, params)
   return computed(() => optionsOf(list.value, name, state))
 }
@@ -51,6 +51,7 @@ export function nameById<B extends Bill>(
   })
 }
 
-export const useHandlers = () => useOptions('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname', {}, serviceState)
-export const useDepartments = () => useOptions('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
-export const useCarriers = () => useOptions('/hmxExpress/hmxExpress/listNoPage', 'expressName', {}, carrierState)
+export const useHandlers = () =>
+  useRecordOptions('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname', {}, serviceState)
+export const useDepartments = () => useRecordOptions('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
+export const useCarriers = () => useRecordOptions('/hmxExpress/hmxExpress/listNoPage', 'expressName', {}, carrierState)

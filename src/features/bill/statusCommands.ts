@@ -52,7 +52,7 @@ export function commandsByCode({ flags, unauditFlags, key = 'code' }: Flags & { 
       'changeStatus',
       { [key]: command.code, ...consentFlags(consent, named) },
     ],
-    done: getMessageByChangeOrderStatus(command.code),
+    successMessage: getMessageByChangeOrderStatus(command.code),
     becomes: { status },
   })
   const withDebts = confirmation('注：对应的应付款记录将会被自动红冲', '确定要红冲当前单据吗？')
@@ -72,7 +72,7 @@ export function commandsByAction({ flags, unauditFlags }: Flags = {}) {
       action,
       { ...params, ...consentFlags(consent, named) },
     ],
-    done: `${command.name}成功！`,
+    successMessage: `${command.name}成功！`,
   })
   return {
     audit: by({ ...audit, question: confirmation('确定要审核当前的单据吗？') }, 'audit', flags),
@@ -89,7 +89,7 @@ function stop(code: number, name: string, right: Command['right']): Command<Bill
     right,
     question: confirmation(`确定要${name}当前的单据吗?`),
     request: () => ['stopOrder', { code }],
-    done: getMessageByChangeOrderStatus(code),
+    successMessage: getMessageByChangeOrderStatus(code),
     becomes: { execution: code },
   }
 }
@@ -100,7 +100,7 @@ export const endingCommands = {
   complete: stop(execution.completed, '完成', 'WanCheng'),
 }
 
-const stopped: Record<number, number> = {
+const endedStatus: Record<number, number> = {
   [execution.terminated]: billStatus.terminated,
   [execution.completed]: billStatus.completed,
 }
@@ -109,5 +109,5 @@ const stopped: Record<number, number> = {
 export function shownStatus(bill: Bill & Partial<WithExecution>, { more }: Partial<BillKind>): number {
   const { status, execution: ended = 0 } = bill
   const takenBack = status === billStatus.voided || status === billStatus.reversed
-  return takenBack || !canEnd(more) ? status : (stopped[ended] ?? status)
+  return takenBack || !canEnd(more) ? status : (endedStatus[ended] ?? status)
 }

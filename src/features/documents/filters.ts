@@ -1,7 +1,7 @@
 import type { Search, Source } from '@/features/report/definition'
 import type { Figure } from '@/features/report/figures'
 import type { Choice, ChooseFilter, Filter, Query } from '@/features/report/filter'
-import type { DateRules } from '@/features/report/dates'
+import { earlyEndMessage, type DateRules } from '@/features/report/dates'
 import {
   billStatus,
   goodsCategory,
@@ -20,11 +20,9 @@ import { count } from './rows'
 
 /** The filters of document lists, if they differ from those of reports. */
 
-export const lateStart = '结束时间不能小于开始时间！'
-
 export const listDates: DateRules = {
   week: 'sunday',
-  lateStartMessage: lateStart,
+  lateStartMessage: earlyEndMessage,
   reloadsAtOnce: true,
   togglesDates: true,
 }

@@ -1,3 +1,4 @@
+import { earlyEndMessage } from '@/features/report/dates'
 import { invoiceKinds as registers, invoiceSides, invoiceTypeTexts } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
@@ -13,7 +14,7 @@ import {
 } from '@/features/report/commonFilters'
 import { delays } from '@/platform/timing'
 import { billTypes } from '@rules/bill/numbers'
-import { withPresetOption, lateStart, pickedPartner, searchOf, withTotals } from './filters'
+import { withPresetOption, pickedPartner, searchOf, withTotals } from './filters'
 import { dayOf, plainYuan, textOf, total, creationDate } from './rows'
 import { costAdjustRecords } from './stock'
 import { allRows, listsFolder, type DocumentTab, type Labelled, type LinkTab, type Tab } from './tab'
@@ -21,7 +22,7 @@ import { toAudit } from './waitingStates'
 
 /** The tabs for invoices, expenses and other income. Two pages show the same tabs, and each links to the other. */
 
-const dates = period('startDate', 'endDate', { lateStartMessage: lateStart })
+const dates = period('startDate', 'endDate', { lateStartMessage: earlyEndMessage })
 
 const invoiceKinds = [
   { label: '进项发票', kinds: [registers[invoiceSides.input]] },

@@ -1,3 +1,4 @@
+import { earlyEndMessage } from '@/features/report/dates'
 import { billKinds } from '@rules/bill/kinds'
 import { accAddMoreParam, formatNumber, yuan } from '@/common/utils/numbers'
 import type { ReportRow, Source } from '@/features/report/definition'
@@ -6,17 +7,7 @@ import type { Query } from '@/features/report/filter'
 import { goods, goodsCategory, oneOf, withName } from '@/features/report/commonFilters'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
-import {
-  blank,
-  daysWithTime,
-  lateStart,
-  categoryOptions,
-  searchOf,
-  staff,
-  stockStatus,
-  storehouse,
-  withTotals,
-} from './filters'
+import { blank, daysWithTime, categoryOptions, searchOf, staff, stockStatus, storehouse, withTotals } from './filters'
 import {
   amountTotal,
   count,
@@ -132,7 +123,12 @@ export const lossRecords = differenceRecords(billTypes.loss, '报损')
 export const overflowRecords = differenceRecords(billTypes.overflow, '报溢')
 
 /** The date filter of lists in which 本年 covers the whole year, and 当前账期 the time since the opening. */
-const widerDates = daysWithTime({ week: 'sunday', wholeYear: true, since: 'opening', lateStartMessage: lateStart })
+const widerDates = daysWithTime({
+  week: 'sunday',
+  wholeYear: true,
+  since: 'opening',
+  lateStartMessage: earlyEndMessage,
+})
 
 const billSearchKeys = (type: number): Query => ({
   ...blank('billNumber checkUserId companyId companyName createUserId goodsId goodsName orderRecordType remark'),

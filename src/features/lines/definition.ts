@@ -32,7 +32,10 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   quantities?: { min: number; max: number }
   /** Serial numbers are chosen from the stock, or entered for incoming goods. */
   serials?: 'choose' | 'enter'
-  /** Limits the quantity to the usable stock, unless negative stock is allowed. A text replaces the usual message. */
+  /**
+   * Reduces added lines to the usable stock, unless negative stock is allowed. A text replaces the standard message.
+   * The server checks typed quantities.
+   */
   limitedToStock?: boolean | string
   /** The parameters of the goods picker. */
   picker(bill: B): Params

@@ -9,7 +9,7 @@ import { withoutDuplicates } from './checks'
 import { useLineChoices } from './unitAndStorehouse'
 import type { GoodsBill, LineList, EntryMethod } from './definition'
 import { useLineState } from './lineState'
-import { useLayout } from './layout'
+import { useLineLayout } from './layout'
 import { newBillLine } from './billLine'
 import { useScans } from './scans'
 import { useLineSerials } from './serials'
@@ -57,7 +57,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     serials: list.serials,
     quantities: list.quantities ?? { min: 0.01, max: 999999999 },
     longRemarks: list.longRemarks,
-    layout: useLayout(() => (typeof list.layout === 'string' ? list.layout : list.layout(bill.value))),
+    layout: useLineLayout(() => (typeof list.layout === 'string' ? list.layout : list.layout(bill.value))),
     storehouseIdOf,
     /** The name of the line's warehouse, if it is not that of the bill. */
     otherStorehouse: (line: BillLine) =>

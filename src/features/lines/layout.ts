@@ -4,7 +4,7 @@ import { loadColumns, applyGoodsTitles } from '@/common/utils/setColumn'
 import { computed, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
 /** The visible columns of a list of lines, with their titles. */
-export function useLayout(key: MaybeRefOrGetter<string>) {
+export function useLineLayout(key: MaybeRefOrGetter<string>) {
   const api = computed(() => toValue(key))
   const columns = shallowRef<Column[]>([])
   const updateId = shallowRef<string>()
@@ -47,4 +47,4 @@ export function useLayout(key: MaybeRefOrGetter<string>) {
   }
 }
 
-export type BillLayout = ReturnType<typeof useLayout>
+export type BillLayout = ReturnType<typeof useLineLayout>

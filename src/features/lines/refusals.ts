@@ -48,10 +48,14 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
   const bookFields = () => ({ hmxAccountBookId: getAccountBookId() })
 
   /** Opens the page on which the user enters missing costs or accepts a cost of 0. */
-  async function askCosts(linesWithoutCost: BillLine[], state: number): Promise<Answer> {
+  async function askCosts(linesWithoutCost: BillLine[], commandCode: number): Promise<Answer> {
     const list = linesWithoutCost.map((line) => ({ ...line, ...bookFields(), passthrough: undefined }))
     const input = '/pages/common/CostPriceInput'
-    const answer = await page.openForResult<[unknown, number, boolean]>(input, { list, state }, 'costPriceConfirm')
+    const answer = await page.openForResult<[unknown, number, boolean]>(
+      input,
+      { list, state: commandCode },
+      'costPriceConfirm',
+    )
     return answer && { allowZeroCost: answer[2] }
   }
 

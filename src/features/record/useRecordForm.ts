@@ -58,7 +58,7 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
     saved.value = Boolean(await save())
   }
 
-  /** Shows an empty record. If a new one is being entered, the user can save that first. */
+  /** Shows an empty record. If a new one is being entered, the user can save it instead, which closes the page. */
   async function startAnew() {
     if (!isStored.value && definition.hasInput(record.value) && (await confirms(saveFirst))) await confirmSave()
     else show(blank())

@@ -25,7 +25,7 @@ function useLists() {
 }
 
 /** The options of a filter, beginning with the one that removes the choice. */
-export function useOptions(filter: () => ChooseFilter): ComputedRef<Option[]> {
+export function useFilterOptions(filter: () => ChooseFilter): ComputedRef<Option[]> {
   const fromServer = shallowRef<Option[]>([])
   const { options: source } = filter()
   if (typeof source === 'function') useLists()(source).then((list) => (fromServer.value = list))

@@ -92,7 +92,7 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
     ...[chosen('hmxStorehouseId', '调整仓库'), hasNewCosts, hasGoods, mayWrite],
   ],
   // Without a success message, because the page shows a dialog after the audit.
-  commands: { ...commands, audit: { ...commands.audit, done: '' } },
+  commands: { ...commands, audit: { ...commands.audit, successMessage: '' } },
 
   read: (reply) => ({ ...readStockHead(reply), lines: records(reply.infoList).map(readAdjustedLine) }),
   write(bill, _consent, stored, nameOf) {

@@ -60,7 +60,7 @@ export const preAudit: Command<Count> = {
   code: preAudited,
   name: '预审核',
   right: 'YuShen',
-  done: '',
+  successMessage: '',
   request: () => ['preAudit', { billOrderStatus: billStatus.saved }],
 }
 
@@ -68,7 +68,7 @@ const afterPreAudit = (code: number, name: string, right: Command['right'], acti
   code,
   name,
   right,
-  done: '',
+  successMessage: '',
   request: (consent) => [action, { billOrderStatus: preAudited, ...consentFlags(consent, ['negativeInventory']) }],
 })
 

@@ -37,7 +37,7 @@ interface SerialAdjustment extends GoodsBill {
 const kind = billKinds[billTypes.serialAdjustment]
 const names = { date: 'adjustDate', status: 'billOrderStatus', creator: 'createBy' }
 
-function onePiece(picked: BillLine, goods: GoodsLine): SerialAdjustmentLine[] {
+function adjustmentLines(picked: BillLine, goods: GoodsLine): SerialAdjustmentLine[] {
   const line = { ...atCost(picked, goods), number: figure(goods.number), serialNumberList: [] }
   if (hasSerialNumbers(line) && line.number > 0)
     return [{ ...line, ...atNewCost(line, 0), ...noNumbers, ...oldNumbersOf(picked.serialNumberList[0]) }]
@@ -85,7 +85,7 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
       tiaozheng: true,
       onlySerialNumbers: 1,
     }),
-    complete: (lines, goods) => lines.flatMap((line, index) => onePiece(line, goods[index])),
+    complete: (lines, goods) => lines.flatMap((line, index) => adjustmentLines(line, goods[index])),
   },
   requests: {
     read: 'queryById',
