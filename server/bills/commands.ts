@@ -1,3 +1,4 @@
+import { closingStateOf } from '@rules/bill/amounts'
 import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
 import { commandCodes } from '@rules/bill/numbers'
@@ -17,7 +18,7 @@ import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort } f
 import { familyOf, type CommandContext } from './family'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
-import { closingStateOf, replaceLines } from './saving'
+import { replaceLines } from './saving'
 import { checkSerials } from './serials'
 import { bills, type AnyBill, type Head, type StoredBill } from './store'
 

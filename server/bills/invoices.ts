@@ -77,11 +77,14 @@ function insertRows(invoice: Invoice): void {
 }
 
 /**
- * SQL condition for the invoices that a user may see. If he is restricted, all their bills must be in his warehouses.
+ * SQL condition for the invoices that a user may see. If he is restricted, all their bills must be in his warehouses, with all their lines.
  */
 export const inWorkplace = `:workplace IS NULL OR NOT EXISTS (
   SELECT 1 FROM invoice_entry CROSS JOIN bill ON bill.id = invoice_entry.bill
-  WHERE invoice_entry.invoice = invoice.id AND bill.storehouse NOT IN (SELECT value FROM json_each(:workplace)))`
+  WHERE invoice_entry.invoice = invoice.id AND (
+    bill.storehouse NOT IN (SELECT value FROM json_each(:workplace)) OR EXISTS (
+      SELECT 1 FROM line WHERE kind = bill.kind AND date = bill.date AND bill = bill.id
+      AND line.storehouse NOT IN (SELECT '' UNION ALL SELECT value FROM json_each(:workplace)))))`
 
 export const invoices = {
   get(id: unknown): Invoice | undefined {

@@ -134,6 +134,15 @@ test('a count sets the stock to the counted quantities, colours, sizes and seria
   expect(serialsInStock(drill)).toEqual(['B', 'C'])
 })
 
+test('a count corrects the stock even if the loss bill that it has generated was voided', async () => {
+  const { id } = await preAudited(sentLine(nails, 70))
+  const [loss] = (await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })).plusOrMinusList
+  await shop.ask(`GET ${differences}/cancel`, { id: loss.id })
+  expect((await shop.ask(`GET ${counts}/queryById`, { id })).plusOrMinusList).toEqual([])
+  await shop.ask(`GET ${counts}/audit`, { id })
+  expect(stockOf(nails, '1').number).toBe(70)
+})
+
 test('the difference of a count is valued at the cost in the books, not at the one in the request', async () => {
   const { orderInfoList } = await preAudited(sentLine(nails, 70, { costPrice: 0 }))
   expect(orderInfoList).toMatchObject([{ costPrice: 2, plusOrMinusNumber: -2, plusOrMinusPrice: -4 }])

@@ -225,8 +225,8 @@ export async function inBackground<T>(
   const [id, file] = [currentBookId(), fileInBook('book.db')]
   currentBook()
   let reopen = () => {}
-  closedBooks.set(id, new Promise<void>((resolve) => (reopen = resolve)))
   const database = new BackgroundDatabase(file, {})
+  closedBooks.set(id, new Promise<void>((resolve) => (reopen = resolve)))
   try {
     await work((statements) => database.exec(statements)).finally(() => {
       database.close()

@@ -37,6 +37,16 @@ test('repeating the request for a new record, after its reply was lost, creates 
   expect(partners.find().map(({ companyName }) => companyName)).toEqual(['福满楼', '老街', '新街'])
 })
 
+test('a page that was opened before its record was moved to another category cannot undo the move', async () => {
+  const shop = createBusiness()
+  const category = partnerCategories.add({ pid: '0', companyTypeName: '门店' }).id
+  const id = await shop.ask(`POST ${path}/add`, { companyName: '福满园' })
+  const opened = await shop.ask(`GET ${path}/queryById`, { id })
+  await shop.ask(`POST ${path}/batchEditCompanyType`, { companyIds: id, companyTypeId: category })
+  await expect(shop.ask(`PUT ${path}/edit`, opened)).rejects.toThrow('已被')
+  expect(partners.get(id)).toMatchObject({ hmxCompanyTypeId: category })
+})
+
 test('a partner can still be changed when his salesman has left', async () => {
   const shop = createBusiness()
   const { user, ask } = shop.hire()

@@ -309,7 +309,8 @@ export function recordCategoryRoutes<T extends Master>(
     ...categoryRoutes({ ...categories, menu, parent: 'pid', holds: (id) => records.first(withCategory(id)) }),
     [`POST ${kind.path}/${action}`]: needs(menu, 'edit', (call) => {
       const target = field.required(field.id('类别', categories.records), '请选择要移动到哪里')(call.data[category])
-      for (const { id } of chosenRecords(call, kind, call.data[ids])) records.change(id, withCategory(target))
+      for (const record of chosenRecords(call, kind, call.data[ids]))
+        records.change(record.id, withNextRevision(record, withCategory(target)))
       return new Success('移动成功')
     }),
   }

@@ -94,22 +94,28 @@ export const preAudit: Command<Count> = {
   },
 }
 
-/** Generates the loss and overflow bills, as far as there are differences. */
+/** The generated bills that still correct the stock: not those that the user has voided or reversed. */
+const activeBills = ({ generated = [] }: Pick<Count, 'generated'>) =>
+  generated.filter(({ id }) => [billStatus.saved, billStatus.audited].includes(bills.head(id)!.status))
+
+/** Generates the loss and overflow bills, as far as there are differences and no such bill yet. */
 function generateBills(bill: StoredBill<Count>, context: CommandContext) {
+  const active = activeBills(bill)
   const { hmxStorehouseId, sysUserId, orderNumber } = bill
   const findings = { ...bill.findings }
   for (const line of bill.lines.filter(hasSerialNumbers))
     findings[line.goodsId] = remainingDifferences(findings[line.goodsId], line)
-  const generated = [
+  const missing = [
     { kind: loss, lines: differingLines(bill, findings, 'missing') },
     { kind: overflow, lines: differingLines(bill, findings, 'surplus') },
   ]
-  return generated
-    .filter(({ lines }) => lines.length)
+  const added = missing
+    .filter(({ kind, lines }) => lines.length && !active.some((other) => other.kind === kind))
     .map(({ kind, lines }) => {
       const entered = { hmxStorehouseId, sysUserId, lines, remark: `由盘点单${orderNumber}生成` }
       return { kind, id: storeBill<Difference>(kind, entered, context).id }
     })
+  return [...active, ...added]
 }
 
 /** Undoes all pre-audits when the opening of the account book is taken back, since the stock that they used is gone. */
@@ -125,7 +131,7 @@ export function withdrawPreAudits(context: CommandContext): void {
 export const generate: Command<Count> = {
   right: 'profitloss',
   name: '生成损溢单',
-  allows: ({ status, generated }) => status === preAudited && !generated?.length,
+  allows: (bill) => bill.status === preAudited && activeBills(bill).length < (bill.generated?.length || 1),
   run: (bill, context) => ({ generated: generateBills(bill, context) }),
 }
 
@@ -139,7 +145,7 @@ export const confirm: Command<Count> = {
   name: '最终确认',
   allows: ({ status }) => status === preAudited,
   run(bill, context) {
-    const generated = bill.generated ?? generateBills(bill, context)
+    const generated = generateBills(bill, context)
     const waiting = generated.map(({ id }) => bills.get(id)!).filter(({ status }) => status === billStatus.saved)
     const consent = { ...context.consent, allowZeroCost: true }
     waiting.forEach((difference) => runCommand(audit, difference, { ...context, consent }))
@@ -151,7 +157,7 @@ const headToReply = (head: Head<Count>, call: Call) => ({
   ...stock.stockHeadToReply(head, call, names),
   ...(head.status === preAudited && withDictText(names.status, String(preAudited), '已预审')),
   checkTime: head.createOrderDate.startsWith(head.date) ? head.createOrderDate : head.date,
-  plusOrMinusList: (head.generated ?? []).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
+  plusOrMinusList: activeBills(head).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
 })
 
 /** Converts a count for a reply. The book quantity is in basic units, the difference in the unit of the line. */
