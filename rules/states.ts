@@ -8,7 +8,7 @@ export interface State {
 
 export const partnerState = { field: 'status', on: '0', off: '1' } as const
 /** The state of employees. Those who have left cannot be selected as handlers of new bills. */
-export const serviceState = { field: 'isResign', on: '0', off: '1' } as const
+export const employeeState = { field: 'isResign', on: '0', off: '1' } as const
 export const accountState = partnerState
 export const carrierState = { field: 'expressStatus', on: '0', off: '1' } as const
 export const warehouseState = { field: 'disableStatus', on: '1', off: '2' } as const

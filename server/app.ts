@@ -6,7 +6,7 @@ import { hiddenFigure } from '@rules/exact'
 import { currentBook, membership, seesCosts } from './access/books'
 import { requireRight } from './access/operations'
 import { sessionBook, signedInUser, signedOut } from './access/users'
-import { workFor } from './access/requestTransaction'
+import { inRequestTransaction } from './access/requestTransaction'
 import { Refusal, Success, type Call, type Route, type Routes } from './core/api'
 import { faultOfData, untilOpen, withinBook } from './core/database'
 import { filesFolder } from './core/files'
@@ -63,7 +63,7 @@ async function answer(context: Context, route: Route, call: Call) {
   const { access, right } = route
   await waitForBook(context, route, call)
   if (access === 'book' || access === 'member') call.member = memberFor(context, call)
-  return workFor(call, () => {
+  return inRequestTransaction(call, () => {
     if (access === 'book') call.book = currentBook()
     if (Array.isArray(right)) requireRight(call, ...right)
     else if (right && !right(call)) throw new Refusal('没有权限！')

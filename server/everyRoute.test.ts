@@ -5,7 +5,7 @@ import { createBook } from './access/books'
 import { allPermissions } from '@rules/menus'
 import { operations } from './access/operations'
 import { startSession } from './access/users'
-import { workFor } from './access/requestTransaction'
+import { inRequestTransaction } from './access/requestTransaction'
 import { createApp, routes } from './app'
 import { Refusal, type Call, type Route } from './core/api'
 import { sql } from './core/database'
@@ -70,7 +70,7 @@ test('a user of another account book is refused every request for this one', asy
 async function failureOf({ answer }: Route, sender: Partial<Call>, data: object): Promise<unknown> {
   const call = { ...shop.call, ...sender, data, body: [data] } as Call
   try {
-    await workFor(call, () => answer(call))
+    await inRequestTransaction(call, () => answer(call))
   } catch (error) {
     if (!(error instanceof Refusal)) return error
   }

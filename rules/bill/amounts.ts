@@ -6,7 +6,7 @@ import { type BillLine, type Progress, type Side, type TradeBill } from './types
 export const closingStates = { open: '0', partly: '1', settled: '2' } as const
 export type ClosingState = (typeof closingStates)[keyof typeof closingStates]
 
-/** The settlement state by which lists show and filter voided and reversed bills. It is never stored. */
+/** The settlement state by which lists show and filter voided bills. It is never stored. */
 export const voidedClosingState = '3'
 
 export const closingTexts: Record<string, string> = {

@@ -6,6 +6,10 @@ import type { ColorSizeRow } from '../goods/goodsLine'
  * replies have other field names; phone and server each convert them.
  */
 
+/**
+ * Of these, the server stores 0, 5, 10 and 20. `fresh` is a bill on the phone that was never saved; `terminated` and
+ * `completed` are shown for an audited order that has ended.
+ */
 export const billStatus = { fresh: 66, saved: 0, audited: 5, voided: 10, reversed: 20, terminated: 25, completed: 30 }
 
 /** The status of a stocktaking bill that is locked for changes but not confirmed yet. */

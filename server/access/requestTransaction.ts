@@ -13,10 +13,10 @@ function log(call: Call): void {
 
 /**
  * Runs a synchronous function in the account book of a request and in one transaction, and logs it if it changed data.
- * Request handlers start this way, but after an `await` they need `workFor` again. It also checks that the user is
+ * Request handlers start this way, but after an `await` they need `inRequestTransaction` again. It also checks that the user is
  * still signed in.
  */
-export function workFor<T>(call: Call, work: () => T): T {
+export function inRequestTransaction<T>(call: Call, work: () => T): T {
   if (call.token) signedInUser(call.token)
   return withinBook(call.member?.hmxAccountBookId, () =>
     transaction(() => {

@@ -6,7 +6,7 @@ import { createFirstRecords } from '../records/newBook'
 import { changeBookState, currentBook, may } from './books'
 import { logOperation, noteOperation } from './operations'
 import { isPassword } from './users'
-import { workFor } from './requestTransaction'
+import { inRequestTransaction } from './requestTransaction'
 
 /** Requests to reset an account book, and to restore it from the backup made before. */
 
@@ -24,7 +24,7 @@ async function reset(call: Call) {
   noteOperation(call, { object: '账套', type: '重置' })
   const emptyAndRefill = (copyBeforeReset: string) =>
     // Without the token, because the owner may have signed out since.
-    workFor({ ...call, token: '' }, () => {
+    inRequestTransaction({ ...call, token: '' }, () => {
       emptyBook()
       changeBookState({ copyBeforeReset })
       createFirstRecords(call.user.phone)

@@ -2,7 +2,7 @@ import { anyMember, open, Refusal, Success, signedIn, text, type Call, type Rout
 import { dictionaries } from '../core/dictionaries'
 import { storePicture } from '../core/files'
 import { field, read } from '../core/input'
-import { sendCode, useCode } from '../core/smsCodes'
+import { sendCode, redeemCode } from '../core/smsCodes'
 import { membershipInUse, permissionsOf } from './books'
 import { drawCaptcha, useCaptcha } from './captcha'
 import { noteOperation } from './operations'
@@ -16,7 +16,7 @@ import {
   startSession,
   users,
 } from './users'
-import { workFor } from './requestTransaction'
+import { inRequestTransaction } from './requestTransaction'
 
 /** Requests to sign up, sign in, sign out, and change or reset the password. */
 
@@ -28,7 +28,7 @@ async function signIn(call: Call) {
   if (!user || !(await isPassword(user, text(call.data.password)))) throw new Refusal('手机号或密码输入错误')
   call.user = user
   noteOperation(call, { object: '账号', type: '登录' })
-  return workFor(call, () => {
+  return inRequestTransaction(call, () => {
     const current = users.get(user.id)
     // The password may have been changed while its hash was compared.
     if (current?.password !== user.password) throw new Refusal('手机号或密码输入错误')
@@ -72,9 +72,9 @@ const accountFields = { phone: phoneNumber, password: newPassword, smsCode: fiel
 /** Registers or resets an account after the SMS code has proved the phone number. All its sessions end. */
 async function registerOrReset(purpose: 'register' | 'reset', call: Call): Promise<void> {
   const { phone, password, smsCode } = read(accountFields, call.data)
-  useCode(purpose, phone, smsCode)
+  redeemCode(purpose, phone, smsCode)
   const hash = await hashPassword(password)
-  workFor(call, () => {
+  inRequestTransaction(call, () => {
     checkAccount(purpose, phone)
     const { id } = users.first({ phone }) ?? users.add({ phone, realname: phone, password: hash })
     setPassword(id, hash)
@@ -88,7 +88,7 @@ async function changePassword(call: Call): Promise<void> {
   if (!(await isPassword(user, text(data.oldPassword)))) throw new Refusal('旧密码不正确')
   const hash = await hashPassword(newPassword(data.password))
   noteOperation(call, { object: '登录密码' })
-  workFor(call, () => setPassword(user.id, hash))
+  inRequestTransaction(call, () => setPassword(user.id, hash))
 }
 
 export default {

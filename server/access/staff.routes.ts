@@ -7,7 +7,7 @@ import { addMember, may, mayAssign, members, requireMayAssign, removeMember, rol
 import { noteOperation } from './operations'
 import { departmentName, departments, inOrder, positions } from './departments'
 import { hashPassword, newPassword, phoneNumber, users } from './users'
-import { workFor } from './requestTransaction'
+import { inRequestTransaction } from './requestTransaction'
 
 /** Requests for employees, who are the members of the account book, and for departments and positions. */
 
@@ -116,7 +116,7 @@ async function addStaff(call: Call) {
   const phone = phoneNumber(data.phone)
   const fields = readStaffFields(call)
   const password = users.first({ phone }) ? '' : await hashPassword(newPassword(data.password))
-  return workFor(call, () => {
+  return inRequestTransaction(call, () => {
     const existingUser = users.first({ phone })
     const formerMember = existingUser && members.first({ userId: existingUser.id })
     if (formerMember && !formerMember.isResign) throw new Refusal('这个手机号已经是本账套的员工')

@@ -2,7 +2,7 @@ import { paging, Refusal, Success, text, type Call } from '../core/api'
 import { field, read } from '../core/input'
 import { now } from '../core/time'
 import { warehouseRestriction } from '../records/warehouses'
-import { billFor, requireBillRight, refuseManyLines, refuseOutdated } from './access'
+import { billFor, requireBillRight, refuseManyLines, refuseOutdatedBill } from './access'
 import { runCommand, executionCommands, redReverse, statusCommands, unaudit, type Command } from './commands'
 import { familyOf, type Action } from './family'
 import { saveBill } from './saving'
@@ -68,7 +68,7 @@ const consentFields = {
 
 function runRequestedCommand<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): StoredBill<B> {
   const bill = billFor<B>(call, command.right, idIn(call), kinds)
-  refuseOutdated(bill, field.figure('单据版本')(call.data.revision))
+  refuseOutdatedBill(bill, field.figure('单据版本')(call.data.revision))
   return runCommand(command, bill, { call, consent: read(consentFields, call.data), time: now() })
 }
 

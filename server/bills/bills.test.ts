@@ -1,7 +1,7 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import type { BillLine } from '@rules/bill/types'
-import { refuseOutdated } from './access'
+import { refuseOutdatedBill } from './access'
 import { bills } from './store'
 import { fromUnits } from '../ledger/units'
 import { balance } from '../ledger/entries'
@@ -98,7 +98,7 @@ test('a bill that is sent twice is saved once, and an outdated version cannot be
   expect(bills.find({ kinds: [receipt] })).toHaveLength(1)
 
   expect(() => save(receipt, { ...first, draft: 'b' }, {})).toThrow('已被修改')
-  expect(() => refuseOutdated(second, first.revision)).toThrow('已被修改')
+  expect(() => refuseOutdatedBill(second, first.revision)).toThrow('已被修改')
   const [one] = second.lines
   const lines = [one, one, { ...one, id: '' }]
   const ids = (of: BillLine[]) => of.map((each) => each.id)

@@ -7,7 +7,7 @@ import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
 import { reserve, shortInUsableStock } from '../ledger/shortage'
 import { markUsed } from '../records/goods'
-import { billFor, requireBillRight, refuseOutdated } from './access'
+import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { logStep, nameOfUser } from './processLog'
@@ -117,7 +117,7 @@ function storedFor(
   if (!storedId) return
   const stored = billFor(call, id ? 'edit' : 'enter', storedId, [kind])
   if (stored.status !== billStatus.saved) throw new Refusal('当前单据状态不能修改')
-  refuseOutdated(stored, revision, draft)
+  refuseOutdatedBill(stored, revision, draft)
   return stored
 }
 

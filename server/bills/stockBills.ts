@@ -10,7 +10,7 @@ import { bookedMoves } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { refuseOutdated } from './access'
+import { refuseOutdatedBill } from './access'
 import { commandRequest, postscript, reverseByFlag, save } from './actions'
 import { audit, voidBill } from './commands'
 import {
@@ -75,7 +75,7 @@ export function readLines<Line extends { id: string }>(
   const stored = body[list] == null ? bills.get(field.text('单据')(body.id)) : undefined
   if (stored?.kind !== kind) return linesIn(list)
   // Without this check, a repeated request would add its new lines twice.
-  refuseOutdated(stored, field.figure('单据版本')(body.revision))
+  refuseOutdatedBill(stored, field.figure('单据版本')(body.revision))
   const deleted = field.list('商品', field.record('商品', { id: field.text('商品行') }))(body.deleteList)
   const deletedIds = new Set(deleted.map(({ id }) => id))
   const updated = formerLines({ lines: linesIn('updateList') })

@@ -6,7 +6,7 @@ import {
   goodsState,
   isStopped,
   partnerState,
-  serviceState,
+  employeeState,
   warehouseState,
 } from '@rules/states'
 import { staff, staffName } from '../access/books'
@@ -48,7 +48,7 @@ const recordKinds = {
     refusal: ({ id }: RecordReference) => `账户“${accountName(id)}”已停用，请先启用，或改选其他账户`,
   },
   handler: {
-    stopped: (id: string) => isStopped(serviceState, staff.get(id)),
+    stopped: (id: string) => isStopped(employeeState, staff.get(id)),
     refusal: ({ id }: RecordReference) => `经手人“${staffName(id)}”已离职，请改选其他经手人`,
   },
   goods: {

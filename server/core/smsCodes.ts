@@ -27,7 +27,7 @@ export function sendCode(purpose: string, phone: string): void {
 }
 
 /** Checks an SMS code. It is valid once, for a short time, and only until too many wrong attempts. */
-export function useCode(purpose: string, phone: string, code: string): void {
+export function redeemCode(purpose: string, phone: string, code: string): void {
   const key = `${purpose}:${phone}`
   const sentCode = sent.get(key)
   const valid = sentCode && sentCode.expires > Date.now() && sentCode.tries++ < mostTries

@@ -2,7 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { defineSchema } from '../core/database'
 import type { Filters, ReportQuery } from './query'
-// Imported first, because it creates the table of the index below.
+// Creates the table of the index below.
 import '../ledger/cells'
 
 /** The tables that reports read, with the columns for the filters. A missing column is taken from the bill. */

@@ -86,13 +86,13 @@ const termsOf = (term: 'receivableTime' | 'payableTime') =>
 const daysSince = (day: string) => `julianday(:today) - julianday(${day})`
 /** SQL for the payment term of the partner, for receivables or payables. */
 const term = `json_extract(iif(kind IN (${[billTypes.delivery, billTypes.salesExchange]}), :receivableTerms, :payableTerms), '$."' || partner || '"')`
-const unsettled = `kind NOT IN (${billGroups.orders}) AND owed > 0`
+const owesMoney = `kind NOT IN (${billGroups.orders}) AND owed > 0`
 
 /** SQL for the days by which a bill is overdue, for each kind of warning. */
 const daysLate = {
   order: `iif(:watchesOrders AND kind IN (${billGroups.orders}) AND execution = ${execution.open}, ${daysSince('dueDate')}, 0)`,
-  debt: `iif(:watchesDebts AND ${unsettled}, ${daysSince('date')} - ${term}, 0)`,
-  handler: `iif(:watchesHandlers AND ${unsettled} AND handler <> '', ${daysSince('date')} - :handlerDays, 0)`,
+  debt: `iif(:watchesDebts AND ${owesMoney}, ${daysSince('date')} - ${term}, 0)`,
+  handler: `iif(:watchesHandlers AND ${owesMoney} AND handler <> '', ${daysSince('date')} - :handlerDays, 0)`,
 }
 
 const handlerAlarm = 'salesman_not_received_payment_alarm'

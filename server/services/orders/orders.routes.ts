@@ -1,6 +1,6 @@
 import { goodsState } from '@rules/states'
 import type { RecognisedRow } from '@rules/recognisedOrder'
-import { workFor } from '../../access/requestTransaction'
+import { inRequestTransaction } from '../../access/requestTransaction'
 import { anyMember, Refusal, Success, text, type Call, type Routes } from '../../core/api'
 import { sql } from '../../core/database'
 import { storePicture, storedPicture } from '../../core/files'
@@ -85,7 +85,7 @@ function analyseText({ data }: Call) {
 async function analysePicture(call: Call) {
   const content = await textInPicture(storedPicture(text(call.data.imageUrl)))
   if (!content.trim()) throw new Refusal('图片中没有找到文字')
-  return analysis(workFor(call, () => readRows(content, restoreBlanks)))
+  return analysis(inRequestTransaction(call, () => readRows(content, restoreBlanks)))
 }
 
 const search = {

@@ -3,7 +3,7 @@ import { useRetry } from '@/common/http/retry'
 import { showText } from '@/common/utils/toast'
 import type { Option } from '@/components/option'
 import type { Bill } from '@rules/bill/types'
-import { carrierState, isOffered, serviceState, type State } from '@rules/states'
+import { carrierState, isOffered, employeeState, type State } from '@rules/states'
 import { computed, shallowRef, watch, type Ref } from 'vue'
 import type { BillEditor } from './editor'
 
@@ -52,6 +52,6 @@ export function nameById<B extends Bill>(
 }
 
 export const useHandlers = () =>
-  useRecordOptions('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname', {}, serviceState)
+  useRecordOptions('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname', {}, employeeState)
 export const useDepartments = () => useRecordOptions('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
 export const useCarriers = () => useRecordOptions('/hmxExpress/hmxExpress/listNoPage', 'expressName', {}, carrierState)
