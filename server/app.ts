@@ -53,15 +53,10 @@ function memberFor(context: Context, { user, token, data }: Call) {
   return member
 }
 
-/** Waits while the account book of a request is being reset or restored, which takes some seconds. */
-async function waitForBook(context: Context, { access }: Route, call: Call): Promise<void> {
-  if (access === 'book') await untilOpen(memberFor(context, call).hmxAccountBookId)
-  else if (access === 'user') await untilOpen(call.user.accountBookId ?? '')
-}
-
 async function answer(context: Context, route: Route, call: Call) {
   const { access, right } = route
-  await waitForBook(context, route, call)
+  // A reset or restore closes the account book for some seconds.
+  if (access === 'book') await untilOpen(memberFor(context, call).hmxAccountBookId)
   if (access === 'book' || access === 'member') call.member = memberFor(context, call)
   return inRequestTransaction(call, () => {
     if (access === 'book') call.book = currentBook()

@@ -32,16 +32,21 @@ export async function withBackup<T>(purpose: string, finish: (name: string) => T
   const backupFile = fileInBook(name)
   // If the server stops meanwhile, this file remains until the next backup.
   const unfinished = fileInBook('unfinished-backup.db')
+  const removeUnfinished = () => remove([unfinished, `${unfinished}-journal`])
   async function write(run: (statements: string) => Promise<void>) {
-    await remove([unfinished, `${unfinished}-journal`])
-    await run(`VACUUM INTO ${quoted(unfinished)}`)
-    await flush(unfinished)
-    await rename(unfinished, backupFile)
+    await removeUnfinished()
+    try {
+      await run(`VACUUM INTO ${quoted(unfinished)}`)
+      await flush(unfinished)
+      await rename(unfinished, backupFile)
+    } finally {
+      await removeUnfinished()
+    }
   }
   try {
     return await inBackground(write, () => finish(name))
   } catch (error) {
-    await remove([unfinished, `${unfinished}-journal`, backupFile])
+    await remove([backupFile])
     throw error
   }
 }

@@ -34,7 +34,10 @@ export async function loadParameters(): Promise<void> {
 
 /** Opens the page for the next step if the account book is not opened yet. Otherwise calls `onOpened`. */
 export async function getOpenAccountFlag(onOpened: () => void): Promise<void> {
+  const book = getAccountBookId()
   const { success, message, result } = await getAction<{ value: unknown } | null>('/openAccount/getOpenAccountType', {})
+  // The user may have switched to another account book while this one was being reset.
+  if (book !== getAccountBookId()) return
   if (!success) return showToast(message)
   const state = Number(result?.value)
   const { entering, opened } = openingStates
