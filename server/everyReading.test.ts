@@ -9,11 +9,18 @@ import { bill, createBusiness, line } from './testing'
 
 /** Tests that apply to every request that reads an account book, including future ones. */
 
+/** The beginnings of the names of requests that change something. All others are read by the tests. */
+const changes =
+  `add edit del batch update change stop set app audit preAudit cancel reverse verify redRush invoiceCancel build
+  openAccount reverseAccountOpening reopen clear upload enable sort move enter save reconciliation print qwenvl`.split(
+    /\s+/,
+  )
+
 const readRequests = routes
-  .filter(({ route }) => route.access === 'book')
+  .filter(
+    ({ route, path }) => route.access === 'book' && !changes.some((name) => path.split('/').at(-1)!.startsWith(name)),
+  )
   .map(({ methods: [method], path }) => `${method} ${path}`)
-  .filter((request) => /(query|(?<!ac)count|list|get|sum|detail|order|stat|store|analy)[^/]*$/i.test(request))
-  .filter((request) => !/\/(add|edit|del|batch|update|change|stop|set|qwenvl)[^/]*$/.test(request))
 
 /** The cost and the profit (1222.23) of each goods sold. No other number in the account book looks like them. */
 const [cost, price] = [7777.77, 9000]

@@ -6,19 +6,19 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
     home: ['首页', { tab: true, whiteText: true }],
     yingyong: '应用',
     promoteShare: '',
-    visitStatist: ['访问统计', { systemBar: true, whiteText: true, pullDown: true, barColor: '#0090FF' }],
+    visitStatist: ['访问统计', { whiteText: true, barColor: '#0090FF' }],
   },
   'pages/login': {
     login: ['登录', { whiteText: true }],
-    register: ['新用户注册', { systemBar: true }],
-    forgetPwd: ['忘记密码', { systemBar: true }],
+    register: '新用户注册',
+    forgetPwd: '忘记密码',
     newAccount: '创建账套',
     chooseBillWay: '选择开账方式',
     openAccountTime: '开账操作',
     billProcess: '开账操作',
-    secretPolicy: ['隐私政策', { systemBar: true }],
-    useAgreement: ['用户协议', { systemBar: true }],
-    webView: ['网页查看', { systemBar: true }],
+    secretPolicy: '隐私政策',
+    useAgreement: '用户协议',
+    webView: '网页查看',
   },
   'pages/opening': {
     qichukucun: '期初库存',
@@ -36,8 +36,8 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
     operation_log_info: '操作日志详情',
   },
   'pages/message': {
-    message: ['消息公告', { systemBar: true }],
-    message_info: ['消息公告', { systemBar: true }],
+    message: '消息公告',
+    message_info: '消息公告',
   },
   'pages/warehouse': {
     warehouse: '查看仓库',
@@ -132,7 +132,7 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
   },
   'pages/baobiao/ReportClassification/SalesOrderExecution': {
     SalesOrderExecution: '销售订单执行情况',
-    ViewSalesOrderExecution: ['查看订单执行明细', { systemBar: true }],
+    ViewSalesOrderExecution: '查看订单执行明细',
     SalesOrderExecutionDetails: '销售订单执行情况详情',
     SalesOrderCreate: '生成销售出库单',
     SalesOrderCreateDone: '生成销售出库单',
@@ -309,16 +309,16 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
     wode: ['我的', { tab: true }],
     personalData: '个人信息',
     personalDataEdit: '个人信息编辑',
-    setting: ['设置', { systemBar: true }],
-    changePwd: ['密码修改', { systemBar: true }],
-    studyCenter: ['学习中心', { systemBar: true }],
-    studyCenterContent: ['学习中心', { systemBar: true }],
-    dongTaiContent: ['产品动态', { systemBar: true }],
-    dongTai: ['产品动态', { systemBar: true }],
-    contactUs: ['联系我们', { systemBar: true }],
-    feedback: ['意见反馈', { systemBar: true }],
-    versionUpdate: ['版本更新', { systemBar: true }],
-    littleHelper: ['AI售后客服', { systemBar: true }],
+    setting: '设置',
+    changePwd: '密码修改',
+    studyCenter: '学习中心',
+    studyCenterContent: '学习中心',
+    dongTaiContent: '产品动态',
+    dongTai: '产品动态',
+    contactUs: '联系我们',
+    feedback: '意见反馈',
+    versionUpdate: '版本更新',
+    littleHelper: 'AI售后客服',
     pdaSetting: 'PDA设置',
     barcodeSetting: '条码扫描设置',
   },
@@ -375,28 +375,28 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
     rule_select: '选择角色',
   },
   'pages/pricePriority': {
-    pricePriority: ['价格/折扣优先级设置', { systemBar: true }],
+    pricePriority: '价格/折扣优先级设置',
   },
   'components/share': {
     shareDetails: '复制分享链接',
   },
   'components/print-manager': {
-    'print-manager': ['', { systemBar: true }],
+    'print-manager': '',
   },
   'components/barcode-hint': {
-    'barcode-hint': ['', { systemBar: true }],
+    'barcode-hint': '',
   },
   'pages/shouKuanJieSuanDan': {
     shouKuanJieSuanDan: '收款结算单',
-    shouKuanJieSuanDanLiePeiZhi: ['收款结算单列配置', { systemBar: true }],
+    shouKuanJieSuanDanLiePeiZhi: '收款结算单列配置',
   },
   'pages/fuKuanJieSuanDan': {
     fuKuanJieSuanDan: '付款结算单',
-    fuKuanJieSuanDanLiePeiZhi: ['付款结算单列配置', { systemBar: true }],
+    fuKuanJieSuanDanLiePeiZhi: '付款结算单列配置',
   },
   'pages/kuCunTiaoZhengDan': {
     kuCunTiaoZhengDan: '库存调整单',
-    kuCunTiaoZhengDanLiePeiZhi: ['库存调整单列配置', { systemBar: true }],
+    kuCunTiaoZhengDanLiePeiZhi: '库存调整单列配置',
   },
   'pages/ziJinZengJia': {
     ziJinZengJia: '资金增加',
@@ -418,7 +418,7 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
   },
   'pages/purchaseBills/purchaseOrder': {
     purchaseOrder: '采购订单',
-    ViewPurchchaseOrder: ['查看订单执行明细', { systemBar: true }],
+    ViewPurchchaseOrder: '查看订单执行明细',
   },
   'pages/purchaseBills/purchasePreview': {
     purchasePreview: '打印预览',
@@ -454,7 +454,7 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
     index: '销售单打印预览',
   },
   'pages/salesBills/components': {
-    customSetting: ['自定义计算公式', { systemBar: true }],
+    customSetting: '自定义计算公式',
     formulaCustom: '自定义计算公式',
   },
   'pages/paymentBills': {
@@ -509,16 +509,16 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
   },
   'pages/documentExtension': {
     docExtAttr: '单据扩展属性设置',
-    setDetail: ['', { systemBar: true }],
+    setDetail: '',
   },
   'pages/smartReplenish': {
     smart: '智能补货',
     smartDetail: '智能补货商品详情',
   },
   'pages/materialCode': {
-    materialCode: ['客户物料编码', { systemBar: true }],
+    materialCode: '客户物料编码',
     materialCodeAdd: '新增',
-    materialCode_infos: ['详情', { systemBar: true }],
+    materialCode_infos: '详情',
   },
   'pages/sharingSettings': {
     sharingSettings: '分享设置',
@@ -543,7 +543,7 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
     finishedProductWarehousing: '成品入库',
   },
   'pages/productionManage/productionPlanAdjustment': {
-    productionPlanAdjustment: ['生产管理调单', { pullDown: true }],
+    productionPlanAdjustment: '生产管理调单',
   },
   'pages/productionManage/goodsEdit': {
     goodsEdit: '商品编辑',
@@ -558,7 +558,7 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
     index: '打印预览',
   },
   'pages/common': {
-    CostPriceInput: ['成本录入框', { systemBar: true }],
+    CostPriceInput: '成本录入框',
   },
   'pages/serialNumber': {
     serialManagement: '录入序列号',

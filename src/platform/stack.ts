@@ -9,13 +9,9 @@ export interface PageStyle {
   title: string
   /** A page of the tab bar. It is opened with `switchTab`, never on top of other pages. */
   tab?: boolean
-  /** Shows the standard title bar; otherwise the page has its own header. */
-  systemBar?: boolean
   /** White text in the status bar, for pages with a coloured header. */
   whiteText?: boolean
   barColor?: string
-  /** Enables pull-to-refresh. */
-  pullDown?: boolean
   /** The distance from the end, in pixels, at which a list loads its next page. */
   bottomDistance?: number
 }

@@ -4,6 +4,7 @@ import { domains } from '@/features/bill/domains'
 /** The reports on the report tab, each with the permission menu that it needs. */
 
 export interface ReportEntry {
+  /** Any number that no other report has. Some pages with several views choose one by it. */
   id: number
   text: string
   /** The permission menu that the user must be allowed to view. Of several, one is enough. */
@@ -14,7 +15,10 @@ export interface ReportEntry {
 
 const folder = '/pages/baobiao/ReportClassification'
 
-/** An entry for a report. Its permission menu has the name of the report, unless another one is given. */
+/**
+ * An entry for a report whose page is in the folder `ReportClassification`. Its permission menu has the name of the
+ * report, unless another one is given.
+ */
 function report(id: number, path: string, text: Menu): ReportEntry
 function report(id: number, path: string, text: string, menu: Menu | Menu[]): ReportEntry
 function report(id: number, path: string, text: string, menu = text as Menu | Menu[]): ReportEntry {
