@@ -14,7 +14,10 @@ export interface BillKind {
   layouts: string[]
   /** Selects the commands of the More menu; types of bill without it define their own. */
   more?: MoreFamily
-  /** The group of extension fields that the bill uses; money bills have none. */
+  /**
+   * The group of extension fields that the bill uses: 1 sales, 2 purchases, 3 stock, 4 settlements, 5 production. Other
+   * money bills have none.
+   */
   group?: number
   /** Whether the bill buys or sells goods; set for orders, too. */
   trade?: 'buys' | 'sells'

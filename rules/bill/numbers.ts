@@ -1,4 +1,4 @@
-/** Codes of the types of bill, in requests and in the database. */
+/** Codes of the types of bill, in requests and in the database. A new type takes the next number after the highest. */
 export const billTypes = {
   purchaseOrder: 1,
   receipt: 2,
@@ -41,7 +41,10 @@ export const billTypes = {
 
 const numbers = (...names: (keyof typeof billTypes)[]) => names.map((name) => billTypes[name])
 
-/** Groups of types of bill that lists and rules treat alike. */
+/**
+ * Groups of types of bill that lists and rules treat alike. In `stock`, the amounts are costs, which are hidden from users
+ * who may not see costs.
+ */
 export const billGroups = {
   orders: numbers('purchaseOrder', 'salesOrder'),
   /** Orders and production plans: they stay open until other bills have delivered or received their quantities. */

@@ -33,12 +33,12 @@ let shop: ReturnType<typeof createBusiness>
  * Writes bills of every kind on one day. Most are audited, and some of these then reversed, un-audited or terminated;
  * others are voided or only saved.
  */
-function writeDay(chance: ReturnType<typeof createRandomChoices>, date: string): void {
+function writeDay(chance: ReturnType<typeof createRandomChoices>, date: string, selected = kinds): void {
   vi.setSystemTime(`${date}T12:00`)
   const staff = members.find().map(({ userId }) => userId)
   const run = (command: Command, id: string) =>
     unlessRefused(() => runCommand(command, bills.get(id)!, { call: shop.call, consent, time: now() }))
-  for (const kind of kinds) {
+  for (const kind of selected) {
     const { make, commands = defaultCommands } = randomFamilies.get(kind)!
     const write = (made = make(kind, chance)) =>
       made && unlessRefused(() => shop.save(kind, { ...made, date, sysUserId: chance.pick(staff) } as never, consent))
@@ -105,6 +105,9 @@ async function writeMonth(seed: number): Promise<void> {
   })
   for (const day of ['04-28', '04-30', ...'01 04 08 11 15 18 22 25 28 31'.split(' ').map((day) => `05-${day}`)])
     writeDay(chance, `2026-${day}`)
+  // By chance, all bills of a kind may have been refused or taken back.
+  const missing = () => kinds.filter((kind) => !ofMay(kind).length)
+  for (let tries = 0; tries < 20 && missing().length; tries++) writeDay(chance, last, missing())
   correct(chance.partner())
   await invoice()
 }
