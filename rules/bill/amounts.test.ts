@@ -10,7 +10,7 @@ test.each([
   [{ paid: 90 }, 0, '2'],
   [{ paid: 0, rebate: 100 }, 0, '2'],
   [{ paid: -60, rebate: 0, lines: exchanged }, 0, '2'],
-  [{ paid: -20, rebate: 0, lines: exchanged }, -40, '1'],
+  [{ paid: -20, rebate: 0, lines: exchanged }, -40, '0'],
 ])('with %o, %d is still owed and the settlement state is %s', (given, owed, closingStatus) => {
   const bill = { lines, rebate: 10, logistics: null, ...given }
   expect(billAmounts(bill, { returned: 'in' })).toMatchObject({ owed, closingStatus })

@@ -29,12 +29,6 @@ export interface BillAmounts {
   closingStatus: ClosingState
 }
 
-/** Whether the amount due is settled. Amounts below 0 are owed to the partner. */
-export function closingStateOf(due: number, owed: number): ClosingState {
-  if (!due || !owed) return closingStates.settled
-  return owed / due > 0 && owed / due < 1 ? closingStates.partly : closingStates.open
-}
-
 type BillWithAmounts = Pick<TradeBill, 'rebate' | 'paid' | 'logistics'> & {
   lines: Pick<BillLine, 'side' | 'allPrice'>[]
 }
@@ -47,7 +41,9 @@ export function billAmounts(
   const due = accSubMoreParam([total, rebate])
   const settled = accAdd(paid, logistics?.expressPayPrice)
   const owed = accSubMoreParam([due, settled])
-  return { total, due, settled, owed, closingStatus: closingStateOf(due, owed) }
+  // Requests call a refund open until it is paid in full. The server stores its own state (`closingStateOf`).
+  const stateIfOpen = settled > 0 && settled < due ? closingStates.partly : closingStates.open
+  return { total, due, settled, owed, closingStatus: due && owed ? stateIfOpen : closingStates.settled }
 }
 
 /** The quantity of an order line that other bills have not fulfilled yet, in the unit of the line. */

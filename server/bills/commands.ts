@@ -1,4 +1,3 @@
-import { closingStateOf } from '@rules/bill/amounts'
 import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
 import { commandCodes } from '@rules/bill/numbers'
@@ -18,7 +17,7 @@ import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort } f
 import { familyOf, type CommandContext } from './family'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
-import { replaceLines } from './saving'
+import { closingStateOf, replaceLines } from './saving'
 import { checkSerials } from './serials'
 import { bills, type AnyBill, type Head, type StoredBill } from './store'
 

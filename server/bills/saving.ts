@@ -1,4 +1,4 @@
-import { closingStateOf } from '@rules/bill/amounts'
+import { closingStates, type ClosingState } from '@rules/bill/amounts'
 import { blankBill } from '@rules/bill/blank'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { may } from '../access/books'
@@ -53,6 +53,12 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     finished: stored?.finished ?? '',
     endedOrders: stored?.endedOrders,
   }
+}
+
+/** Whether the amount due is settled. Below 0, both amounts are owed to the partner. */
+export function closingStateOf(due: number, owed: number): ClosingState {
+  if (!due || !owed) return closingStates.settled
+  return owed / due > 0 && owed / due < 1 ? closingStates.partly : closingStates.open
 }
 
 function amountsOf({ total, due = total, owed = 0, summary }: BillColumns) {
