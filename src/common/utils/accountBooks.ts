@@ -32,12 +32,14 @@ export async function loadParameters(): Promise<void> {
   if (success) setSysConfig(result?.sysConfigList ?? [])
 }
 
+let isSwitching = false
+
 /** Opens the page for the next step if the account book is not opened yet. Otherwise calls `onOpened`. */
 export async function getOpenAccountFlag(onOpened: () => void): Promise<void> {
   const book = getAccountBookId()
   const { success, message, result } = await getAction<{ value: unknown } | null>('/openAccount/getOpenAccountType', {})
-  // The user may have switched to another account book while this one was being reset.
-  if (book !== getAccountBookId()) return
+  // While an account book is being reset, the reply is late, and the user may have chosen another book meanwhile.
+  if (isSwitching || book !== getAccountBookId()) return
   if (!success) return showToast(message)
   const state = Number(result?.value)
   const { entering, opened } = openingStates
@@ -65,6 +67,7 @@ export const selectAccountBook = (accountBookId: string) =>
 /** Switches to another account book, on the server, on the phone and on all open pages. */
 export async function switchAccountBook(id: string): Promise<boolean> {
   showLoading()
+  isSwitching = true
   try {
     const { success, message, result } = await selectAccountBook(id)
     if (!success) {
@@ -80,6 +83,7 @@ export async function switchAccountBook(id: string): Promise<boolean> {
     rebuildPages()
     return true
   } finally {
+    isSwitching = false
     hideLoading()
   }
 }
