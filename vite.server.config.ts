@@ -10,8 +10,12 @@ export default mergeConfig(
       outDir: 'dist/server',
       target: 'node20',
       rolldownOptions: {
-        input: { main: 'server/main.ts', pictureWorker: 'server/services/orders/pictureWorker.ts' },
-        // All files are in one folder, because the server looks for the worker beside itself.
+        input: {
+          main: 'server/main.ts',
+          longRequestWorker: 'server/longRequestWorker.ts',
+          pictureWorker: 'server/services/orders/pictureWorker.ts',
+        },
+        // All files are in one folder, because the server looks for the workers beside itself.
         output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js', codeSplitting: true },
       },
     },

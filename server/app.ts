@@ -8,9 +8,11 @@ import { requireRight } from './access/operations'
 import { sessionBook, signedInUser, signedOut } from './access/users'
 import { inRequestTransaction } from './access/requestTransaction'
 import { Refusal, Success, type Call, type Route, type Routes } from './core/api'
-import { faultOfData, untilOpen, withinBook } from './core/database'
+import { occupyBook, repeatWhilePostponed, untilOpen } from './core/busyBooks'
+import { faultOfData, withinBook } from './core/database'
 import { filesFolder } from './core/files'
-import { readRequest } from './requests'
+import { TakesLong, withTimeLimit } from './core/timeLimit'
+import { readRequest, receiveBody } from './requests'
 
 /** All files with routes, in any folder of the server. */
 const routeFiles = import.meta.glob<{ default: Routes }>('./**/*.routes.ts', { eager: true })
@@ -53,17 +55,21 @@ function memberFor(context: Context, { user, token, data }: Call) {
   return member
 }
 
-async function answer(context: Context, route: Route, call: Call) {
+/** The number of milliseconds after which a request goes on in another thread, where that is possible. */
+const longestTurn = 300
+
+async function answer(context: Context, route: Route, call: Call, timeLimit: number) {
   const { access, right } = route
   // A reset or restore closes the account book for some seconds.
   if (access === 'book') await untilOpen(memberFor(context, call).hmxAccountBookId)
   if (access === 'book' || access === 'member') call.member = memberFor(context, call)
-  return inRequestTransaction(call, () => {
+  function answerInBook() {
     if (access === 'book') call.book = currentBook()
     if (Array.isArray(right)) requireRight(call, ...right)
     else if (right && !right(call)) throw new Refusal('没有权限！')
     return route.answer(call)
-  })
+  }
+  return withTimeLimit(timeLimit, () => inRequestTransaction(call, answerInBook))
 }
 
 /**
@@ -74,17 +80,38 @@ function purchasePriceFilter({ member }: Call): Replacer | undefined {
   return (key, value) => (key === 'presetBidPrice' ? hiddenFigure : value)
 }
 
-async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Route) {
-  try {
-    const token = route.access === 'open' ? '' : (context.req.header('X-Access-Token') ?? '')
-    const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
-    currentUser()
-    const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '')
-    const request = await readRequest(context, route)
+/** Lets another thread answer a request from the beginning. */
+export type LongRequestHandler = (
+  request: Request,
+  body: Buffer<ArrayBuffer> | undefined,
+  address: string,
+) => Promise<Response>
+
+async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Route, handleLong?: LongRequestHandler) {
+  const token = route.access === 'open' ? '' : (context.req.header('X-Access-Token') ?? '')
+  const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
+  const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '') ?? ''
+
+  async function respond(body?: Buffer<ArrayBuffer>): Promise<Response> {
+    const request = await readRequest(context, body)
     // Checks the session again, since it may have ended while the body was being received.
     const call = { ...request, token, user: currentUser(), address } as Call
-    const result = await answer(context, route, call)
-    return result instanceof Response ? result : reply(context, successEnvelope(result), 200, purchasePriceFilter(call))
+    try {
+      const result = await answer(context, route, call, handleLong ? longestTurn : Infinity)
+      return result instanceof Response
+        ? result
+        : reply(context, successEnvelope(result), 200, purchasePriceFilter(call))
+    } catch (error) {
+      if (!(error instanceof TakesLong && handleLong)) throw error
+      const handleInOtherThread = () => handleLong(context.req.raw, body, address)
+      return occupyBook(call.member.hmxAccountBookId, 'readable', handleInOtherThread, (response) => response)
+    }
+  }
+
+  try {
+    currentUser()
+    const body = await receiveBody(context, route)
+    return await repeatWhilePostponed(() => respond(body))
   } catch (error) {
     if (error instanceof Refusal)
       return reply(context, envelope(false, error.code, error.message), error.code === signedOut ? signedOut : 200)
@@ -112,11 +139,12 @@ const withHeaders: MiddlewareHandler = async (context, next) => {
   for (const [name, value] of Object.entries(headers)) if (!context.res.headers.has(name)) context.header(name, value)
 }
 
-export function createApp(folder: string): Hono {
+/** The application, with its built files in `folder`. Without `handleLong`, long requests keep all others waiting. */
+export function createApp(folder: string, handleLong?: LongRequestHandler): Hono {
   const app = new Hono()
   app.use(compress(), withHeaders)
   for (const { methods, path, route } of routes)
-    app.on(methods, `/api${path}`, (context) => handle(context as Context, route))
+    app.on(methods, `/api${path}`, (context) => handle(context as Context, route, handleLong))
   app.get(
     '/api/files/*',
     serveStatic({ root: filesFolder(), rewriteRequestPath: (path) => path.replace('/api/files', '') }),

@@ -6,6 +6,7 @@ import { openDatabase } from './core/database'
 import { ForeignData } from './core/versions'
 import { createSample, ownerPhone } from './sample/sample'
 import { settings } from './core/settings'
+import { handleLongRequest } from './longRequests'
 
 try {
   openDatabase(settings.dataFolder)
@@ -26,7 +27,7 @@ const howToSignIn = samplePassword
   : 'Sign in as before. The code for a forgotten password is printed here.'
 
 const { port, host: hostname } = settings
-const server = serve({ fetch: createApp(application).fetch, port, hostname }, ({ port }) => {
+const server = serve({ fetch: createApp(application, handleLongRequest).fetch, port, hostname }, ({ port }) => {
   // Under `npm run dev`, the parent process serves the application and prints its address.
   if (process.send) process.send(howToSignIn)
   else console.log(`Stockbook runs at http://localhost:${port}\n${howToSignIn}`)

@@ -23,7 +23,7 @@ function largestBody({ access }: Route, type: string): number {
 
 const sizeText = (size: number) => (size < megabyte ? `${size / kilobyte}KB` : `${size / megabyte}MB`)
 
-async function contentOf({ headers, body }: Request, limit: number): Promise<Buffer<ArrayBuffer>> {
+async function bodyOf({ headers, body }: Request, limit: number): Promise<Buffer<ArrayBuffer>> {
   const tooLarge = () => new Refusal(`提交的内容过大，一次不能超过${sizeText(limit)}`)
   if (Number(headers.get('Content-Length')) > limit) throw tooLarge()
   const chunks: Uint8Array[] = []
@@ -72,13 +72,23 @@ function readJson(content: Buffer): RequestContent {
   return { data: typeof body === 'object' && body && !Array.isArray(body) ? (body as Call['data']) : {}, body }
 }
 
-export async function readRequest({ req }: Context, route: Route): Promise<RequestContent> {
+const typeOf = ({ req }: Context) => req.header('Content-Type') ?? ''
+
+/** Receives the body of a request; undefined if it cannot have one. */
+export async function receiveBody(context: Context, route: Route): Promise<Buffer<ArrayBuffer> | undefined> {
+  if (context.req.method === 'GET') return undefined
+  const type = typeOf(context)
+  const body = await bodyOf(context.req.raw, largestBody(route, type))
+  if (isUpload(type)) refuseManyFiles(body, type)
+  else refuseManyValues(body)
+  return body
+}
+
+export async function readRequest(context: Context, content?: Buffer<ArrayBuffer>): Promise<RequestContent> {
+  const { req } = context
   const addressParameters: Call['data'] = { ...req.query(), ...req.param() }
-  if (req.method === 'GET') return { data: addressParameters, body: undefined }
-  const type = req.header('Content-Type') ?? ''
-  const content = await contentOf(req.raw, largestBody(route, type))
-  if (isUpload(type)) refuseManyFiles(content, type)
-  else refuseManyValues(content)
+  if (!content) return { data: addressParameters, body: undefined }
+  const type = typeOf(context)
   const isForm = type.includes('form')
   const read = async () =>
     isForm ? readForm(new Response(content, { headers: { 'Content-Type': type } })) : readJson(content)

@@ -1,14 +1,12 @@
 import { expect } from 'vitest'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Goods } from '@rules/goods/types'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
 import { daysAgo } from '../../server/core/time'
-import { toUnits } from '../../server/ledger/units'
-import { costOf } from '../../server/ledger/stock'
 import { queryNumber } from '../../server/ledger/rows'
 import { line, receiptRequest } from '../../server/testing'
+import { addBusyGoods } from '../busyGoods'
 import { connect } from '../client'
 import { test as base } from '../harness'
 import { recordResult, measureMedian } from './result'
@@ -16,14 +14,13 @@ import { recordResult, measureMedian } from './result'
 const movements = 1_000_000
 const perBill = 4
 
-const count = 'WITH RECURSIVE count(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM count WHERE i + 1 < ?)'
-
 /** Adds stock movements of five years. As much goes out as comes in, so the stock itself does not change. */
 function addMovements(): void {
   const last = queryNumber('SELECT max(id) FROM posting')
   const postings = movements / perBill
   sql(
-    `${count} INSERT INTO posting (id, kind, bill, date, time)
+    `WITH RECURSIVE count(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM count WHERE i + 1 < ?)
+     INSERT INTO posting (id, kind, bill, date, time)
      SELECT ? + i, 2, 0, date('now', (i * 1800 / ? - 1800) || ' days'), '' FROM count`,
   ).run(postings, last + 1, postings)
   sql(
@@ -35,13 +32,16 @@ function addMovements(): void {
   ).run(perBill, perBill, last)
 }
 
-const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
-  const owner = await connect(server)
-  openDatabase(server.dataFolder)
-  enterBook(owner.accountBookId)
-  transaction(addMovements)
-  return owner
-})
+const test = base
+  .extend('owner', { scope: 'file' }, async ({ server }) => {
+    const owner = await connect(server)
+    openDatabase(server.dataFolder)
+    enterBook(owner.accountBookId)
+    transaction(addMovements)
+    return owner
+  })
+  /** The second of two receipts of a goods that was sold 50,000 times after them. */
+  .extend('receipt', { scope: 'file' }, ({ owner }) => addBusyGoods(owner, 1, 50_000))
 
 const goodsList = '/hmxGoods/hmxGoods/listYouHua'
 async function timeOf(work: () => Promise<unknown>): Promise<number> {
@@ -67,57 +67,30 @@ test('audit of a bill with 200 lines', async ({ owner, task }) => {
   recordResult(task, time, 50, 'ms')
 })
 
-const laterSales = 50_000
+const corrections = ['un-auditing a receipt', 'auditing a receipt again']
 
-/** Adds sales of one piece each at the current cost, with the same rows that their audits would have written. */
-function addSales(goods: string): void {
-  const [posting, cost] = [queryNumber('SELECT max(id) FROM posting'), toUnits(costOf(goods, '1'))]
-  sql(
-    `${count} INSERT INTO movement (posting, date, kind, bill, line, goods, storehouse, number, value, rule)
-     SELECT ? + 1e7 + i, date('now', (i * 365 / ? - 365) || ' days'), 6, 1e7 + i, 1e7 + i, ?, '1', -1e6, -?, 'average'
-     FROM count`,
-  ).run(laterSales, posting, laterSales, goods, cost)
-  sql(
-    `INSERT INTO turnover (date, kind, bill, line, goods, storehouse, partner, handler, number, cost,
-       list, net, tax, gross, rebate, worth, freight, given, giftPrice)
-     SELECT date, kind, bill, line, goods, storehouse, '1', '1', -number, -value, 0, 0, 0, 0, 0, 0, 0, 0, 0
-     FROM movement WHERE goods = ? AND kind = 6`,
-  ).run(goods)
-  const takeOut = sql('UPDATE stock SET number = number - ?, value = value - ? WHERE goods = ?')
-  takeOut.run(toUnits(laterSales), laterSales * cost, goods)
-}
-
-const { path: receipts } = billKinds[billTypes.receipt]
-
-/** Provides the second of two receipts of a goods that was sold 50,000 times after them. */
-const testBusyGoods = test.extend('receipt', { scope: 'file' }, async ({ owner: { call } }) => {
-  const goods = await call('POST', '/hmxGoods/hmxGoods/appAdd', {
-    goodsName: '走量的钉子',
-    goodsManyNorms: [{ unit: '盒', scale: 1 }],
+test.for(corrections)('%s that is followed by 50,000 movements of its goods', async (name, { receipt, task }) => {
+  const { unaudit, audit, costOfSales } = receipt
+  const time = await measureMedian(5, async () => {
+    const back = await timeOf(unaudit)
+    expect(costOfSales()).toBe(2)
+    const again = await timeOf(audit)
+    expect(costOfSales()).toBe(3)
+    return name === corrections[0] ? back : again
   })
-  let id = ''
-  for (const price of [2, 4]) {
-    const sent = receiptRequest('1', [line(goods, laterSales, price, { unit: '盒' })])
-    ;({ id } = (await call<{ buyOrderPage: { id: string } }>('POST', `${receipts}/add`, sent)).buyOrderPage)
-    await call('GET', `${receipts}/changeStatus`, { id, code: commandCodes.audit })
-  }
-  transaction(() => addSales(goods))
-  return { id, costOfSales: () => queryNumber('SELECT sum(cost) FROM turnover WHERE goods = ? AND kind = 6', goods) }
+  recordResult(task, time, 500, 'ms')
 })
 
-const corrections = [
-  'un-auditing a receipt that is followed by 50,000 movements of its goods',
-  'auditing a receipt again that is followed by 50,000 movements of its goods',
-]
-
-testBusyGoods.for(corrections)('%s', async (name, { owner: { call }, receipt: { id, costOfSales }, task }) => {
-  const sendCommand = (code: number) => timeOf(() => call('GET', `${receipts}/changeStatus`, { id, code }))
+test('longest wait while a receipt that is followed by 200,000 movements is un-audited', async ({ owner, task }) => {
+  const { unaudit, audit } = await addBusyGoods(owner, 20, 10_000)
   const time = await measureMedian(5, async () => {
-    const back = await sendCommand(commandCodes.unaudit)
-    expect(costOfSales()).toBe(toUnits(laterSales * 2))
-    const again = await sendCommand(commandCodes.audit)
-    expect(costOfSales()).toBe(toUnits(laterSales * 3))
-    return name === corrections[0] ? back : again
+    let isDone = false
+    const command = unaudit().finally(() => (isDone = true))
+    let longest = 0
+    while (!isDone) longest = Math.max(longest, await timeOf(() => owner.call('GET', goodsList, { pageSize: 20 })))
+    await command
+    await audit()
+    return longest
   })
   recordResult(task, time, 500, 'ms')
 })

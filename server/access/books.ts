@@ -1,17 +1,9 @@
 import { billKinds } from '@rules/bill/kinds'
 import { parameterDefaults, type ParameterCode, type ParameterEntry } from '@rules/parameters'
 import { Refusal, text } from '../core/api'
+import { isClosed, requireFree } from '../core/busyBooks'
 import { collection, ofCurrentBook, sharedCollection, type Stored } from '../core/collection'
-import {
-  afterCommit,
-  createBookData,
-  currentBookId,
-  faultOfData,
-  isClosed,
-  refuseIfClosed,
-  removeBookData,
-  withinBook,
-} from '../core/database'
+import { afterCommit, createBookData, currentBookId, faultOfData, removeBookData, withinBook } from '../core/database'
 import { removePictures } from '../core/files'
 import { keepThroughReset } from '../core/reset'
 import { today } from '../core/time'
@@ -262,7 +254,7 @@ export function leaveBook(member: Member & Stored): void {
     return updateLeftUser(member)
   }
   const bookId = currentBookId()
-  refuseIfClosed(bookId)
+  requireFree(bookId)
   members.find().forEach(removeMember)
   roles.remove({})
   books.remove({ id: bookId })

@@ -1,14 +1,19 @@
 import type { Call } from '../core/api'
+import { isBusy } from '../core/busyBooks'
 import { hasWritten, transaction, withinBook } from '../core/database'
 import { books, isReadable, membership } from './books'
 import { logOperation } from './operations'
 import { signedInUser } from './users'
 
-/** Logs an operation in its account book or, if it has none, as when signing in, in the last book of the user. */
+/**
+ * Logs an operation in its account book. If it has none, as when signing in, it is logged in the last book of the user,
+ * unless it would have to wait for that.
+ */
 function log(call: Call): void {
   const member = call.member ?? (call.operation && membership(call.user.id, call.user.accountBookId))
   const bookId = member?.hmxAccountBookId
-  if (books.get(bookId) && isReadable(bookId)) withinBook(bookId, () => logOperation({ ...call, member }))
+  if (!books.get(bookId) || !isReadable(bookId) || (!call.member && isBusy(bookId))) return
+  withinBook(bookId, () => logOperation({ ...call, member }))
 }
 
 /**

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Refusal } from './api'
+import { occupyBook, refuseIfClosed, requireFree } from './busyBooks'
 import { bringUpToDate, ForeignData, type Scope } from './versions'
 
 /**
@@ -20,8 +21,6 @@ type Layout = (database: Database.Database) => void
 
 const layouts: Record<Scope, Layout[]> = { shared: [], book: [] }
 const openBooks = new Map<string, Connection>()
-/** The account books in which `inBackground` works, each with a promise that resolves when it is done. */
-const closedBooks = new Map<string, Promise<void>>()
 
 /** The data folder. Without one, all databases are in memory, as in tests. */
 let folder: string | undefined
@@ -96,16 +95,6 @@ export function createBookData(id: string): void {
   openBooks.set(id, connect('book', folder && bookFile(id)))
 }
 
-/** Whether an account book is being reset or restored, and so cannot be used for some seconds. */
-export const isClosed = (bookId: string) => closedBooks.has(bookId)
-
-/** Resolves when an account book can be used again; undefined if it can be used now. */
-export const untilOpen = (bookId: string) => closedBooks.get(bookId)
-
-export function refuseIfClosed(bookId: string): void {
-  if (isClosed(bookId)) throw new Refusal('账套正在重置或恢复，请稍后再试')
-}
-
 export function currentBookId(): string {
   if (!currentId) throw new Error('No account book has been entered')
   return currentId
@@ -177,7 +166,11 @@ function prepared(connection: Connection, text: string): Database.Statement {
 }
 
 /** A prepared SQL statement for the current account book; cached by its text. */
-export const sql = (text: string) => prepared(currentBook(), text)
+export function sql(text: string): Database.Statement {
+  const book = currentBook()
+  if (!/^\s*(SELECT|WITH)/.test(text)) requireFree(currentBookId())
+  return prepared(book, text)
+}
 export const sharedSql = (text: string) => prepared(shared!, text)
 
 /**
@@ -216,7 +209,7 @@ export function fileInBook(name: string): string {
 
 /**
  * Runs work that takes seconds in the current account book. Its SQL runs in another thread, so that the server goes on
- * answering. The book is closed meanwhile, and `finish` runs before any request that waits for it.
+ * answering. The book is closed meanwhile.
  */
 export async function inBackground<T>(
   work: (run: (statements: string) => Promise<void>) => Promise<void>,
@@ -224,18 +217,11 @@ export async function inBackground<T>(
 ): Promise<T> {
   const [id, file] = [currentBookId(), fileInBook('book.db')]
   currentBook()
-  let reopen = () => {}
-  const database = new BackgroundDatabase(file, {})
-  closedBooks.set(id, new Promise<void>((resolve) => (reopen = resolve)))
-  try {
-    await work((statements) => database.exec(statements)).finally(() => {
-      database.close()
-      closedBooks.delete(id)
-    })
-    return withinBook(id, finish)
-  } finally {
-    reopen()
+  async function workInOtherThread() {
+    const database = new BackgroundDatabase(file, {})
+    await work((statements) => database.exec(statements)).finally(() => database.close())
   }
+  return occupyBook(id, 'closed', workInOtherThread, () => withinBook(id, finish))
 }
 
 /** Runs a function with a backup of an account book. One from an older version of the server is migrated first. */

@@ -1,0 +1,26 @@
+import type { LongRequestHandler } from './app'
+import { workerThread } from './core/workerThread'
+
+/** Answers requests that take long in another thread, with a copy of the server, so that others need not wait. */
+
+export interface ForwardedRequest {
+  url: string
+  method: string
+  headers: [string, string][]
+  body?: Uint8Array<ArrayBuffer>
+  /** The IP address of the client. */
+  address: string
+}
+
+export interface ForwardedResponse {
+  status: number
+  headers: [string, string][]
+  body: ArrayBuffer
+}
+
+const forward = workerThread<ForwardedRequest, ForwardedResponse>('longRequestWorker')
+
+export const handleLongRequest: LongRequestHandler = async ({ url, method, headers }, body, address) => {
+  const response = await forward({ url, method, headers: [...headers], body, address })
+  return new Response(response.body, response)
+}
