@@ -8,10 +8,10 @@ import { requireRight } from './access/operations'
 import { sessionBook, signedInUser, signedOut } from './access/users'
 import { inRequestTransaction } from './access/requestTransaction'
 import { Refusal, Success, type Call, type Route, type Routes } from './core/api'
-import { occupyBook, repeatWhilePostponed, untilOpen } from './core/busyBooks'
+import { occupyBook, repeatWhilePostponed } from './core/busyBooks'
 import { faultOfData, withinBook } from './core/database'
 import { filesFolder } from './core/files'
-import { TakesLong, withTimeLimit } from './core/timeLimit'
+import { Moved, withTimeLimit } from './core/longWork'
 import { readRequest, receiveBody } from './requests'
 
 /** All files with routes, in any folder of the server. */
@@ -55,21 +55,16 @@ function memberFor(context: Context, { user, token, data }: Call) {
   return member
 }
 
-/** The number of milliseconds after which a request goes on in another thread, where that is possible. */
-const longestTurn = 300
-
-async function answer(context: Context, route: Route, call: Call, timeLimit: number) {
+function answer(context: Context, route: Route, call: Call): unknown {
   const { access, right } = route
-  // A reset or restore closes the account book for some seconds.
-  if (access === 'book') await untilOpen(memberFor(context, call).hmxAccountBookId)
   if (access === 'book' || access === 'member') call.member = memberFor(context, call)
-  function answerInBook() {
+  const answerInBook = () => {
     if (access === 'book') call.book = currentBook()
     if (Array.isArray(right)) requireRight(call, ...right)
     else if (right && !right(call)) throw new Refusal('没有权限！')
     return route.answer(call)
   }
-  return withTimeLimit(timeLimit, () => inRequestTransaction(call, answerInBook))
+  return withTimeLimit(() => inRequestTransaction(call, answerInBook))
 }
 
 /**
@@ -80,14 +75,7 @@ function purchasePriceFilter({ member }: Call): Replacer | undefined {
   return (key, value) => (key === 'presetBidPrice' ? hiddenFigure : value)
 }
 
-/** Lets another thread answer a request from the beginning. */
-export type LongRequestHandler = (
-  request: Request,
-  body: Buffer<ArrayBuffer> | undefined,
-  address: string,
-) => Promise<Response>
-
-async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Route, handleLong?: LongRequestHandler) {
+async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Route) {
   const token = route.access === 'open' ? '' : (context.req.header('X-Access-Token') ?? '')
   const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
   const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '') ?? ''
@@ -97,14 +85,12 @@ async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Rout
     // Checks the session again, since it may have ended while the body was being received.
     const call = { ...request, token, user: currentUser(), address } as Call
     try {
-      const result = await answer(context, route, call, handleLong ? longestTurn : Infinity)
-      return result instanceof Response
-        ? result
-        : reply(context, successEnvelope(result), 200, purchasePriceFilter(call))
+      const result = await answer(context, route, call)
+      if (result instanceof Response) return result
+      return reply(context, successEnvelope(result), 200, purchasePriceFilter(call))
     } catch (error) {
-      if (!(error instanceof TakesLong && handleLong)) throw error
-      const handleInOtherThread = () => handleLong(context.req.raw, body, address)
-      return occupyBook(call.member.hmxAccountBookId, 'readable', handleInOtherThread, (response) => response)
+      if (!(error instanceof Moved)) throw error
+      return occupyBook(call.member.hmxAccountBookId, () => error.respond(context.req.raw, body, address))
     }
   }
 
@@ -139,12 +125,11 @@ const withHeaders: MiddlewareHandler = async (context, next) => {
   for (const [name, value] of Object.entries(headers)) if (!context.res.headers.has(name)) context.header(name, value)
 }
 
-/** The application, with its built files in `folder`. Without `handleLong`, long requests keep all others waiting. */
-export function createApp(folder: string, handleLong?: LongRequestHandler): Hono {
+export function createApp(folder: string): Hono {
   const app = new Hono()
   app.use(compress(), withHeaders)
   for (const { methods, path, route } of routes)
-    app.on(methods, `/api${path}`, (context) => handle(context as Context, route, handleLong))
+    app.on(methods, `/api${path}`, (context) => handle(context as Context, route))
   app.get(
     '/api/files/*',
     serveStatic({ root: filesFolder(), rewriteRequestPath: (path) => path.replace('/api/files', '') }),

@@ -12,9 +12,6 @@ const app = createApp('')
 parentPort!.on('message', async ({ url, address, ...request }: ForwardedRequest) => {
   const response = await app.request(url, request, { incoming: { socket: { remoteAddress: address } } })
   const { status, headers } = response
-  parentPort!.postMessage({
-    status,
-    headers: [...headers],
-    body: await response.arrayBuffer(),
-  } satisfies ForwardedResponse)
+  const reply: ForwardedResponse = { status, headers: [...headers], body: await response.arrayBuffer() }
+  parentPort!.postMessage(reply)
 })

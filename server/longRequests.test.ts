@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { addBusyGoods } from '../e2e/busyGoods'
+import { longestWait } from '../e2e/bench/result'
 import { connect } from '../e2e/client'
 import { Server } from '../e2e/server'
 import { enterBook, openDatabase } from './core/database'
@@ -19,16 +20,10 @@ test('while a request takes long, others are answered, and changes to its accoun
     [audit, 3],
   ] as const) {
     const start = performance.now()
-    let [isDone, longestWait] = [false, 0]
-    const correction = correct().finally(() => (isDone = true))
+    const correction = correct()
     const partner = owner.call('POST', '/hmxCompany/hmxCompany/add', { companyName: `厂家${cost}` })
-    while (!isDone) {
-      const sent = performance.now()
-      await owner.call('GET', '/hmxCompany/hmxCompany/listNoPage')
-      longestWait = Math.max(longestWait, performance.now() - sent)
-    }
-    await correction
-    expect(longestWait).toBeLessThan((performance.now() - start) / 2)
+    const wait = await longestWait(correction, () => owner.call('GET', '/hmxCompany/hmxCompany/listNoPage'))
+    expect(wait).toBeLessThan((performance.now() - start) / 2)
     expect(costOfSales()).toBe(cost)
     expect(await owner.call('GET', '/hmxCompany/hmxCompany/queryById', { id: await partner })).toMatchObject({
       companyName: `厂家${cost}`,

@@ -1,7 +1,7 @@
-import type { LongRequestHandler } from './app'
+import type { Responder } from './core/longWork'
 import { workerThread } from './core/workerThread'
 
-/** Answers requests that take long in another thread, with a copy of the server, so that others need not wait. */
+/** Answers requests in another thread, with a copy of the server. */
 
 export interface ForwardedRequest {
   url: string
@@ -20,7 +20,7 @@ export interface ForwardedResponse {
 
 const forward = workerThread<ForwardedRequest, ForwardedResponse>('longRequestWorker')
 
-export const handleLongRequest: LongRequestHandler = async ({ url, method, headers }, body, address) => {
+export const respondInOtherThread: Responder = async ({ url, method, headers }, body, address) => {
   const response = await forward({ url, method, headers: [...headers], body, address })
   return new Response(response.body, response)
 }

@@ -3,10 +3,11 @@ import { fileURLToPath } from 'node:url'
 import { finishDeletions } from './access/books'
 import { createApp } from './app'
 import { openDatabase } from './core/database'
+import { moveLongWorkTo } from './core/longWork'
 import { ForeignData } from './core/versions'
 import { createSample, ownerPhone } from './sample/sample'
 import { settings } from './core/settings'
-import { handleLongRequest } from './longRequests'
+import { respondInOtherThread } from './longRequests'
 
 try {
   openDatabase(settings.dataFolder)
@@ -20,6 +21,7 @@ try {
 }
 finishDeletions()
 const samplePassword = await createSample()
+moveLongWorkTo(respondInOtherThread)
 
 const application = fileURLToPath(new URL('../app', import.meta.url))
 const howToSignIn = samplePassword
@@ -27,7 +29,7 @@ const howToSignIn = samplePassword
   : 'Sign in as before. The code for a forgotten password is printed here.'
 
 const { port, host: hostname } = settings
-const server = serve({ fetch: createApp(application, handleLongRequest).fetch, port, hostname }, ({ port }) => {
+const server = serve({ fetch: createApp(application).fetch, port, hostname }, ({ port }) => {
   // Under `npm run dev`, the parent process serves the application and prints its address.
   if (process.send) process.send(howToSignIn)
   else console.log(`Stockbook runs at http://localhost:${port}\n${howToSignIn}`)

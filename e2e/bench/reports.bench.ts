@@ -5,7 +5,8 @@ import { enterBook, openDatabase, sql, transaction } from '../../server/core/dat
 import { daysAgo } from '../../server/core/time'
 import { connect } from '../client'
 import { test as base } from '../harness'
-import { recordResult, measureMedian } from './result'
+import { samplePassword } from '../server'
+import { longestWait, measureMedian, recordResult } from './result'
 
 const billCount = 100_000
 /** The distance between the ids of two copies. All ids of the sample business are lower. */
@@ -172,3 +173,12 @@ test(
     await timeReports(await connect(server, '13800000001'), task)
   },
 )
+
+test('longest wait while this account book is reset, or restored', { timeout: 60_000 }, async ({ owner, task }) => {
+  const path = '/sysConfig/systemReset'
+  const sendOther = () => owner.call('GET', '/hmxGoods/hmxGoods/listYouHua', { pageSize: 20 })
+  const reset = owner.call('POST', `${path}/setSystemReset`, { password: samplePassword })
+  const waits = [await longestWait(reset, sendOther)]
+  waits.push(await longestWait(owner.call('GET', `${path}/systemRestored`), sendOther))
+  recordResult(task, Math.max(...waits), 500, 'ms')
+})

@@ -31,3 +31,18 @@ export async function measureMedian(times: number, measure: () => Promise<number
   while (figures.length < times) figures.push(await measure())
   return median(figures)
 }
+
+export async function timeOf(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+/** Sends requests one after the other while a long one is being answered. Returns the longest time that one took. */
+export async function longestWait(longRequest: Promise<unknown>, sendOther: () => Promise<unknown>): Promise<number> {
+  let [isDone, longest] = [false, 0]
+  const done = longRequest.finally(() => (isDone = true))
+  while (!isDone) longest = Math.max(longest, await timeOf(sendOther))
+  await done
+  return longest
+}

@@ -9,7 +9,7 @@ import { line, receiptRequest } from '../../server/testing'
 import { addBusyGoods } from '../busyGoods'
 import { connect } from '../client'
 import { test as base } from '../harness'
-import { recordResult, measureMedian } from './result'
+import { longestWait, measureMedian, recordResult, timeOf } from './result'
 
 const movements = 1_000_000
 const perBill = 4
@@ -44,11 +44,6 @@ const test = base
   .extend('receipt', { scope: 'file' }, ({ owner }) => addBusyGoods(owner, 1, 50_000))
 
 const goodsList = '/hmxGoods/hmxGoods/listYouHua'
-async function timeOf(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
-}
 
 test('audit of a bill with 200 lines', async ({ owner, task }) => {
   const { call } = owner
@@ -84,13 +79,9 @@ test.for(corrections)('%s that is followed by 50,000 movements of its goods', as
 test('longest wait while a receipt that is followed by 200,000 movements is un-audited', async ({ owner, task }) => {
   const { unaudit, audit } = await addBusyGoods(owner, 20, 10_000)
   const time = await measureMedian(5, async () => {
-    let isDone = false
-    const command = unaudit().finally(() => (isDone = true))
-    let longest = 0
-    while (!isDone) longest = Math.max(longest, await timeOf(() => owner.call('GET', goodsList, { pageSize: 20 })))
-    await command
+    const time = await longestWait(unaudit(), () => owner.call('GET', goodsList, { pageSize: 20 }))
     await audit()
-    return longest
+    return time
   })
   recordResult(task, time, 500, 'ms')
 })

@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { parameterDefaults, type ParameterCode, type ParameterEntry } from '@rules/parameters'
 import { Refusal, text } from '../core/api'
-import { isClosed, requireFree } from '../core/busyBooks'
+import { requireFree } from '../core/busyBooks'
 import { collection, ofCurrentBook, sharedCollection, type Stored } from '../core/collection'
 import { afterCommit, createBookData, currentBookId, faultOfData, removeBookData, withinBook } from '../core/database'
 import { removePictures } from '../core/files'
@@ -137,12 +137,8 @@ export function membership(userId: string, bookId: unknown) {
   return member?.isAllowLogin === 1 && member.isResign !== 1 && isConfirmed ? member : undefined
 }
 
-/**
- * An account book or, if its database cannot be read, the company data with the reason in `fault`. While a book is being
- * reset or restored it has no fault: users would be told to leave or to delete it.
- */
+/** An account book or, if its database cannot be read, the company data with the reason in `fault`. */
 function bookOrFault(id: string): Book & { fault?: string } {
-  if (isClosed(id)) return books.get(id)!
   try {
     return withinBook(id, currentBook)
   } catch (error) {
@@ -152,7 +148,7 @@ function bookOrFault(id: string): Book & { fault?: string } {
   }
 }
 
-export const isReadable = (bookId: string) => !isClosed(bookId) && !bookOrFault(bookId).fault
+export const isReadable = (bookId: string) => !bookOrFault(bookId).fault
 
 /** The membership in the account book that the user last worked in, if he still may and its data has no fault. */
 export function membershipInUse({ id, accountBookId }: User & Stored) {

@@ -1,6 +1,8 @@
 import type { Menu } from '@rules/menus'
 import { Refusal, Success, text, type Answer, type Call, type Route, type Routes } from '../core/api'
+import { isBusy } from '../core/busyBooks'
 import { sql, withinBook } from '../core/database'
+import { moveToOtherThread } from '../core/longWork'
 import { emptyBook, restoreBook, withBackup } from '../core/reset'
 import { createFirstRecords } from '../records/newBook'
 import { changeBookState, currentBook, may } from './books'
@@ -12,15 +14,21 @@ import { inRequestTransaction } from './requestTransaction'
 
 const path = '/sysConfig/systemReset'
 
-/** Access `member`, so that these do not wait for a reset that is still running: a second one is refused. */
 const forOwner = (menu: Menu, answer: Answer): Route => ({
-  access: 'member',
+  access: 'book',
   right: ({ member }) => member.isLeader === 1 && may(member, menu, 'view'),
   answer,
 })
 
+/** Moves the work to another thread. A second reset does not wait, since it would replace the backup of the first. */
+function startLongWork({ member }: Call): void {
+  if (isBusy(member.hmxAccountBookId)) throw new Refusal('账套正在处理其他操作，请稍后再试')
+  moveToOtherThread()
+}
+
 async function reset(call: Call) {
   if (!(await isPassword(call.user, text(call.data.password)))) throw new Refusal('密码不正确！')
+  startLongWork(call)
   noteOperation(call, { object: '账套', type: '重置' })
   const emptyAndRefill = (copyBeforeReset: string) =>
     // Without the token, because the owner may have signed out since.
@@ -40,12 +48,15 @@ function restorableCopy(): string {
   return copyBeforeReset
 }
 
-const restore = (call: Call) =>
-  restoreBook(restorableCopy(), () => {
+function restore(call: Call) {
+  const copy = restorableCopy()
+  startLongWork(call)
+  return restoreBook(copy, () => {
     noteOperation(call, { object: '账套', type: '恢复' })
     logOperation(call)
     return new Success('恢复成功')
   })
+}
 
 export default {
   [`POST ${path}/setSystemReset`]: forOwner('系统重置', reset),

@@ -1,5 +1,5 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import BackgroundDatabase from 'libsql/promise'
+import Database from 'libsql'
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -39,18 +39,6 @@ function contents() {
   return (tables.all() as { name: string }[]).map(({ name }) => [name, sql(`SELECT * FROM "${name}"`).all()])
 }
 
-/** Runs a function before each piece of SQL that runs in another thread. */
-function beforeBackgroundWork(work: (run: (statements: string) => Promise<void>) => Promise<void>) {
-  const { exec } = BackgroundDatabase.prototype
-  return vi.spyOn(BackgroundDatabase.prototype, 'exec').mockImplementation(async function (
-    this: BackgroundDatabase,
-    statements,
-  ) {
-    await work((first) => exec.call(this, first))
-    return exec.call(this, statements)
-  })
-}
-
 const reset = () => shop.ask(`POST ${path}/setSystemReset`, { password })
 const restore = () => shop.ask(`GET ${path}/systemRestored`)
 
@@ -84,43 +72,13 @@ test('a full disk is reported, and after any number of failures a restore succee
   await reset()
   sql('VACUUM').run()
   vi.spyOn(console, 'error').mockReturnValue()
-  const fullDisk = beforeBackgroundWork((run) => run('PRAGMA max_page_count = 1'))
+  const { exec } = Database.prototype
+  const fullDisk = vi.spyOn(Database.prototype, 'exec').mockImplementation(function (this: Database.Database, text) {
+    return exec.call(this, text.startsWith('ATTACH') ? `PRAGMA max_page_count = 1; ${text}` : text)
+  })
   for (let tries = 0; tries < 12; tries++) await expect(restore()).rejects.toThrow('磁盘已满')
   fullDisk.mockRestore()
   await restore()
-  expect(contents()).toEqual(before)
-})
-
-test('requests wait for a reset or restore of their account book, and those to other books are answered', async () => {
-  const before = contents()
-  const other = await shop.ask('POST /accountbookinfo/hmxAccountBook/add', { companyName: '分店' })
-  await shop.ask('POST /accountbookusing/hmxAccountBookUserUsing/updateByUserId', { accountBookId: other.id })
-  const partners = 'GET /hmxCompany/hmxCompany/listNoPage'
-  const bookList = `GET /accountbookinfo/hmxAccountBook/getAccountBookByUserId/${shop.call.user.id}`
-  for (const [change, expected] of [
-    [reset, 0],
-    [restore, 1],
-  ] as const) {
-    let goOn = () => {}
-    const started = new Promise<void>((resolve) =>
-      beforeBackgroundWork(() => {
-        resolve()
-        return new Promise<void>((resolve) => (goOn = resolve))
-      }),
-    )
-    const changing = change()
-    await started
-    const waiting = shop.ask(partners)
-    await expect(change()).rejects.toThrow('账套正在重置或恢复')
-    await expect(shop.ask('POST /accountbookinfo/hmxAccountBook/exitAccountBook')).rejects.toThrow('账套正在重置或恢复')
-    expect(await shop.ask(partners, { accountBookId: other.id })).toEqual([])
-    // With a fault, the phone would offer to delete the book.
-    expect((await shop.ask(bookList)).map(({ fault }: { fault?: string }) => fault)).toEqual([undefined, undefined])
-    goOn()
-    vi.restoreAllMocks()
-    await changing
-    expect(await waiting).toHaveLength(expected)
-  }
   expect(contents()).toEqual(before)
 })
 

@@ -4,19 +4,20 @@ import { createBusiness, phoneOf } from '../testing'
 import { occupyBook } from './busyBooks'
 
 test('an account book that another thread changes can be read, and all changes wait', async () => {
-  const shop = createBusiness()
-  users.change(shop.call.user.id, { password: await hashPassword('secret1'), accountBookId: shop.id })
+  const [shop, password] = [createBusiness(), 'secret1']
+  users.change(shop.call.user.id, { password: await hashPassword(password), accountBookId: shop.id })
   const partners = () => shop.ask('GET /hmxCompany/hmxCompany/listNoPage')
 
   async function changeWhileBusy(request: string, data = {}) {
     let goOn = () => {}
     const waitForRelease = () => new Promise<void>((resolve) => (goOn = resolve))
-    const occupied = occupyBook(shop.id, 'readable', waitForRelease, () => 'result')
+    const occupied = occupyBook(shop.id, waitForRelease)
     const changing = shop.ask(request, data)
-    await phoneOf().ask('POST /sys/login', { username: shop.call.user.phone, password: 'secret1' })
+    await expect(shop.ask('POST /sysConfig/systemReset/setSystemReset', { password })).rejects.toThrow('请稍后再试')
+    await phoneOf().ask('POST /sys/login', { username: shop.call.user.phone, password })
     expect(await partners()).toEqual([])
     goOn()
-    expect(await occupied).toBe('result')
+    await occupied
     await changing
   }
 

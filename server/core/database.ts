@@ -1,10 +1,9 @@
 import Database from 'libsql'
-import BackgroundDatabase from 'libsql/promise'
 import { existsSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Refusal } from './api'
-import { occupyBook, refuseIfClosed, requireFree } from './busyBooks'
+import { requireFree } from './busyBooks'
 import { bringUpToDate, ForeignData, type Scope } from './versions'
 
 /**
@@ -102,7 +101,6 @@ export function currentBookId(): string {
 
 function currentBook(): Connection {
   const id = currentBookId()
-  refuseIfClosed(id)
   if (!openBooks.has(id)) {
     // SQLite would create a missing file, and the book would look new and empty.
     if (!folder || !statSync(bookFile(id), { throwIfNoEntry: false })?.size)
@@ -207,21 +205,20 @@ export function fileInBook(name: string): string {
   return join(bookFolder(currentBookId()), name)
 }
 
-/**
- * Runs work that takes seconds in the current account book. Its SQL runs in another thread, so that the server goes on
- * answering. The book is closed meanwhile.
- */
-export async function inBackground<T>(
-  work: (run: (statements: string) => Promise<void>) => Promise<void>,
-  finish: () => T,
-): Promise<T> {
-  const [id, file] = [currentBookId(), fileInBook('book.db')]
-  currentBook()
-  async function workInOtherThread() {
-    const database = new BackgroundDatabase(file, {})
-    await work((statements) => database.exec(statements)).finally(() => database.close())
+/** Runs a function in the current account book as soon as the current transaction has ended. */
+export function afterTransaction<T>(work: () => T): Promise<T> {
+  const id = currentBookId()
+  return Promise.resolve().then(() => withinBook(id, work))
+}
+
+/** Executes SQL that cannot be part of a transaction in the current account book, such as ATTACH. */
+export function executeOutside(statements: string): void {
+  const database = new Database(fileInBook('book.db'))
+  try {
+    database.exec(statements)
+  } finally {
+    database.close()
   }
-  return occupyBook(id, 'closed', workInOtherThread, () => withinBook(id, finish))
 }
 
 /** Runs a function with a backup of an account book. One from an older version of the server is migrated first. */

@@ -1,5 +1,5 @@
-import { open, rename, rm } from 'node:fs/promises'
-import { fileInBook, inBackground, sql, withinBackup } from './database'
+import { closeSync, fsyncSync, openSync, renameSync, rmSync } from 'node:fs'
+import { afterTransaction, executeOutside, fileInBook, sql, withinBackup } from './database'
 
 /** Backing up, emptying and restoring the current account book. */
 
@@ -19,59 +19,66 @@ const deleteStatements = () => tables().map((table) => `DELETE FROM main."${tabl
 
 const quoted = (path: string) => `'${path.replaceAll("'", "''")}'`
 
-async function flush(path: string): Promise<void> {
-  const file = await open(path, 'r+')
-  await file.sync().finally(() => file.close())
+function flush(path: string): void {
+  const file = openSync(path, 'r+')
+  fsyncSync(file)
+  closeSync(file)
 }
 
-const remove = (files: string[]) => Promise.all(files.map((file) => rm(file, { force: true })))
+const remove = (...files: string[]) => files.forEach((file) => rmSync(file, { force: true }))
 
-/** Backs up the book to a file beside it. Then `finish` gets its name; if it fails, the backup is deleted. */
-export async function withBackup<T>(purpose: string, finish: (name: string) => T): Promise<T> {
-  const name = `${purpose}-${Date.now()}.db`
-  const backupFile = fileInBook(name)
+/** Backs up the book to a file beside it. */
+function backUp(backupFile: string): void {
   // If the server stops meanwhile, this file remains until the next backup.
   const unfinished = fileInBook('unfinished-backup.db')
-  const removeUnfinished = () => remove([unfinished, `${unfinished}-journal`])
-  async function write(run: (statements: string) => Promise<void>) {
-    await removeUnfinished()
-    try {
-      await run(`VACUUM INTO ${quoted(unfinished)}`)
-      await flush(unfinished)
-      await rename(unfinished, backupFile)
-    } finally {
-      await removeUnfinished()
-    }
-  }
+  const removeUnfinished = () => remove(unfinished, `${unfinished}-journal`)
+  removeUnfinished()
   try {
-    return await inBackground(write, () => finish(name))
-  } catch (error) {
-    await remove([backupFile])
-    throw error
+    executeOutside(`VACUUM INTO ${quoted(unfinished)}`)
+    flush(unfinished)
+    renameSync(unfinished, backupFile)
+  } finally {
+    removeUnfinished()
   }
+}
+
+/** Backs up the book. Then `finish` gets the name of the backup; if it fails, the backup is deleted. */
+export function withBackup<T>(purpose: string, finish: (name: string) => T): Promise<T> {
+  return afterTransaction(() => {
+    const name = `${purpose}-${Date.now()}.db`
+    const backupFile = fileInBook(name)
+    try {
+      backUp(backupFile)
+      return finish(name)
+    } catch (error) {
+      remove(backupFile)
+      throw error
+    }
+  })
 }
 
 export const emptyBook = () => deleteStatements().forEach((statement) => sql(statement).run())
 
+/** A query for the quoted column names of a table. Only `table_xinfo` includes generated columns. */
+const columnQuery = (information: 'table_info' | 'table_xinfo') =>
+  `SELECT '"' || name || '"' AS name FROM pragma_${information}(?)`
+
 /** Replaces the data of the book with that of a backup, in one transaction. */
 export function restoreBook<T>(backup: string, finish: () => T): Promise<T> {
-  const backupFile = fileInBook(backup)
-  const copyStatements = withinBackup(backupFile, (database) =>
-    tables().map((table) => {
-      const columns = String(names(sql(`SELECT '"' || name || '"' AS name FROM pragma_table_info(?)`).all(table)))
-      const backupColumns = database.prepare(`SELECT '"' || name || '"' AS name FROM pragma_table_xinfo(?)`).all(table)
-      // Without a list of columns SQLite copies whole rows, three times as fast. Generated columns need the list.
-      return columns === String(names(backupColumns))
-        ? `INSERT INTO main."${table}" SELECT * FROM backup."${table}"`
-        : `INSERT INTO main."${table}" (${columns}) SELECT ${columns} FROM backup."${table}"`
-    }),
-  )
-  const statements = [
-    `ATTACH ${quoted(backupFile)} AS backup`,
-    'BEGIN',
-    ...deleteStatements(),
-    ...copyStatements,
-    'COMMIT',
-  ].join(';')
-  return inBackground((run) => run(statements), finish)
+  return afterTransaction(() => {
+    const backupFile = fileInBook(backup)
+    const copyStatements = withinBackup(backupFile, (database) =>
+      tables().map((table) => {
+        const columns = String(names(sql(columnQuery('table_info')).all(table)))
+        const backupColumns = String(names(database.prepare(columnQuery('table_xinfo')).all(table)))
+        // Without a list of columns SQLite copies whole rows, three times as fast. Generated columns need the list.
+        return columns === backupColumns
+          ? `INSERT INTO main."${table}" SELECT * FROM backup."${table}"`
+          : `INSERT INTO main."${table}" (${columns}) SELECT ${columns} FROM backup."${table}"`
+      }),
+    )
+    const copy = ['BEGIN', ...deleteStatements(), ...copyStatements, 'COMMIT'].join(';')
+    executeOutside(`ATTACH ${quoted(backupFile)} AS backup;${copy}`)
+    return finish()
+  })
 }

@@ -1,5 +1,5 @@
 import { defineSchema, sql } from '../core/database'
-import { checkTimeLimit } from '../core/timeLimit'
+import { moveIfLong } from '../core/longWork'
 import { isAnyNegative, computeCosts, type StockBalance, type Step } from './costing'
 import type { Account } from './entries'
 import { queryNumber, insert, type PostingHead } from './rows'
@@ -150,9 +150,9 @@ function updateMovements(column: 'value' | 'cost', changes: string[]): void {
  * and, for all other movements, into the database. Returns the ids of those whose value has changed.
  */
 function replay(goods: string, posting: number, added: PlacedStep[], removed: PlacedStep[]): number[] {
-  checkTimeLimit()
+  moveIfLong()
   const { start, steps } = rewind(goods, posting, added, removed)
-  checkTimeLimit()
+  moveIfLong()
   const [values, costs] = [steps.map(({ value }) => value), steps.map(({ cost }) => cost)]
   computeCosts(start, steps, movementWithId).forEach((balance, storehouse) => {
     if (added.length) refuseTooLarge(goods, balance)

@@ -2,7 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
 import { now, today } from '../core/time'
-import { checkTimeLimit } from '../core/timeLimit'
+import { moveIfLong } from '../core/longWork'
 import { moveCells, type CellMove } from './cells'
 import {
   accounts,
@@ -55,7 +55,7 @@ interface PostedBill extends Omit<PostingHead, 'posting'> {
 /** Updates the counter-entries and the turnover costs of movements whose value has changed. */
 function updateDependentValues(movements: number[]): void {
   if (!movements.length) return
-  checkTimeLimit()
+  moveIfLong()
   // In the order in which they lie in the database, they are updated in half the time.
   const ids = JSON.stringify(movements.sort((a, b) => a - b))
   updateTurnoverCosts(ids)
