@@ -105,11 +105,11 @@ function generateBills(bill: StoredBill<Count>, context: CommandContext) {
   const findings = { ...bill.findings }
   for (const line of bill.lines.filter(hasSerialNumbers))
     findings[line.goodsId] = remainingDifferences(findings[line.goodsId], line)
-  const missing = [
+  const differences = [
     { kind: loss, lines: differingLines(bill, findings, 'missing') },
     { kind: overflow, lines: differingLines(bill, findings, 'surplus') },
   ]
-  const added = missing
+  const added = differences
     .filter(({ kind, lines }) => lines.length && !active.some((other) => other.kind === kind))
     .map(({ kind, lines }) => {
       const entered = { hmxStorehouseId, sysUserId, lines, remark: `由盘点单${orderNumber}生成` }
