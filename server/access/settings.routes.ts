@@ -1,5 +1,6 @@
 import { anyMember, Refusal, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
+import { writeUnnoticed } from '../core/database'
 import { field, read } from '../core/input'
 import { keepThroughReset } from '../core/reset'
 import { permissionsOf } from './books'
@@ -31,12 +32,10 @@ const store = anyMember((call) => {
   const api = existing?.api ?? sentKey
   if (!api) throw new Refusal('缺少设置名称')
   if (!mayStore(call, api)) throw new Refusal('没有权限！')
-  noteOperation(call, {
-    object: '显示设置',
-    type: existing ? '修改' : '新增',
-    subject: api.endsWith('-app') ? '首页应用' : api,
-  })
-  return (existing ? settings.change(existing.id, { fieldSetting }) : settings.add({ api, fieldSetting })).id
+  // When a page is first opened, it stores its default settings. The operation log would fill with these.
+  if (!existing) return writeUnnoticed(() => settings.add({ api, fieldSetting })).id
+  noteOperation(call, { object: '显示设置', subject: api.endsWith('-app') ? '首页应用' : api })
+  return settings.change(existing.id, { fieldSetting }).id
 })
 
 const path = '/fieldshowsetting/hmxAccountBookFieldShowSetting'

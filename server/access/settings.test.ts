@@ -112,6 +112,8 @@ test('the operation log has an entry for each change, none for reading or refuse
   await shop.ask('POST /sys/login', { username: newcomer.phone, password: newcomer.password })
 
   const log = (filter = {}) => shop.ask('GET /hmxOperationLog/hmxOperationLog/list', filter)
+  const layout = { api: '商品信息', fieldSetting: '{}' }
+  await shop.ask('POST /fieldshowsetting/hmxAccountBookFieldShowSetting/add', layout)
   const { records } = await log()
   expect(records).toMatchObject([
     { createName: '新人', operationType: '登录', telephone: newcomer.phone },
@@ -126,6 +128,9 @@ test('the operation log has an entry for each change, none for reading or refuse
     { finishDate: '2020-01-01 23:59:59' },
   ]
   expect(await Promise.all(filters.map(log))).toMatchObject([{ total: 2 }, { total: 1 }, { total: 0 }])
+
+  await shop.ask('PUT /fieldshowsetting/hmxAccountBookFieldShowSetting/edit', layout)
+  expect((await log()).records[0]).toMatchObject({ operationContent: '修改显示设置：商品信息' })
 
   const clerk = shop.hire({ 往来单位: ['view', 'edit'] })
   await clerk.ask(`POST ${partner}/updateCompanyStatus`, { id, status: 0 })

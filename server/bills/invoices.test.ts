@@ -57,14 +57,16 @@ test('the open amounts of a bill and its lines follow every saved, changed and v
   const second = await register(ofBill(123.5))
   expect(await left()).toEqual([0, 0, 0])
   expect(second.hmxInvoiceInfoList).toMatchObject([{ invoicedAmount: 56.5, invoicableAmount: 123.5 }])
-  expect(await queried(0, { orderInvoiceStatus: '0' })).toMatchObject([{ nowInvoiceAmount: 56.5, uninvoicedAmount: 0 }])
+  expect(await queried(0, { orderInvoiceStatus: '0' })).toMatchObject([
+    { nowInvoiceAmount: 56.5, uninvoicedAmount: '0.00' },
+  ])
 
   await shop.ask(`PUT ${path}/edit`, ofBill(130, { id: second.id }))
-  expect(await queried(1)).toMatchObject([{ invoicableAmount: 180, nowInvoiceAmount: 130, uninvoicedAmount: -6.5 }])
+  expect(await queried(1)).toMatchObject([{ invoicableAmount: 180, nowInvoiceAmount: 130, uninvoicedAmount: '-6.50' }])
 
   await shop.ask(`GET ${path}/invoiceCancel`, { invoiceId: second.id })
   expect(await left()).toEqual([123.5, 45.2, 78.3])
-  expect(await queried(0, { orderInvoiceStatus: '1' })).toMatchObject([{ uninvoicedAmount: 45.2 }])
+  expect(await queried(0, { orderInvoiceStatus: '1' })).toMatchObject([{ uninvoicedAmount: '45.20' }])
   expect(await queried(1, { invoiceStatus: 0 })).toEqual([])
   expect(await shop.ask(`GET ${path}/listTotal`, { type: 0, invoiceStatus: 0 })).toEqual({
     totalCount: 1,

@@ -75,8 +75,8 @@ test('the reports of expenses and income agree with each other and with the bill
     [3, '门店', '未指定'],
   ] as const) {
     expect((await report('spendDetail', type)).records).toMatchObject([
-      { varName: first, varValues, totalPrice: 396 },
-      { varName: second, totalPrice: 50 },
+      { varName: first, varValues, totalPrice: '396.00' },
+      { varName: second, totalPrice: '50.00' },
     ])
     expect(await report('spendDetailTotal', type)).toEqual({ totalCount: 2, totalPrice: 446 })
   }

@@ -142,12 +142,13 @@ const rowsWritten = (connection: Connection) =>
 /** Whether the current transaction has changed any data. */
 export const hasWritten = () => [...transactionStarts!].some(([connection, before]) => rowsWritten(connection) > before)
 
-/** Runs writes that `hasWritten` ignores, for cached data that could be computed again. */
-export function writeCache(work: () => void): void {
+/** Runs writes that `hasWritten` ignores, because the data could be computed again: caches and default settings. */
+export function writeUnnoticed<T>(work: () => T): T {
   const book = currentBook()
   const before = rowsWritten(book)
-  work()
+  const result = work()
   transactionStarts?.set(book, transactionStarts.get(book)! + rowsWritten(book) - before)
+  return result
 }
 
 /** Runs a function after the current transaction is committed, for effects that cannot be rolled back. */

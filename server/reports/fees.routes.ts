@@ -7,7 +7,7 @@ import { byDepartment, byHandler, byPartner, type Grouping } from './groupings'
 import { queryRoute, summary, views, type Report } from './report'
 import { columnOf, type Selection } from './selection'
 import { entries } from './sources'
-import { amount, sumColumns } from './formats'
+import { amount, amountText, sumColumns } from './formats'
 
 /** Expenses and other income by name, handler, partner or department. Rebates are divided over the names in a bill. */
 
@@ -66,7 +66,7 @@ function details(side: Side, by: Grouping, nameField: string): Report {
       const rowsOfPage = records.map(({ id, items, units }) => ({
         varName: by.about(id)[nameField] ?? '未指定',
         varValues: items.map((item) => ({ costName: nameOf(item.subject), price: amount(item.units) })),
-        totalPrice: amount(units),
+        totalPrice: amountText(units),
       }))
       return { ...counts, records: rowsOfPage }
     }),

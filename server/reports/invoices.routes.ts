@@ -9,7 +9,7 @@ import { invoiceSide } from '../bills/invoicing'
 import { withTotals } from './billList'
 import { listing, views } from './report'
 import { restrictedByBill, type Source } from './sources'
-import { amount, sumColumns } from './formats'
+import { amount, amountText, sumColumns } from './formats'
 
 /** The list of invoices, and the bills and lines that they cover, each with what is left to invoice. */
 
@@ -84,7 +84,7 @@ const entries = (menu: Menu, condition: string) =>
         goodsId_dictText: about.goodsName,
         invoicableAmount: amount(figures.whole),
         nowInvoiceAmount: amount(figures.amount),
-        uninvoicedAmount: invoice.voided ? 0 : amount(figures.open),
+        uninvoicedAmount: amountText(invoice.voided ? 0 : figures.open),
       }
     },
     costsOf: ({ type }) => (type ? [] : [...entryPriceFields, 'taxAmount', 'invoicableAmount', 'uninvoicedAmount']),

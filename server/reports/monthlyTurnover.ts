@@ -1,4 +1,4 @@
-import { defineSchema, sql, writeCache } from '../core/database'
+import { defineSchema, sql, writeUnnoticed } from '../core/database'
 import { dayLength, today } from '../core/time'
 // Imported first, because it creates the table of the triggers below.
 import '../ledger/turnover'
@@ -84,7 +84,7 @@ export const turnoverBy = (subject: Subject): Source => ({
     ]
     const [monthsFrom, monthsTo] = wholeMonths(query)
     if (otherFilters.some(Boolean) || monthsFrom >= monthsTo) return
-    writeCache(() => sumMonths(subject, monthsFrom, monthsTo))
+    writeUnnoticed(() => sumMonths(subject, monthsFrom, monthsTo))
     const lines = `SELECT date, kind, ${subject}, storehouse, ${columns} FROM turnover`
     return {
       values: { monthsFrom, monthsTo },

@@ -88,10 +88,10 @@ test('a voided invoice has no open amount and does not count in the total', asyn
   const entries = (orderInvoiceStatus = '') =>
     shop.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay: 1, orderInvoiceStatus })
   const total = () => shop.ask(`GET ${invoicePath}/listTotal`, { type: 1 })
-  expect(await entries('1')).toMatchObject({ records: [{ uninvoicedAmount: 6, invoiceStatus: 0 }] })
+  expect(await entries('1')).toMatchObject({ records: [{ uninvoicedAmount: '6.00', invoiceStatus: 0 }] })
   expect(await total()).toEqual({ totalCount: 1, invoicePrice: 4 })
   await shop.ask(`GET ${invoicePath}/invoiceCancel`, { invoiceId: id })
-  expect(await entries()).toMatchObject({ records: [{ uninvoicedAmount: 0, invoiceStatus: 1 }] })
+  expect(await entries()).toMatchObject({ records: [{ uninvoicedAmount: '0.00', invoiceStatus: 1 }] })
   expect(await entries('1')).toMatchObject({ total: 0 })
   expect(await total()).toEqual({ totalCount: 1, invoicePrice: 0 })
 })

@@ -27,7 +27,7 @@ function asker(phone: Pick<Shop, 'ask'>) {
 
 const sum = (rows: Row[], field: string) =>
   round(
-    rows.reduce((total, row) => total + row[field], 0),
+    rows.reduce((total, row) => total + Number(row[field]), 0),
     2,
   )
 

@@ -131,7 +131,7 @@ const added = (...figures: number[]) =>
     figures.reduce((all, figure) => all + figure, 0),
     6,
   ) + 0
-const sum = (list: Row[], field: string) => added(...list.map((row) => row[field]))
+const sum = (list: Row[], field: string) => added(...list.map((row) => Number(row[field])))
 
 /** Expects the same figure at all places. A failure shows those that differ from the first one. */
 function alike(places: Record<string, number>): void {
@@ -563,7 +563,7 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       for (const { orderNumber, invoicedOrderAmount, invoicableOrderAmount } of offered) {
         const own = entries.filter((entry) => entry.orderNumber === orderNumber)
         alike({ invoicedOrderAmount, entries: sum(own, 'nowInvoiceAmount') })
-        if (own.length) alike({ invoicableOrderAmount, entry: own[0].uninvoicedAmount })
+        if (own.length) alike({ invoicableOrderAmount, entry: Number(own[0].uninvoicedAmount) })
       }
       alike({
         picker: sum(offered, 'invoicedOrderAmount'),

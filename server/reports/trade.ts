@@ -1,6 +1,6 @@
 import { billGroups } from '@rules/bill/numbers'
 import { profitOf, type Turnover } from '../ledger/turnover'
-import { amount, average, percent, quantity, sumColumns } from './formats'
+import { amount, amountText, average, percent, quantity, sumColumns } from './formats'
 
 /** The sums of sales and purchases, and the fields in which reports show them. */
 
@@ -29,7 +29,7 @@ export const profit = (sums: Pick<Turnover, 'worth' | 'cost'>) => ({
 })
 
 const tradeFigures = ({ number, net, gross, tax, rebate, given, giftPrice }: TradeSums) => ({
-  discountAmount: amount(rebate),
+  discountAmount: amountText(rebate),
   discountAveragePrice: average(net, number),
   discountPrice: amount(net),
   taxAveragePrice: average(gross, number),
