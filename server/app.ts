@@ -8,10 +8,11 @@ import { requireRight } from './access/operations'
 import { sessionBook, signedInUser, signedOut } from './access/users'
 import { inRequestTransaction } from './access/requestTransaction'
 import { Refusal, Success, type Call, type Route, type Routes } from './core/api'
-import { occupyBook, repeatWhilePostponed } from './core/busyBooks'
+import { repeatWhilePostponed } from './core/busyBooks'
 import { faultOfData, withinBook } from './core/database'
 import { filesFolder } from './core/files'
-import { Moved, withTimeLimit } from './core/longWork'
+import { Moved, withTimeLimit, WriteRefused, type Reply } from './core/longWork'
+import { answerOnce } from './repetitions'
 import { readRequest, receiveBody } from './requests'
 
 /** All files with routes, in any folder of the server. */
@@ -38,11 +39,19 @@ const successEnvelope = (result: unknown) =>
 
 type Replacer = (key: string, value: unknown) => unknown
 
-/** Sends JSON with its length, since short replies are not compressed if their length is known. */
-function reply(context: Context, answer: object, status: 200 | 401 = 200, replacer?: Replacer) {
+/** A reply with its length, since short ones are not compressed if their length is known. */
+function jsonReply(answer: object, status = 200, replacer?: Replacer): Reply {
   const body = Buffer.from(JSON.stringify(answer, replacer))
-  return context.body(body, status, { 'Content-Type': 'application/json', 'Content-Length': String(body.length) })
+  return { status, headers: { 'Content-Type': 'application/json', 'Content-Length': String(body.length) }, body }
 }
+
+export const readResponse = async (response: Response): Promise<Reply> => ({
+  status: response.status,
+  headers: Object.fromEntries(response.headers),
+  body: new Uint8Array(await response.arrayBuffer()),
+})
+
+const send = (context: Context, { status, headers, body }: Reply) => context.body(body, status as 200, headers)
 
 /**
  * The user's membership in the account book that the request names. Uploads name none: they use the book of the
@@ -55,16 +64,17 @@ function memberFor(context: Context, { user, token, data }: Call) {
   return member
 }
 
-function answer(context: Context, route: Route, call: Call): unknown {
+function answer(context: Context, route: Route, call: Call, mayMove: boolean): unknown {
   const { access, right } = route
   if (access === 'book' || access === 'member') call.member = memberFor(context, call)
-  const answerInBook = () => {
-    if (access === 'book') call.book = currentBook()
-    if (Array.isArray(right)) requireRight(call, ...right)
-    else if (right && !right(call)) throw new Refusal('没有权限！')
-    return route.answer(call)
-  }
-  return withTimeLimit(() => inRequestTransaction(call, answerInBook))
+  const answerInBook = () =>
+    inRequestTransaction(call, () => {
+      if (access === 'book') call.book = currentBook()
+      if (Array.isArray(right)) requireRight(call, ...right)
+      else if (right && !right(call)) throw new Refusal('没有权限！')
+      return route.answer(call)
+    })
+  return mayMove && access === 'book' ? withTimeLimit(answerInBook) : answerInBook()
 }
 
 /**
@@ -75,35 +85,47 @@ function purchasePriceFilter({ member }: Call): Replacer | undefined {
   return (key, value) => (key === 'presetBidPrice' ? hiddenFigure : value)
 }
 
-async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Route) {
+/** The status of a reply in a thread for long requests that refuses to change data. Its text names the database. */
+export const writeRefused = 503
+
+async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Route): Promise<Reply> {
   const token = route.access === 'open' ? '' : (context.req.header('X-Access-Token') ?? '')
   const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
   const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '') ?? ''
 
-  async function respond(body?: Buffer<ArrayBuffer>): Promise<Response> {
+  async function respondTo(body?: Buffer<ArrayBuffer>, mayMove = true): Promise<Reply> {
     const request = await readRequest(context, body)
     // Checks the session again, since it may have ended while the body was being received.
     const call = { ...request, token, user: currentUser(), address } as Call
     try {
-      const result = await answer(context, route, call)
-      if (result instanceof Response) return result
-      return reply(context, successEnvelope(result), 200, purchasePriceFilter(call))
+      const result = await answer(context, route, call, mayMove)
+      if (result instanceof Response) return readResponse(result)
+      return jsonReply(successEnvelope(result), 200, purchasePriceFilter(call))
     } catch (error) {
       if (!(error instanceof Moved)) throw error
-      return occupyBook(call.member.hmxAccountBookId, () => error.respond(context.req.raw, body, address))
+      const [bookId, { writes }] = [call.member.hmxAccountBookId, error]
+      const moved = await error.otherThread({ request: context.req.raw, body, address, bookId, writes })
+      return moved ?? respondTo(body, false)
     }
   }
 
   try {
     currentUser()
     const body = await receiveBody(context, route)
-    return await repeatWhilePostponed(() => respond(body))
+    return await repeatWhilePostponed(() => respondTo(body))
   } catch (error) {
     if (error instanceof Refusal)
-      return reply(context, envelope(false, error.code, error.message), error.code === signedOut ? signedOut : 200)
+      return jsonReply(envelope(false, error.code, error.message), error.code === signedOut ? signedOut : 200)
+    if (error instanceof WriteRefused) return { status: writeRefused, headers: {}, body: Buffer.from(error.scope) }
     console.error(error)
-    return reply(context, envelope(false, 500, faultOfData(error) ?? '服务器出错了，请稍后重试'))
+    return jsonReply(envelope(false, 500, faultOfData(error) ?? '服务器出错了，请稍后重试'))
   }
+}
+
+async function handle(context: Context, route: Route): Promise<Response> {
+  const [id, token] = [context.req.header('X-Request-Id'), context.req.header('X-Access-Token')]
+  const reply = id ? answerOnce(`${token} ${id}`, () => respond(context, route)) : respond(context, route)
+  return send(context, await reply)
 }
 
 /** Built files and uploaded pictures can be cached forever: changed ones get a new name. */
@@ -134,7 +156,7 @@ export function createApp(folder: string): Hono {
     '/api/files/*',
     serveStatic({ root: filesFolder(), rewriteRequestPath: (path) => path.replace('/api/files', '') }),
   )
-  app.all('/api/*', (context) => reply(context, envelope(false, 404, '服务器没有这个功能')))
+  app.all('/api/*', (context) => send(context, jsonReply(envelope(false, 404, '服务器没有这个功能'))))
   app.use('*', serveStatic({ root: folder }))
   return app
 }

@@ -1,17 +1,24 @@
 import { parentPort } from 'node:worker_threads'
-import { createApp } from './app'
+import { createApp, readResponse, writeRefused } from './app'
+import { occupyBook } from './core/busyBooks'
 import { openDatabase } from './core/database'
+import { refuseWritesTo } from './core/longWork'
 import { settings } from './core/settings'
-import type { ForwardedRequest, ForwardedResponse } from './longRequests'
+import type { Scope } from './core/versions'
+import type { ForwardedReply, ForwardedRequest } from './longRequests'
 
-/** The worker thread for long requests. It receives one at a time, and replies with the response. */
+/** A worker thread for long requests. It receives one at a time, and posts the reply. */
 
 openDatabase(settings.dataFolder)
 const app = createApp('')
 
-parentPort!.on('message', async ({ url, address, ...request }: ForwardedRequest) => {
-  const response = await app.request(url, request, { incoming: { socket: { remoteAddress: address } } })
-  const { status, headers } = response
-  const reply: ForwardedResponse = { status, headers: [...headers], body: await response.arrayBuffer() }
-  parentPort!.postMessage(reply)
-})
+async function answer(forwarded: ForwardedRequest): Promise<ForwardedReply> {
+  const { url, address, bookId, mayWrite, isBusy, ...request } = forwarded
+  if (mayWrite) refuseWritesTo('shared')
+  else refuseWritesTo('shared', 'book')
+  const respond = async () => app.request(url, request, { incoming: { socket: { remoteAddress: address } } })
+  const response = await (isBusy ? occupyBook(bookId, respond) : respond())
+  return response.status === writeRefused ? ((await response.text()) as Scope) : readResponse(response)
+}
+
+parentPort!.on('message', async (request: ForwardedRequest) => parentPort!.postMessage(await answer(request)))

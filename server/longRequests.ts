@@ -1,26 +1,32 @@
-import type { Responder } from './core/longWork'
-import { workerThread } from './core/workerThread'
+import { isBusy, occupyBook } from './core/busyBooks'
+import type { OtherThread, Reply } from './core/longWork'
+import type { Scope } from './core/versions'
+import { workerThreads } from './core/workerThread'
 
-/** Answers requests in another thread, with a copy of the server. */
+/** Answers requests in other threads, each with a copy of the server. */
 
 export interface ForwardedRequest {
   url: string
   method: string
   headers: [string, string][]
   body?: Uint8Array<ArrayBuffer>
-  /** The IP address of the client. */
   address: string
+  bookId: string
+  /** Whether the request may change the account book. */
+  mayWrite: boolean
+  /** Whether yet another thread is changing the account book. */
+  isBusy: boolean
 }
 
-export interface ForwardedResponse {
-  status: number
-  headers: [string, string][]
-  body: ArrayBuffer
-}
+/** A reply or, if the request would have changed data that it must not change, the name of that database. */
+export type ForwardedReply = Reply | Scope
 
-const forward = workerThread<ForwardedRequest, ForwardedResponse>('longRequestWorker')
+const forward = workerThreads<ForwardedRequest, ForwardedReply>('longRequestWorker', { count: 3 })
 
-export const respondInOtherThread: Responder = async ({ url, method, headers }, body, address) => {
-  const response = await forward({ url, method, headers: [...headers], body, address })
-  return new Response(response.body, response)
+export const answerInOtherThread: OtherThread = async ({ request, body, address, bookId, writes }) => {
+  const { url, method, headers } = request
+  const sent = { url, method, headers: [...headers] as [string, string][], body, address, bookId }
+  let reply: ForwardedReply = writes ? 'book' : await forward({ ...sent, mayWrite: false, isBusy: isBusy(bookId) })
+  if (reply === 'book') reply = await occupyBook(bookId, () => forward({ ...sent, mayWrite: true, isBusy: false }))
+  return typeof reply === 'string' ? undefined : reply
 }

@@ -7,7 +7,7 @@ import { moveLongWorkTo } from './core/longWork'
 import { ForeignData } from './core/versions'
 import { createSample, ownerPhone } from './sample/sample'
 import { settings } from './core/settings'
-import { respondInOtherThread } from './longRequests'
+import { answerInOtherThread } from './longRequests'
 
 try {
   openDatabase(settings.dataFolder)
@@ -21,7 +21,7 @@ try {
 }
 finishDeletions()
 const samplePassword = await createSample()
-moveLongWorkTo(respondInOtherThread)
+moveLongWorkTo(answerInOtherThread)
 
 const application = fileURLToPath(new URL('../app', import.meta.url))
 const howToSignIn = samplePassword

@@ -1,19 +1,21 @@
 import type { Call } from '../core/api'
-import { isBusy } from '../core/busyBooks'
-import { hasWritten, transaction, withinBook } from '../core/database'
+import { isBusy, whenFree } from '../core/busyBooks'
+import { afterCommit, hasWritten, transaction, withinBook } from '../core/database'
 import { books, isReadable, membership } from './books'
 import { logOperation } from './operations'
 import { signedInUser } from './users'
 
 /**
- * Logs an operation in its account book. If it has none, as when signing in, it is logged in the last book of the user,
- * unless it would have to wait for that.
+ * Logs an operation in its account book or, if it has none, as when signing in, in the last book of the user. Nobody
+ * waits for this: if another thread changes the book, the entry is written later.
  */
 function log(call: Call): void {
   const member = call.member ?? (call.operation && membership(call.user.id, call.user.accountBookId))
   const bookId = member?.hmxAccountBookId
-  if (!books.get(bookId) || !isReadable(bookId) || (!call.member && isBusy(bookId))) return
-  withinBook(bookId, () => logOperation({ ...call, member }))
+  if (!bookId || !books.get(bookId) || !isReadable(bookId)) return
+  const write = () => withinBook(bookId, () => transaction(() => logOperation({ ...call, member })))
+  if (isBusy(bookId)) afterCommit(() => whenFree(bookId, write))
+  else write()
 }
 
 /**

@@ -26,6 +26,13 @@ export async function repeatWhilePostponed<T>(work: () => Promise<T>): Promise<T
 
 export const isBusy = (bookId: string) => busyBooks.has(bookId)
 
+/** Runs work when no other thread changes the account book any more. */
+export function whenFree(bookId: string, work: () => void): void {
+  const done = busyBooks.get(bookId)
+  if (done) done.then(() => whenFree(bookId, work)).catch(console.error)
+  else work()
+}
+
 /** Must be called before an account book is changed. */
 export function requireFree(bookId: string): void {
   const done = busyBooks.get(bookId)

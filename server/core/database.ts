@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Refusal } from './api'
 import { requireFree } from './busyBooks'
+import { moveIfLong, requireWritable } from './longWork'
 import { bringUpToDate, ForeignData, type Scope } from './versions'
 
 /**
@@ -164,13 +165,23 @@ function prepared(connection: Connection, text: string): Database.Statement {
   return statements.get(text)!
 }
 
+const isQuery = (text: string) => /^\s*(SELECT|WITH)/.test(text)
+
 /** A prepared SQL statement for the current account book; cached by its text. */
 export function sql(text: string): Database.Statement {
   const book = currentBook()
-  if (!/^\s*(SELECT|WITH)/.test(text)) requireFree(currentBookId())
+  moveIfLong()
+  if (!isQuery(text)) {
+    requireWritable('book')
+    requireFree(currentBookId())
+  }
   return prepared(book, text)
 }
-export const sharedSql = (text: string) => prepared(shared!, text)
+
+export function sharedSql(text: string): Database.Statement {
+  if (!isQuery(text)) requireWritable('shared')
+  return prepared(shared!, text)
+}
 
 /**
  * Runs a function in a transaction over all databases that it uses. A nested call joins the outer transaction.

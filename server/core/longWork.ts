@@ -1,32 +1,56 @@
+import type { Scope } from './versions'
+
 /**
  * All requests share one thread, so those that take long are moved to another one, which answers them from the
- * beginning. Without another thread, as in tests, and in that thread itself, they simply go on.
+ * beginning. Without another thread, as in tests, they simply go on.
  */
 
-/** Answers a request whose body has already been received. */
-export type Responder = (request: Request, body: Buffer<ArrayBuffer> | undefined, address: string) => Promise<Response>
+export interface MovedRequest {
+  request: Request
+  /** The body, which has already been received. */
+  body?: Buffer<ArrayBuffer>
+  /** The IP address of the client. */
+  address: string
+  bookId: string
+  /** Whether it is known to change the account book. Otherwise it is tried while others may still do so. */
+  writes: boolean
+}
 
-/** The number of milliseconds after which work that may be moved is moved. */
-const longestTurn = 300
+export interface Reply {
+  status: number
+  headers: Record<string, string>
+  body: Uint8Array<ArrayBuffer>
+}
 
-let otherThread: Responder | undefined
+/** Answers a request in another thread. Undefined if that cannot answer it. */
+export type OtherThread = (moved: MovedRequest) => Promise<Reply | undefined>
+
+/** The number of milliseconds after which a request is moved. */
+const longestTurn = 400
+
+let otherThread: OtherThread | undefined
 let deadline = Infinity
 
-/** Thrown by a request that is to be moved. `respond` answers it in the other thread. */
+export function moveLongWorkTo(thread: OtherThread): void {
+  otherThread = thread
+}
+
+/** Thrown by a request that is to be moved. */
 export class Moved extends Error {
-  constructor(readonly respond: Responder) {
+  constructor(
+    readonly otherThread: OtherThread,
+    readonly writes: boolean,
+  ) {
     super('The request goes on in another thread')
   }
 }
 
-export function moveLongWorkTo(responder: Responder): void {
-  otherThread = responder
-}
-
+/** Moves a request that changes the account book and is known to take long. */
 export function moveToOtherThread(): void {
-  if (otherThread) throw new Moved(otherThread)
+  if (otherThread) throw new Moved(otherThread, true)
 }
 
+/** Runs a synchronous function that is moved if it takes long. */
 export function withTimeLimit<T>(work: () => T): T {
   deadline = performance.now() + longestTurn
   try {
@@ -36,7 +60,25 @@ export function withTimeLimit<T>(work: () => T): T {
   }
 }
 
-/** Call this between the steps of work whose duration grows with the data. Moves the request if it has taken long. */
+/** Moves the request if it has taken long. Every SQL query calls this; long loops without any should, too. */
 export function moveIfLong(): void {
-  if (performance.now() > deadline) moveToOtherThread()
+  if (otherThread && performance.now() > deadline) throw new Moved(otherThread, false)
+}
+
+/** Thrown in the other thread by a request that changes data which this thread must not change. */
+export class WriteRefused extends Error {
+  constructor(readonly scope: Scope) {
+    super(`This thread must not change the ${scope} database`)
+  }
+}
+
+let refusedScopes: Scope[] = []
+
+/** Sets which databases this thread must not change, because the main thread may be changing them. */
+export function refuseWritesTo(...scopes: Scope[]): void {
+  refusedScopes = scopes
+}
+
+export function requireWritable(scope: Scope): void {
+  if (refusedScopes.includes(scope)) throw new WriteRefused(scope)
 }

@@ -3,12 +3,15 @@ import { Worker } from 'node:worker_threads'
 
 const idleTime = 5 * 60_000
 
-/**
- * A thread that answers one message at a time. It starts on first use and stops when idle, after an error, or if an
- * answer takes longer than `timeout`. The build places its file beside the server.
- */
-export function workerThread<Question, Answer>(name: string, timeout?: number) {
-  const file = new URL(/* @vite-ignore */ `./${name}.js`, import.meta.url)
+interface Options {
+  /** The number of threads that may run at the same time. */
+  count?: number
+  /** The number of milliseconds after which an answer fails. */
+  timeout?: number
+}
+
+/** A thread that answers one message at a time. */
+function workerThread<Question, Answer>(file: URL, timeout?: number) {
   let worker: Worker | undefined
   let idleTimer: NodeJS.Timeout | undefined
   let queue: Promise<unknown> = Promise.resolve()
@@ -32,9 +35,25 @@ export function workerThread<Question, Answer>(name: string, timeout?: number) {
     }
   }
 
-  return function ask(question: Question): Promise<Answer> {
-    const answer = queue.then(() => exchange(question))
-    queue = answer.catch(() => undefined)
-    return answer
+  const thread = {
+    waiting: 0,
+    ask(question: Question): Promise<Answer> {
+      thread.waiting++
+      const answer = queue.then(() => exchange(question)).finally(() => thread.waiting--)
+      queue = answer.catch(() => undefined)
+      return answer
+    },
   }
+  return thread
+}
+
+/**
+ * Returns a function that sends a message to another thread and resolves with its answer. The threads start when they
+ * are needed, and stop when idle or after an error. The build places their file beside the server.
+ */
+export function workerThreads<Question, Answer>(name: string, { count = 1, timeout }: Options = {}) {
+  const file = new URL(/* @vite-ignore */ `./${name}.js`, import.meta.url)
+  const threads = Array.from({ length: count }, () => workerThread<Question, Answer>(file, timeout))
+  return (question: Question): Promise<Answer> =>
+    threads.reduce((best, other) => (other.waiting < best.waiting ? other : best)).ask(question)
 }

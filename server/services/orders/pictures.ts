@@ -1,10 +1,10 @@
 import { Refusal } from '../../core/api'
-import { workerThread } from '../../core/workerThread'
+import { workerThreads } from '../../core/workerThread'
 import { textOf, type Piece } from './layout'
 
 /** Text recognition in pictures, in another thread. */
 
-const piecesIn = workerThread<string, Piece[] | null>('pictureWorker', 45_000)
+const piecesIn = workerThreads<string, Piece[] | null>('pictureWorker', { timeout: 45_000 })
 
 const longestQueue = 8
 let queueLength = 0

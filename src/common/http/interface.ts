@@ -1,5 +1,6 @@
 import { hideLoading, showLoading, showToast } from '@/platform/dialogs'
 import { navigateTo, pagePainting, reLaunch, topPage } from '@/platform/stack'
+import { randomKey } from '@/platform/randomKey'
 import { storage } from '@/platform/storage'
 import { after, delays, timeLimit } from '@/platform/timing'
 import { hasUnsavedInput } from '@/platform/unsaved'
@@ -81,9 +82,12 @@ export const sessionHeaders = () => ({
   'Hmx-Experience-User': Number(storage.get('sampleFlag')) === 1 ? 'new' : 'old',
 })
 
-const headers = (json: boolean) => ({
+const headers = (json: boolean, baseUrl: string) => ({
   'Content-Type': `application/${json ? 'json' : 'x-www-form-urlencoded'};charset=UTF-8`,
   ...sessionHeaders(),
+  // If the connection is lost, the browser may send a request twice. Our server carries it out once. Other sites may
+  // refuse requests with headers that they do not know.
+  ...(baseUrl.startsWith('/') && { 'X-Request-Id': randomKey() }),
 })
 
 async function send(options: RequestOptions): Promise<Response> {
@@ -98,7 +102,7 @@ async function send(options: RequestOptions): Promise<Response> {
     return await fetch(baseUrl + url + query, {
       method,
       body,
-      headers: headers(json),
+      headers: headers(json, baseUrl),
       signal: timeLimit(delays.requestTimeout),
     })
   } catch (error) {
