@@ -59,6 +59,8 @@ function connect(scope: Scope, file = ':memory:'): Connection {
   database.pragma('synchronous = FULL')
   // A long bill writes 500 pages. With the default of 1,000, every second one would wait for a WAL checkpoint.
   database.pragma('wal_autocheckpoint = 5000')
+  // After a reset or restore, the WAL is as large as the account book.
+  database.pragma('journal_size_limit = 50000000')
   // Recalculating costs and yearly reports need more than the default cache of 2 MB, and would else read from disk.
   database.pragma('cache_size = -32000')
   database.pragma('temp_store = MEMORY')

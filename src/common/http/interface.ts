@@ -130,9 +130,22 @@ export function withReason(body: Partial<Reply>): Reply {
   return { ...(body as Reply), message: message || (refused ? unexplained : '') }
 }
 
+/** The number of requests that need the loading mask, each until `delays.maskEnd` after its reply. */
+let masked = 0
+
+function mask(): void {
+  masked++
+  showLoading()
+}
+
+function unmask(): void {
+  masked--
+  if (!masked) hideLoading()
+}
+
 /** Sends a request. Resolves with the reply, also with a refusal, and rejects if there is no reply. */
 export async function request<T = unknown>(options: RequestOptions): Promise<Reply<T>> {
-  if (options.showLoading) showLoading()
+  if (options.showLoading) mask()
   try {
     const response = await send(options)
     const text = await response.text().catch(() => '')
@@ -143,7 +156,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<Rep
     if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', response.status, text)
     return withReason(body) as Reply<T>
   } finally {
-    if (options.showLoading) after(delays.maskEnd, hideLoading)
+    if (options.showLoading) after(delays.maskEnd, unmask)
   }
 }
 
