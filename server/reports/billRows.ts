@@ -62,6 +62,11 @@ const amountFields = (dbRow: DbRow, { discountRate, accounts, logistics }: AnyBi
   expressPayPrice: logistics?.expressPayPrice ?? 0,
 })
 
+const longestSummary = 200
+
+/** The summary of a bill names all its goods, up to thousands. Lists show its beginning, since each row repeats it. */
+const shortened = (summary = '') => (summary.length > longestSummary ? `${summary.slice(0, longestSummary)}…` : summary)
+
 /** The fields of a bill. */
 function headRow(dbRow: DbRow, bill: AnyBill): Record<string, unknown> {
   const { id, kind, number, partner, handler, storehouse } = dbRow
@@ -86,7 +91,7 @@ function headRow(dbRow: DbRow, bill: AnyBill): Record<string, unknown> {
     verifyDate: bill.auditTime,
     verifyId_dictText: bill.auditName,
     invoiceType_dictText: invoiceTexts[Number(bill.invoiceType ?? 0)],
-    summary: bill.summary,
+    summary: shortened(bill.summary),
     remark: bill.remark,
     postscript: bill.postscript,
     orderExtendFields: bill.extendFields,
@@ -130,8 +135,9 @@ function readBill(id: string) {
   const stored: AnyBill = bills.head(id)!
   const head = headRow(sql('SELECT * FROM bill WHERE id = ?').get(id) as DbRow, stored)
   let lines: BillLine[] | undefined
+  let linesById: Map<string, BillLine> | undefined
   const allLines = () => (lines ??= bills.get<TradeBill>(id)!.lines)
-  const line = (lineId: unknown) => allLines().find((one) => one.id === String(lineId))
+  const line = (lineId: unknown) => (linesById ??= new Map(allLines().map((one) => [one.id, one]))).get(String(lineId))
   return {
     /** The stored head of the bill. */
     stored,

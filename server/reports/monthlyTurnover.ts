@@ -1,4 +1,5 @@
-import { defineSchema, sql, writeUnnoticed } from '../core/database'
+import { isBusy } from '../core/busyBooks'
+import { currentBookId, defineSchema, sql, writeUnnoticed } from '../core/database'
 import { dayLength, today } from '../core/time'
 // Imported first, because it creates the table of the triggers below.
 import '../ledger/turnover'
@@ -31,29 +32,39 @@ defineSchema(`
   ) WITHOUT ROWID;
   ${droppingTrigger('insert', 'new')} ${droppingTrigger('update', 'new')} ${droppingTrigger('delete', 'old')}`)
 
-/** Stores the sums of a month, unless they are up to date. */
+const storedSums = 'FROM turnover_month WHERE subject = ? AND date = ?'
+
+/** Whether the sums of a month are stored and up to date. */
+const isSummed = (subject: Subject, month: string) =>
+  Boolean(
+    sql(`SELECT 1 FROM summed_month WHERE month = ? AND EXISTS (SELECT 1 ${storedSums})`).get(
+      month,
+      subject,
+      `${month}-01`,
+    ),
+  )
+
 function sumMonth(subject: Subject, month: string): void {
   const [first, last] = [`${month}-01`, `${month}-31`]
-  const storedSums = 'FROM turnover_month WHERE subject = ? AND date = ?'
   const hasChanged = sql('INSERT OR IGNORE INTO summed_month VALUES (?)').run(month).changes
   if (hasChanged) for (const each of subjects) sql(`DELETE ${storedSums}`).run(each, first)
-  else if (sql(`SELECT 1 ${storedSums}`).get(subject, first)) return
   sql(
     `INSERT INTO turnover_month SELECT ?, ?, kind, ${subject}, storehouse, ${columns.map((name) => `sum(${name})`)}
      FROM turnover WHERE date BETWEEN ? AND ? GROUP BY kind, ${subject}, storehouse`,
   ).run(subject, first, first, last)
 }
 
-/** Stores the sums of all months in a period that have lines, or had some when they were last summed. */
-function sumMonths(subject: Subject, from: string, to: string): void {
+/** The months in a period whose sums are to be stored: they have lines, or had some when they were last summed. */
+function monthsToSum(subject: Subject, from: string, to: string): string[] {
   const firstDay = sql(
     `SELECT min(date) AS date FROM (
        SELECT min(date) AS date FROM turnover WHERE date >= :day
        UNION ALL SELECT min(date) FROM turnover_month WHERE subject = :subject AND date >= :day)`,
   )
   const nextDay = (day: string) => (firstDay.get({ day, subject }) as { date: string | null }).date
-  for (let day = nextDay(from); day && day < to; day = nextDay(`${day.slice(0, 7)}-32`))
-    sumMonth(subject, day.slice(0, 7))
+  const months: string[] = []
+  for (let day = nextDay(from); day && day < to; day = nextDay(`${day.slice(0, 7)}-32`)) months.push(day.slice(0, 7))
+  return months.filter((month) => !isSummed(subject, month))
 }
 
 const isLastOfMonth = (day: string) => new Date(Date.parse(day) + dayLength).getUTCDate() === 1
@@ -84,7 +95,10 @@ export const turnoverBy = (subject: Subject): Source => ({
     ]
     const [monthsFrom, monthsTo] = wholeMonths(query)
     if (otherFilters.some(Boolean) || monthsFrom >= monthsTo) return
-    writeUnnoticed(() => sumMonths(subject, monthsFrom, monthsTo))
+    const months = monthsToSum(subject, monthsFrom, monthsTo)
+    // Nobody waits for another thread that changes the account book, only to store sums.
+    if (months.length && isBusy(currentBookId())) return
+    if (months.length) writeUnnoticed(() => months.forEach((month) => sumMonth(subject, month)))
     const lines = `SELECT date, kind, ${subject}, storehouse, ${columns} FROM turnover`
     return {
       values: { monthsFrom, monthsTo },

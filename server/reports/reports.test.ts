@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { round } from '@rules/exact'
 import { costData } from '../access/books'
 import { bills } from '../bills/store'
+import { occupyBook } from '../core/busyBooks'
 import { attributes } from '../records/attributes'
 import { carriers } from '../records/carriers'
 import { goods, goodsCategories, type StoredGoods } from '../records/goods'
@@ -272,6 +273,15 @@ test('a search finds a line by its own goods or its bill number, never by the ot
   expect(await found('没有')).toEqual([])
 })
 
+test('the rows of a long bill show the beginning of its summary, and a search finds all of its goods', async () => {
+  const { shop, audit, buyer, rows } = day()
+  const [service, last] = ['安装服务', '送货'].map((name) => shop.addGoods(name, { goodsNatureId: '2' }))
+  audit(billTypes.delivery, buyer, [...Array.from({ length: 50 }, () => line(service, 1, 5)), line(last, 1, 5)])
+  const [listed] = await rows(`GET ${sales}/queryPageList`, { orderType: 6, fuzzyQueryParam: '送货' })
+  const [detail] = await rows(`POST ${sales}/querySaleStorehouseOrderDetail`)
+  for (const { summary } of [listed, detail]) expect(summary).toMatch(/^\[安装服务,.{150,200}…$/)
+})
+
 test('the stored sums of past months follow later audits, reversals and changes of cost', async () => {
   const { shop, audit, nail, maker, buyer, rows } = day()
   const sold = async (time: object) => {
@@ -294,6 +304,8 @@ test('the stored sums of past months follow later audits, reversals and changes 
 
   // Without the dearer receipt, 35 nails cost 2 each.
   shop.command(bills.find({ partner: maker })[1].id, commandCodes.unaudit)
+  // While another thread changes the book, nothing can be stored.
+  await occupyBook(shop.id, async () => expect(await sold(year)).toEqual([102, 90]))
   expect(await sold(year)).toEqual([102, 90])
 })
 
