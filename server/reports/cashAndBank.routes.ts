@@ -8,7 +8,7 @@ import { aboutPartner, byAccount } from './groupings'
 import { listing, summary } from './report'
 import { beforePeriod, matchesFilter, select, withoutOpenings } from './selection'
 import { entries, entriesBySubject, restrictedByBill, type Source } from './sources'
-import { aboutBill, runningBalances } from './statements'
+import { aboutBill, filtersForBalances, runningBalances } from './statements'
 import { amount, sumColumns } from './formats'
 
 /** The balances of the money accounts, and their incoming and outgoing amounts. */
@@ -51,11 +51,11 @@ const payments: Source = {
   keepsReversed: true,
 }
 
-/** Returns a function for the running balance of the account. It includes all kinds of bills, also those not listed. */
+/** Returns a function for the running balance of the account. It includes all bills, also those not listed. */
 function runningBalance(query: ReportQuery) {
-  const [source, allKinds, sums] = [entries('account'), { ...query, kind: undefined }, sumColumns('amount')]
-  const openingBalances = select(source, allKinds, { where: [onAccounts, beforePeriod], withEarlier: true }).sums(sums)
-  return runningBalances(allKinds, {
+  const [source, all, sums] = [entries('account'), filtersForBalances(query, 'account'), sumColumns('amount')]
+  const openingBalances = select(source, all, { where: [onAccounts, beforePeriod], withEarlier: true }).sums(sums)
+  return runningBalances(all, {
     source,
     scope: { where: [onAccounts, withoutOpenings], withReversed: true },
     sums,

@@ -113,6 +113,9 @@ test('debts are summed by partner, and by the handler of the bill, not of the co
     expect(await table(`${debts}/count${action}`, fields, data), action + JSON.stringify(data)).toEqual(rows)
 })
 
+/** Filters of other reports. Statements ignore them, in their rows and in their balances. */
+const notOnThePage = { expressId: '1', arrivalTimeBegin: '2026-01-01' }
+
 test('the balances in the list of an account are correct with every filter and on every page', async () => {
   const { ask, table } = may()
   expect(await table(cash, 'id_dictText beforeBalance addCapital reduceCapital balance')).toEqual([
@@ -121,8 +124,10 @@ test('the balances in the list of an account are correct with every filter and o
   ])
   expect(await ask(`${cash}Total`, { endDate: '2026-05-02' })).toMatchObject({ balance: 920 })
 
+  const all = ['900 20 0 920', '920 20 0 940', '940 7 0 940', '940 29 0 969', '969 0 6 963']
   const cases: [object, string[]][] = [
-    [{}, ['900 20 0 920', '920 20 0 940', '940 7 0 940', '940 29 0 969', '969 0 6 963']],
+    [{}, all],
+    [notOnThePage, all],
     [{ hideUnVerify: true, pageSize: 2, pageNo: 2 }, ['940 29 0 969', '969 0 6 963']],
     [{ orderType: '14' }, ['940 29 0 969']],
     [{ hideRedRush: false, startDate: '2026-05-04', endDate: '2026-05-04' }, ['940 4 0 944', '944 0 4 940']],
@@ -171,8 +176,10 @@ test('the statement of a partner leads from the opening balance to the final one
     totalPaymentPrice: 200,
     totalBalance: -150,
   })
+  const all = ['应收款、收款 - - 55 105', '收款 - - -30 75', '应收款 - - -10 65', '应付款、付款 - - 0 65']
   const cases: [string, object, string[]][] = [
-    [byBill, {}, ['应收款、收款 - - 55 105', '收款 - - -30 75', '应收款 - - -10 65', '应付款、付款 - - 0 65']],
+    [byBill, {}, all],
+    [byBill, notOnThePage, all],
     [byBill, { startDate: '2026-01-01', pageSize: 1 }, ['应收款、收款 - - 55 105']],
     [byBill, { sysUserId: seller }, ['应收款、收款 - - 55 105']],
     [byBill, { hmxCompanyId: '', sysUserId: seller }, ['应收款、收款 - - 55 105']],

@@ -9,7 +9,7 @@ import { isReconciled, markToReply, markIdOf } from '../bills/reconciliation'
 import { addSums, listing, queryRoute, type ReportContext } from './report'
 import { beforePeriod, matchesFilter, select, withoutOpenings, type DbRow, type Sums } from './selection'
 import { entriesBySubject, restrictedByBill, type Source } from './sources'
-import { aboutBill, runningBalances, isInOtherWarehouse } from './statements'
+import { aboutBill, filtersForBalances, runningBalances, isInOtherWarehouse } from './statements'
 import { purchases, sales } from './trade'
 import { amount } from './formats'
 
@@ -28,19 +28,8 @@ defineSchema(`
 const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: "iif(ledger = 'payable', amount, 0)" }
 type Debts = Sums<keyof typeof changes>
 
-/** The request without the filters for bills, since a balance includes all bills of the partner. */
-const filtersForBalances = (query: ReportQuery): ReportQuery => ({
-  ...query,
-  kind: undefined,
-  handler: undefined,
-  goods: undefined,
-  storehouse: undefined,
-  department: undefined,
-  number: '',
-})
-
 const debtsBefore = (query: ReportQuery) =>
-  select(entriesBySubject('partner'), filtersForBalances(query), {
+  select(entriesBySubject('partner'), filtersForBalances(query, 'partner'), {
     where: [ofPartners, beforePeriod],
     withEarlier: true,
   }).sums(changes)
@@ -51,7 +40,7 @@ function balancesAfter({ query }: ReportContext) {
   const source = entriesBySubject('partner')
   const statements = new Map<string, ReturnType<typeof runningBalances<keyof Debts>>>()
   return ({ subject, date, posting }: DbRow) => {
-    const ofPartner = { ...filtersForBalances(query), partner: [subject] }
+    const ofPartner = { ...filtersForBalances(query, 'partner'), partner: [subject] }
     if (!statements.has(subject))
       statements.set(
         subject,

@@ -7,6 +7,22 @@ import type { Source } from './sources'
 
 /** Shared by the statements of money accounts and of partners, which show the balance after each bill. */
 
+/** The request with only the filter for the partner or for the money account, since a balance includes all bills. */
+export const filtersForBalances = (query: ReportQuery, subject: 'partner' | 'account'): ReportQuery => ({
+  from: query.from,
+  to: query.to,
+  hideReversed: query.hideReversed,
+  [subject]: query[subject],
+  dueFrom: '',
+  dueTo: '',
+  search: '',
+  number: '',
+  byCategory: false,
+  showZero: false,
+  pageNo: 1,
+  pageSize: 1,
+})
+
 interface Balances<Name extends string> {
   source: Source
   scope: Scope
