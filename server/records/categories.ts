@@ -11,14 +11,18 @@ type Categories = Collection<Record<string, unknown>>
 /** The parent id of the categories at the top of a tree. */
 const root = '0'
 
-/** The ids of a category and of all categories below it. `parent` is the field with the id of the parent. */
-export function withSubcategories(records: Categories, parent: string, id: string): string[] {
-  const all = records.find()
-  const branch = (top: string): string[] => [
-    top,
-    ...all.filter((record) => text(record[parent]) === top).flatMap((record) => branch(record.id)),
-  ]
-  return branch(id)
+/** The ids of these categories and of all categories below them. `parent` is the field with the id of the parent. */
+export function withSubcategories(records: Categories, parent: string, ...ids: string[]): string[] {
+  const children = new Map<string, string[]>()
+  for (const record of records.find()) {
+    const above = text(record[parent])
+    children.set(above, children.get(above) ?? [])
+    children.get(above)!.push(record.id)
+  }
+  const found = new Set(ids)
+  // This loop also reaches the ids that it adds.
+  for (const id of found) children.get(id)?.forEach((child) => found.add(child))
+  return [...found]
 }
 
 /** A filter for records in the requested category and those below it. Without a category it matches all records. */

@@ -129,8 +129,10 @@ export function intersect<T>(one?: T[], other?: T[]): T[] | undefined {
 }
 
 /** The ids of these categories and, unless an id is marked as exact, of all categories below them. */
-const branches = (tree: Parameters<typeof withSubcategories>[0], ids: string[], parent = 'pid') =>
-  ids.flatMap((id) => (isExact(id) ? withoutMark(id) : withSubcategories(tree, parent, id)))
+const branches = (tree: Parameters<typeof withSubcategories>[0], ids: string[], parent = 'pid') => [
+  ...ids.filter(isExact).map(withoutMark),
+  ...withSubcategories(tree, parent, ...ids.filter((id) => !isExact(id))),
+]
 
 const goodsIn = (categories: string[]) =>
   goods.ids({ match: { hmxGoodsTypeId: branches(goodsCategories, categories) } })
