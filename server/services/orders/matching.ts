@@ -1,4 +1,5 @@
 import { pinyin } from 'pinyin-pro'
+import { moveIfLong } from '../../core/longWork'
 import { memoize } from '../../core/memo'
 import { spokenFigure, valueOf } from './numerals'
 import { fold } from './nameMasking'
@@ -27,8 +28,13 @@ export interface Match<Goods> {
   isSure: boolean
 }
 
-/** The pinyin without tones. Speech recognition and typing confuse characters of the same sound: 生料袋 for 生料带. */
-const soundOf = memoize((term) => pinyin(inSimplified(term), { toneType: 'none' }))
+const soundOfCharacter = memoize((character) => pinyin(inSimplified(character), { toneType: 'none' }))
+
+/**
+ * The pinyin without tones. Speech recognition and typing confuse characters of the same sound: 生料袋 for 生料带. The
+ * letters of other words are separated, since li does not sound like 李.
+ */
+const soundOf = (term: string) => (isChinese(term) ? soundOfCharacter(term) : [...term].join(' '))
 
 /** The units of sizes by the quantity that they measure, each in multiples of the smallest one. */
 const unitScales: Record<string, Record<string, number>> = {
@@ -213,15 +219,17 @@ function isSubsequence(part: string, word: string): boolean {
  * different words are not enough: 头灯 does not mean 应急灯 双头.
  */
 function isMadeOf(name: string, words: string[]): boolean {
-  if (words.some((word) => isSubsequence(name, word))) return true
-  return Array.from({ length: Math.max(name.length - 1, 0) }, (_, index) => index + 1).some((cut) => {
-    const [start, end] = [name.slice(0, cut), name.slice(cut)]
-    const isPart = (part: string) =>
-      words.some(
-        (word) => word.startsWith(part) || (word.includes(part) && (part.length > 1 || colours.includes(part))),
-      )
-    return (isPart(start) && isMadeOf(end, words)) || (isPart(end) && isMadeOf(start, words))
-  })
+  const isWithinWord = (part: string) => words.some((word) => isSubsequence(part, word))
+  if (isWithinWord(name)) return true
+  const isPart = (part: string) =>
+    words.some((word) => word.startsWith(part) || (word.includes(part) && (part.length > 1 || colours.includes(part))))
+  /** The positions before and after which the name consists of parts. What remains between two of them is one, too. */
+  const [starts, ends] = [[0], [name.length]]
+  for (let cut = 1; cut < name.length; cut++) {
+    if (starts.some((start) => isPart(name.slice(start, cut)))) starts.push(cut)
+    if (ends.some((end) => isPart(name.slice(-cut, end)))) ends.push(name.length - cut)
+  }
+  return starts.some((start) => ends.some((end) => start < end && isWithinWord(name.slice(start, end))))
 }
 
 /** Whether too little of the first word is named: 透明胶 does not mean 硅酮胶 透明, and 鸡肉 does not mean 鸡胸肉. */
@@ -235,6 +243,9 @@ function isVague(name: string, parts: NameParts): boolean {
     (rest.length === 2 && !first.includes(rest) && !furtherWords.some((word) => word.includes(rest)))
   )
 }
+
+const hasFigures = ({ figures, choices }: Entry<SearchableGoods>, wanted: Figure[]) =>
+  wanted.every((figure) => [...figures, ...choices.figures].some((other) => isSame(figure, other)))
 
 /** How well a goods matches the query; 0 if it lacks anything that the query contains. */
 function scoreOf(query: Features, entry: Entry<SearchableGoods>): number {
@@ -283,6 +294,10 @@ function scoreOf(query: Features, entry: Entry<SearchableGoods>): number {
 
 const mostCandidates = 10
 const mostGoodsOfOneTerm = 200
+/** How many goods are compared with a name. If more have all its words and sizes, it says too little. */
+const mostCompared = 500
+/** Longer names must be written exactly as that of the goods. */
+const longestName = 100
 
 export type Matcher<Goods> = (name: string) => Match<Goods>
 
@@ -294,12 +309,12 @@ function addTo<Key, Value>(lists: Map<Key, Value[]>, key: Key, value: Value): vo
 
 /** The search index of a catalogue. */
 interface Index<Goods> {
-  /** The goods by the sound of each term of their names. */
-  bySound: Map<string, Set<Goods>>
+  /** The goods with a term in their names that sounds like this one. */
+  withTerm(term: string): Set<Entry<Goods>>
+  /** The goods by each number in their names, as it is written and in the smallest unit. */
+  byFigure: Map<number, Entry<Goods>[]>
   /** The goods by their folded names, numbers and barcodes. */
   byCode: Map<string, Goods[]>
-  /** Filled as goods are first compared with a query. */
-  entries: Map<Goods, Entry<Goods>>
 }
 
 const indexes = new WeakMap<SearchableGoods[], Index<SearchableGoods>>()
@@ -307,54 +322,61 @@ const indexes = new WeakMap<SearchableGoods[], Index<SearchableGoods>>()
 function indexFor<Goods extends SearchableGoods>(catalogue: Goods[]): Index<Goods> {
   const cached = indexes.get(catalogue) as Index<Goods> | undefined
   if (cached) return cached
-  const bySound = new Map<string, Set<Goods>>()
-  const byCode = new Map<string, Goods[]>()
+  const bySound = new Map<string, Entry<Goods>[]>()
+  const withSound = memoize((sound) => new Set(bySound.get(sound)))
+  const index: Index<Goods> = {
+    withTerm: (term) => (bySound.has(soundOf(term)) ? withSound(soundOf(term)) : new Set()),
+    byFigure: new Map(),
+    byCode: new Map(),
+  }
   for (const goods of catalogue) {
-    const { goodsName, specs, codes, choices = [] } = goods
-    const written = `${goodsName} ${specs} ${choices.join(' ')}`.normalize('NFKC').toLowerCase()
-    for (const term of written.match(/\p{Script=Han}|[a-z]+/gu) ?? []) {
-      const sound = soundOf(term)
-      const sameSound = bySound.get(sound)
-      if (sameSound) sameSound.add(goods)
-      else bySound.set(sound, new Set([goods]))
+    const entry = entryOf(goods)
+    for (const { terms, figures } of [entry, entry.choices]) {
+      for (const term of terms) addTo(bySound, soundOf(term), entry)
+      for (const { value, factor } of figures) {
+        addTo(index.byFigure, value, entry)
+        if (factor !== 1) addTo(index.byFigure, value * factor, entry)
+      }
     }
     // The set removes duplicates: the number of a goods may equal its name or barcode.
-    for (const code of new Set([goodsName, ...codes].map(fold))) addTo(byCode, code, goods)
+    for (const code of new Set([goods.goodsName, ...goods.codes].map(fold))) addTo(index.byCode, code, goods)
   }
-  const index = { bySound, byCode, entries: new Map<Goods, Entry<Goods>>() }
   indexes.set(catalogue, index as unknown as Index<SearchableGoods>)
   return index
 }
 
 /** Returns a function that finds the goods for a name. If there is none, it tries the synonyms of the name. */
 export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]): Matcher<Goods> {
-  const { bySound, byCode, entries } = indexFor(catalogue)
-
-  function entryFor(goods: Goods): Entry<Goods> {
-    if (!entries.has(goods)) entries.set(goods, entryOf(goods))
-    return entries.get(goods)!
-  }
+  const { withTerm, byFigure, byCode } = indexFor(catalogue)
+  const withFigure = ({ value, factor }: Figure) =>
+    (byFigure.get(value) ?? []).concat((factor !== 1 && byFigure.get(value * factor)) || [])
 
   function search(name: string): Match<Goods> {
     const withCode = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
     if (withCode) return { goods: withCode, isSure: withCode.length === 1 }
+    const none = { goods: [], isSure: false }
+    if (name.length > longestName) return none
+    moveIfLong()
     const query = featuresOf(name)
     const tellingTerms = query.terms.filter((term) => !stopWords.has(term))
-    const [fewest = new Set<Goods>(), ...others] = tellingTerms
-      .map((term) => bySound.get(soundOf(term)) ?? new Set<Goods>())
-      .sort((a, b) => a.size - b.size)
+    const withTerms = tellingTerms.map(withTerm)
     // A single character that many goods share says too little.
-    if (tellingTerms.length === 1 && isChinese(tellingTerms[0]) && fewest.size > mostGoodsOfOneTerm)
-      return { goods: [], isSure: false }
+    if (tellingTerms.length === 1 && isChinese(tellingTerms[0]) && withTerms[0].size > mostGoodsOfOneTerm) return none
+    const [rarestTerm] = [...withTerms].sort((a, b) => a.size - b.size)
+    if (!rarestTerm) return none
+    const [rarestFigure] = query.figures.map(withFigure).sort((a, b) => a.length - b.length)
     const matches: { goods: Goods; score: number }[] = []
-    for (const goods of fewest) {
-      const score = others.every((other) => other.has(goods)) && scoreOf(query, entryFor(goods))
-      if (score) matches.push({ goods, score })
+    let compared = 0
+    for (const entry of rarestFigure?.length < rarestTerm.size ? new Set(rarestFigure) : rarestTerm) {
+      if (!withTerms.every((entries) => entries.has(entry)) || !hasFigures(entry, query.figures)) continue
+      if (++compared > mostCompared) break
+      const score = scoreOf(query, entry)
+      if (score) matches.push({ goods: entry.goods, score })
     }
     matches.sort((a, b) => b.score - a.score)
     return {
       goods: matches.map(({ goods }) => goods),
-      isSure: matches.length === 1 || matches[0]?.score > matches[1]?.score,
+      isSure: compared <= mostCompared && (matches.length === 1 || matches[0]?.score > matches[1]?.score),
     }
   }
 

@@ -28,11 +28,15 @@ const synonyms = [
 /** Pipe sizes in inches and eighths of an inch (分): 4分 is an inner diameter of 15 mm and an outer one of 20 mm. */
 const pipes = Object.entries({ '4分': ['DN15', '20'], '6分': ['DN20', '25'], '1寸': ['DN25', '32'] })
 
+/** A name with many synonyms would have billions of variants. */
+const mostVariants = 100
+
 /** Other names for the same thing, without the given one. */
 export function inOtherWords(name: string): string[] {
   let variants = [name]
   const addVariants = (match: string | undefined, others: string[]) => {
-    if (match) variants = variants.flatMap((each) => [each, ...others.map((other) => each.replace(match, other))])
+    if (match && variants.length * (others.length + 1) <= mostVariants)
+      variants = variants.flatMap((each) => [each, ...others.map((other) => each.replace(match, other))])
   }
   for (const words of synonyms) {
     const match = words.find((word) => name.includes(word))
