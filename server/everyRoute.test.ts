@@ -159,7 +159,7 @@ test('bodies with too many values, files or bytes are refused', async () => {
   const serials = line('1', 2000, 1, { serialNumberList: Array(2000).fill({ hmxSerialNumber1: '1' }) })
   const receipt = JSON.stringify(receiptRequest('1', Array(11).fill(serials)))
   expect(await send(billKinds[billTypes.receipt].path + '/add', receipt)).toMatch('序列号不能超过20000项')
-  for (const type of [multipart, multipart.replace('boundary', 'Boundary')])
+  for (const type of [multipart, multipart.replace('boundary', 'Boundary'), multipart.replace(';', '; xboundary=z;')])
     expect(await send(files, `${picture.repeat(21)}--b--\r\n`, type)).toBe('一次最多上传20个文件')
   expect(await send(files, `${picture.repeat(20)}--b--\r\n`, multipart)).toBe('操作成功')
 })

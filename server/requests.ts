@@ -50,8 +50,9 @@ function refuseManyValues(content: Buffer): void {
 }
 
 function refuseManyFiles(content: Buffer, type: string): void {
-  const boundary = /boundary="?([^";]+)/i.exec(type)?.[1]
-  if (!boundary) return
+  // Anything unusual before or in the boundary is refused, since the parser might take another one than is counted here.
+  const boundary = /^multipart\/form-data(?:;[^",;]*)*?;\s*boundary="?([^\s",;\\]+)"?\s*(?:;[^,]*)?$/i.exec(type)?.[1]
+  if (!boundary) throw new Refusal('请求内容无法识别')
   let count = -1
   for (let position = 0; position >= 0 && count <= mostFiles; count++)
     position = content.indexOf(`--${boundary}`, position + 1)

@@ -185,13 +185,17 @@ export function refuseDuplicates<T extends Master>(
 
 type RecordKind<T extends Master> = Pick<MasterKind<T>, 'title' | 'menu' | 'records' | 'name' | 'guard'>
 
-/** Finds the records with these ids, checks that the member may change them, and notes their names in the log. */
+/**
+ * Finds the records with these ids, each only once, checks that the member may change them, and notes their names in the
+ * log.
+ */
 export function chosenRecords<T extends Master>(
   call: Call,
   { title, records, name, guard }: RecordKind<T>,
   ids: unknown,
 ) {
-  const found = field.required(field.list(title, field.found(title, records)), `请选择${title}`)(ids)
+  const sent = field.required(field.list(title, field.found(title, records)), `请选择${title}`)(ids)
+  const found = [...new Map(sent.map((record) => [record.id, record])).values()]
   found.forEach((record) => guard?.(record, call))
   noteOperation(call, { subject: found.map((record) => text(record[name])).join('、') })
   return found
