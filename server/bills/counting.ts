@@ -1,12 +1,13 @@
 import { accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { list } from '../core/api'
-import { cellStock } from '../ledger/cells'
-import { fromUnits } from '../ledger/units'
+import { stockedCells, type CellStock } from '../ledger/cells'
+import { fromUnits, sumUnits } from '../ledger/units'
 import { serialsIn } from '../ledger/serials'
 import { costOf, quantityInStock } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
-import type { GoodsLine } from './goodsLines'
+import { countDetails, refuseManyDetails, type GoodsLine } from './goodsLines'
+import { basicUnits } from './moves'
 import { knownCost } from './prices'
 import { renamedTo } from './serials'
 
@@ -38,20 +39,33 @@ function byQuantity(lines: GoodsLine[], book: number) {
 
 function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, specialFunctionSizeId }: StoredGoods) {
   const counted = lines.flatMap(({ attributeOrderInfoRequest, unitScale }) =>
-    attributeOrderInfoRequest.map((cell) => ({ ...cell, number: accMul(cell.number, unitScale) })),
+    attributeOrderInfoRequest.map(({ colorId: color, sizeId: size, number }) => ({
+      color,
+      size,
+      number: basicUnits({ number: Number(number), unitScale }),
+    })),
   )
-  const differences = list(specialFunctionColorId).flatMap((colorId) =>
-    list(specialFunctionSizeId).map((sizeId) => {
-      const same = counted.filter((cell) => cell.colorId === colorId && cell.sizeId === sizeId)
-      const book = fromUnits(cellStock(goodsId, lines[0].hmxStorehouseId, colorId, sizeId))
-      return { goodsId, colorId, sizeId, number: accAddMoreParam([-book, ...same.map(({ number }) => number)]) }
-    }),
+  const inStock = stockedCells(goodsId, lines[0].hmxStorehouseId).map((cell) => ({ ...cell, number: 0 - cell.number }))
+  const differences = new Map<string, CellStock>()
+  for (const cell of [...counted, ...inStock]) {
+    const key = `${cell.color}/${cell.size}`
+    differences.set(key, { ...cell, number: cell.number + (differences.get(key)?.number ?? 0) })
+  }
+  const order = new Map([specialFunctionColorId, specialFunctionSizeId].flatMap(list).map((id, index) => [id, index]))
+  const sorted = [...differences.values()].sort(
+    (one, other) => order.get(one.color)! - order.get(other.color)! || order.get(one.size)! - order.get(other.size)!,
   )
   function cellsWithSign(sign: number): Pieces {
-    const cells = differences
-      .map((cell) => ({ ...cell, number: sign * cell.number }))
-      .filter(({ number }) => number > 0)
-    return { ...withoutDetails(accAddMoreParam(cells.map(({ number }) => number))), attributeOrderInfoRequest: cells }
+    const cells = sorted.filter(({ number }) => sign * number > 0)
+    return {
+      ...withoutDetails(fromUnits(sumUnits(cells, ({ number }) => sign * number))),
+      attributeOrderInfoRequest: cells.map(({ color, size, number }) => ({
+        goodsId,
+        colorId: color,
+        sizeId: size,
+        number: fromUnits(sign * number),
+      })),
+    }
   }
   return { missing: cellsWithSign(-1), surplus: cellsWithSign(1) }
 }
@@ -105,11 +119,20 @@ function findingOf(lines: GoodsLine[]): Finding {
   return { book, cost, missing, surplus }
 }
 
-/** The differences by goods id. All lines of the same goods are counted together. */
+/**
+ * The differences by goods id. All lines of the same goods are counted together. Refuses more differences than the loss
+ * and overflow bills could hold: a count that leaves out the colours, sizes or serial numbers misses all of them.
+ */
 export function findingsOf(lines: GoodsLine[]): Record<string, Finding> {
   const linesByGoods: Record<string, GoodsLine[]> = {}
   for (const line of lines) (linesByGoods[line.goodsId] ??= []).push(line)
+  let details = 0
   return Object.fromEntries(
-    Object.entries(linesByGoods).map(([goodsId, goodsLines]) => [goodsId, findingOf(goodsLines)]),
+    Object.entries(linesByGoods).map(([goodsId, goodsLines]) => {
+      const finding = findingOf(goodsLines)
+      details += countDetails([finding.missing, finding.surplus])
+      refuseManyDetails(details, '盘点差异')
+      return [goodsId, finding]
+    }),
   )
 }

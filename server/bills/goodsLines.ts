@@ -74,16 +74,24 @@ function readSerials({ serialNumberList, serialNumberId }: RequestRecord, side: 
 const maxDetails = 20_000
 
 const countOf = (sent: unknown) => (Array.isArray(sent) ? sent : text(sent).split(',')).filter(Boolean).length
-const detailsOf = ({ attributeOrderInfoRequest, serialNumberList, serialNumberId }: RequestRecord) =>
-  countOf(attributeOrderInfoRequest) + Math.max(countOf(serialNumberList), countOf(serialNumberId))
+/** How many colour and size cells and serial numbers these lines have. */
+export const countDetails = (lines: RequestRecord[]) =>
+  lines.reduce(
+    (sum, { attributeOrderInfoRequest, serialNumberList, serialNumberId }) =>
+      sum + countOf(attributeOrderInfoRequest) + Math.max(countOf(serialNumberList), countOf(serialNumberId)),
+    0,
+  )
+
+export function refuseManyDetails(count: number, place = '一张单据'): void {
+  if (count > maxDetails) throw new Refusal(`${place}的颜色尺码和序列号不能超过${maxDetails}项，请分成几张单据`)
+}
 
 /** A field with the goods lines of a bill, each of which `readLine` reads. */
 export const linesField =
   <Line>(readLine: (sent: RequestRecord) => Line): Field<Line[]> =>
   (sent) => {
     const lines = field.list('商品', nestedRecord)(sent)
-    if (lines.reduce((sum, line) => sum + detailsOf(line), 0) > maxDetails)
-      throw new Refusal(`一张单据的颜色尺码和序列号不能超过${maxDetails}项，请分成几张单据`)
+    refuseManyDetails(countDetails(lines))
     return lines.map(readLine)
   }
 
@@ -188,20 +196,21 @@ export const goodsLineColumns = (line: GoodsLine): LineColumns => ({
 function cellsToReply(
   { id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequest }: GoodsLine,
   usable: ReturnType<typeof usableCells>,
+  nameOf: (id: string) => string,
 ) {
   const cells = attributeOrderInfoRequest.map(({ colorId, sizeId, number, openNumber }) => ({
     id: `${line}-${colorId}-${sizeId}`,
     goodsId,
     colorId,
     sizeId,
-    sizeName: attributeName(sizeId),
+    sizeName: nameOf(sizeId),
     number,
     openNumber,
     useNumber: fromUnits(usable(goodsId, hmxStorehouseId, colorId, sizeId)),
   }))
   const attributeList = [...new Set(cells.map(({ colorId }) => colorId))].map((colorId) => ({
     colorId,
-    colorName: attributeName(colorId),
+    colorName: nameOf(colorId),
     sizeList: cells.filter((cell) => cell.colorId === colorId),
   }))
   return {
@@ -217,6 +226,9 @@ function cellsToReply(
 export function goodsLineConverter(bill: string, { member }: Call) {
   const usable = memoize(usableStock(bill))
   const usableCell = memoize(usableCells(bill))
+  const nameOfAttribute = memoize((id) => attributeName(id))
+  const nameOfWarehouse = memoize((id) => warehouseName(id))
+  const nameOfUnit = memoize((id) => text(units.get(id)?.unitName))
   const recordOf = memoize((id) => goods.get(id) as StoredGoods)
   const cost = masking(!seesCosts(member))
   return (line: GoodsLine) => {
@@ -234,9 +246,9 @@ export function goodsLineConverter(bill: string, { member }: Call) {
       defaultUnit,
       unit,
       ...withDictText('goodsId', goodsId, goodsName),
-      ...withDictText('baseUnit', baseUnit, text(units.get(baseUnit)?.unitName)),
-      ...withDictText('hmxStorehouseId', hmxStorehouseId, warehouseName(hmxStorehouseId)),
-      ...cellsToReply(line, usableCell),
+      ...withDictText('baseUnit', baseUnit, nameOfUnit(baseUnit)),
+      ...withDictText('hmxStorehouseId', hmxStorehouseId, nameOfWarehouse(hmxStorehouseId)),
+      ...cellsToReply(line, usableCell, nameOfAttribute),
       serialNumberId: serialIds.length === serialNumberList.length ? serialIds.join() : '',
       useNumber: fromUnits(usable(goodsId, hmxStorehouseId)),
       costPrice: cost(costOf(goodsId, hmxStorehouseId)),

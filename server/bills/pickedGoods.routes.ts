@@ -1,10 +1,10 @@
 import { costData, seesCosts } from '../access/books'
 import { anyMember, needs, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
-import { stockedAttributes, usableCells } from '../ledger/cells'
-import { fromUnits, sumUnits } from '../ledger/units'
+import { reservedCells, stockedCells } from '../ledger/cells'
+import { fromUnits } from '../ledger/units'
 import { stockOf } from '../ledger/stock'
-import { attributesOf, attributeTexts } from '../records/attributes'
+import { attributesOf, attributeTexts, refuseManyCells } from '../records/attributes'
 import { goods, stockSeenBy, units } from '../records/goods'
 import { isOwnWarehouse, warehouseName, warehouses, warehouseRestriction } from '../records/warehouses'
 
@@ -35,12 +35,19 @@ function colorsAndSizes({ data, member }: Call) {
   const storehouse = warehouseField(data.storeId)
   const allowed = warehouseRestriction({ member }).storehouseIds
   const storehouses = allowed?.filter((id) => !storehouse || id === storehouse) ?? [storehouse]
-  const usable = usableCells(text(data.orderId))
   const record = goodsField(data.id)
   const { specialFunctionColorStr, specialFunctionSizeStr } = attributeTexts(record)
   const usedByLine = field.list('颜色尺码', field.text('颜色尺码'))(data.attributeIds)
-  const needed = new Set([...usedByLine, ...storehouses.flatMap((id) => stockedAttributes(record.id, id))])
-  const sizes = attributesOf(record.specialFunctionSizeId, needed)
+  const stocked = storehouses.flatMap((id) => stockedCells(record.id, id))
+  const reserved = storehouses.flatMap((id) => reservedCells(record.id, id, text(data.orderId)))
+  const usable = new Map<string, number>()
+  for (const { color, size, number } of [...stocked, ...reserved])
+    usable.set(`${color}/${size}`, (usable.get(`${color}/${size}`) ?? 0) + number)
+  const needed = new Set([...usedByLine, ...stocked.flatMap(({ color, size }) => [color, size])])
+  const [colors, sizes] = [record.specialFunctionColorId, record.specialFunctionSizeId].map((ids) =>
+    attributesOf(ids, needed),
+  )
+  refuseManyCells(colors, sizes)
   return {
     goodsImg: record.goodsImg,
     goodsName: record.goodsName,
@@ -48,13 +55,13 @@ function colorsAndSizes({ data, member }: Call) {
     specialFunctionSizeStr,
     storeName: warehouseName(storehouse),
     goodsUnitName: units.get(record.baseUnit)?.unitName,
-    attributeList: attributesOf(record.specialFunctionColorId, needed).map((color) => ({
+    attributeList: colors.map((color) => ({
       colorId: color.id,
       colorName: color.attributeValue,
       sizeList: sizes.map((size) => ({
         sizeId: size.id,
         sizeName: size.attributeValue,
-        useNumber: fromUnits(sumUnits(storehouses, (id) => usable(record.id, id, color.id, size.id))),
+        useNumber: fromUnits(usable.get(`${color.id}/${size.id}`) ?? 0),
       })),
     })),
   }

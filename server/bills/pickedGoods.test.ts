@@ -69,6 +69,37 @@ test('a user who is restricted to one warehouse sees no serial numbers, cells or
   })
 })
 
+test('the usable stock of a colour and size lacks what other saved bills have reserved', async () => {
+  const [red, blue, large] = ['1', '1', '2'].map(
+    (attributeType) => attributes.add({ attributeType, attributeGroupId: '', attributeValue: 'x', sort: 1 }).id,
+  )
+  const colorSize = { specialFunctionColorId: `${red},${blue}`, specialFunctionSizeId: large }
+  const shirt = shop.addGoods('衬衫', { specialFunctionType: '1', ...colorSize })
+  const cells = (...numbers: number[]) => ({
+    number: numbers[0] + numbers[1],
+    attributeOrderInfoRequest: [red, blue].map((colorId, index) => ({
+      goodsId: shirt,
+      colorId,
+      sizeId: large,
+      number: numbers[index],
+    })),
+  })
+  buy(shirt, allowed, cells(5, 6))
+  buy(shirt, other, cells(10, 20))
+  const delivery = bill(shop.addPartner('客户'), [line(shirt, 1, 9, cells(1, 2))])
+  const { id: orderId } = shop.save(billTypes.delivery, delivery)
+
+  const usable = async (storeId: string, more = {}) => {
+    const reply = await shop.ask('GET /hmxGoods/hmxGoods/queryAttributeGoodsById', { id: shirt, storeId, ...more })
+    return reply.attributeList.map(({ sizeList }: { sizeList: { useNumber: number }[] }) => sizeList[0].useNumber)
+  }
+  expect([await usable(allowed), await usable(''), await usable(allowed, { orderId })]).toEqual([
+    [4, 4],
+    [14, 24],
+    [5, 6],
+  ])
+})
+
 test('a missing cost can be entered by users who may audit goods and see costs, for their own warehouse', async () => {
   const nail = shop.addGoods('钉子')
   const hire = (rights: object) => shop.hire({ ...rights }, { storehouseIds: [allowed] })

@@ -1,6 +1,7 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
+import { sql } from '../core/database'
 import { cellStock } from '../ledger/cells'
 import { balance } from '../ledger/entries'
 import { fromUnits } from '../ledger/units'
@@ -98,6 +99,17 @@ test('an edit that only sends the changed lines is applied once', async () => {
   await expect(shop.ask(`PUT ${differences}/edit`, edit)).rejects.toThrow('单据已被修改')
 })
 
+test('a bill cannot grow by edits beyond the lines that one request may add', async () => {
+  const lines = Array.from({ length: 2000 }, () => sentLine(nails, 1))
+  const overflow = { ...lossOf(...lines), billOrderType: '11' }
+  const { id, revision, infoList } = await shop.ask(`POST ${differences}/add`, overflow)
+  const changes = { hmxHmxProfitLossOrderInfoList: undefined, insertList: [sentLine(nails, 4)] }
+  const edit = { ...overflow, id, revision, ...changes }
+  await expect(shop.ask(`PUT ${differences}/edit`, edit)).rejects.toThrow('商品不能超过2000项')
+  const exchange = { ...edit, deleteList: [infoList[0]] }
+  expect((await shop.ask(`PUT ${differences}/edit`, exchange)).infoList).toHaveLength(2000)
+})
+
 test('a count sets the stock to the counted quantities, colours, sizes and serial numbers', async () => {
   const shirt = shop.addGoods('衬衫', {
     specialFunctionType: '1',
@@ -132,6 +144,18 @@ test('a count sets the stock to the counted quantities, colours, sizes and seria
   expect([nails, shirt].map((goodsId) => stockOf(goodsId, '1').number)).toEqual([66, 6])
   expect(['1', '2'].map((color) => fromUnits(cellStock(shirt, '1', color, '3')))).toEqual([4, 2])
   expect(serialsInStock(drill)).toEqual(['B', 'C'])
+})
+
+test('a count with more differences in colours and sizes than a bill can hold is refused', async () => {
+  const specialFunction = { specialFunctionType: '1', specialFunctionColorId: '1', specialFunctionSizeId: '2' }
+  const shirt = shop.addGoods('衬衫', specialFunction)
+  sql(
+    `INSERT INTO cell (posting, kind, bill, line, date, goods, storehouse, color, size, number)
+     SELECT 0, 2, 0, 0, '2026-01-01', ?, '1', '1', value, 1000000
+     FROM (WITH RECURSIVE sizes (value) AS (SELECT 1 UNION ALL SELECT value + 1 FROM sizes WHERE value < 20001)
+           SELECT value FROM sizes)`,
+  ).run(shirt)
+  await expect(preAudited(sentLine(shirt, 0))).rejects.toThrow('盘点差异的颜色尺码和序列号不能超过20000项')
 })
 
 test('a count corrects the stock even if the loss bill that it has generated was voided', async () => {

@@ -14,12 +14,14 @@ import { refuseOutdatedBill } from './access'
 import { commandRequest, postscript, reverseByFlag, save } from './actions'
 import { audit, voidBill } from './commands'
 import {
+  countDetails,
   formerLines,
   goodsLineColumns,
   goodsLineConverter,
   withGoodsData,
   linesField,
   readGoodsLine,
+  refuseManyDetails,
   summaryOf,
 } from './goodsLines'
 import type { GoodsLine } from './goodsLines'
@@ -62,6 +64,12 @@ export const readStockHead = (body: RequestRecord, warehouse: string, names = st
   hmxStorehouseId: namedWarehouse(warehouse)(body.hmxStorehouseId),
 })
 
+/** Refuses a bill that has grown, by several edits, beyond what a single request could add. */
+function refuseLongBill(lines: { id: string }[]): void {
+  field.list('商品', (line) => line)(lines)
+  refuseManyDetails(countDetails(lines))
+}
+
 /**
  * Reads the lines of a bill. A request has either all lines in one list or, for an edit, only the deleted, updated and
  * inserted lines, which are then applied to the stored ones.
@@ -80,7 +88,10 @@ export function readLines<Line extends { id: string }>(
   const deletedIds = new Set(deleted.map(({ id }) => id))
   const updated = formerLines({ lines: linesIn('updateList') })
   const remaining = (stored.lines as Line[]).filter(({ id }) => !deletedIds.has(id))
-  return [...remaining.map((line) => updated(line) ?? line), ...linesIn('insertList')]
+  const inserted = linesIn('insertList')
+  const lines = [...remaining.map((line) => updated(line) ?? line), ...inserted]
+  if (inserted.length) refuseLongBill(lines)
+  return lines
 }
 
 export const readCostedLine = (sent: RequestRecord, side: Side): CostedLine => ({

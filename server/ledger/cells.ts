@@ -35,36 +35,53 @@ export const cellsOf = (posting: number) =>
     posting,
   ) as CellMove[]
 
-const sameCell = "goods = ? AND (? = '' OR storehouse = ?) AND color = ? AND size = ?"
+/**
+ * The condition for one warehouse or, without a warehouse, for all of them. With both cases in one condition, SQLite
+ * would read all cells of the goods instead of using the whole index.
+ */
+const ofGoodsIn = (storehouse: string) => `goods = ? AND ${storehouse ? 'storehouse = ?' : "? = ''"}`
+const sameCell = (storehouse: string) => `${ofGoodsIn(storehouse)} AND color = ? AND size = ?`
 
 /** The stock of a colour and size in one warehouse or, without a warehouse, in all of them. */
 export function cellStock(goods: string, storehouse: string, color: string, size: string): number {
-  const sum = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell WHERE ${sameCell}`)
-  return (sum.get(goods, storehouse, storehouse, color, size) as { number: number }).number
+  const sum = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell WHERE ${sameCell(storehouse)}`)
+  return (sum.get(goods, storehouse, color, size) as { number: number }).number
 }
 
-type Cell = Pick<CellMove, 'color' | 'size'>
-const attributesIn = (cells: unknown[]) => (cells as Cell[]).flatMap(({ color, size }) => [color, size])
+export type CellStock = Pick<CellMove, 'color' | 'size' | 'number'>
+
+/**
+ * The stock of all colours and sizes of a goods that is not zero, in one warehouse or, without a warehouse, in each of
+ * them.
+ */
+export const stockedCells = (goods: string, storehouse: string) =>
+  sql(
+    `SELECT color, size, sum(number) AS number FROM cell WHERE ${ofGoodsIn(storehouse)}
+     GROUP BY storehouse, color, size HAVING sum(number) <> 0`,
+  ).all(goods, storehouse) as CellStock[]
+
+/** What all saved bills except this one have reserved of a goods, as negative quantities. */
+export const reservedCells = (goods: string, storehouse: string, bill: string) =>
+  sql(`SELECT color, size, -number AS number FROM cell_hold WHERE ${ofGoodsIn(storehouse)} AND bill <> ?`).all(
+    goods,
+    storehouse,
+    bill,
+  ) as CellStock[]
 
 /** The ids of all colours and sizes in which a goods has ever been moved, by audited bills or the opening. */
 export const movedAttributes = (goods: string) =>
-  attributesIn(sql('SELECT DISTINCT color, size FROM cell WHERE goods = ?').all(goods))
-
-/** The ids of the colours and sizes whose stock is not zero in a warehouse or, without a warehouse, in any of them. */
-export const stockedAttributes = (goods: string, storehouse: string) =>
-  attributesIn(
-    sql(
-      `SELECT color, size FROM cell WHERE goods = ? AND ? IN ('', storehouse)
-       GROUP BY storehouse, color, size HAVING sum(number) <> 0`,
-    ).all(goods, storehouse),
+  (sql('SELECT DISTINCT color, size FROM cell WHERE goods = ?').all(goods) as CellStock[]).flatMap(
+    ({ color, size }) => [color, size],
   )
 
 /** Returns a function for the stock of a colour and size less the reservations of all saved bills except this one. */
 export function usableCells(bill: string) {
-  const reserved = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell_hold WHERE ${sameCell} AND bill <> ?`)
-  return (goods: string, storehouse: string, color: string, size: string): number =>
-    cellStock(goods, storehouse, color, size) -
-    (reserved.get(goods, storehouse, storehouse, color, size, bill) as { number: number }).number
+  return (goods: string, storehouse: string, color: string, size: string): number => {
+    const condition = `${sameCell(storehouse)} AND bill <> ?`
+    const reserved = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell_hold WHERE ${condition}`)
+    const { number } = reserved.get(goods, storehouse, color, size, bill) as { number: number }
+    return cellStock(goods, storehouse, color, size) - number
+  }
 }
 
 export function releaseCells(bill: string): void {

@@ -1,7 +1,7 @@
 import { goodsDictionaries } from '@rules/goods/dictionaries'
 import { collection } from '../core/collection'
 import { type Master } from './masters'
-import { list, text } from '../core/api'
+import { list, Refusal, text } from '../core/api'
 
 /** Colours and sizes with their groups, and the dictionaries for goods with colours and sizes (such as the season). */
 
@@ -38,6 +38,14 @@ export const attributesOf = (ids: unknown, stillUsed?: Set<string>) =>
   list(ids)
     .flatMap((id) => attributes.get(id) ?? [])
     .filter(({ id, hidden }) => !hidden || stillUsed?.has(id))
+
+/** How many combinations of colour and size a goods may have. Pages load all of them at once. */
+const mostCells = 5000
+
+export function refuseManyCells({ length: colors }: unknown[], { length: sizes }: unknown[]): void {
+  if (colors * sizes > mostCells)
+    throw new Refusal(`${colors}种颜色和${sizes}种尺码共有${colors * sizes}种组合，一个商品不能超过${mostCells}种`)
+}
 
 const existingIds = (ids: unknown) =>
   attributesOf(ids)

@@ -32,8 +32,11 @@ const membersOf = ({ attributeType, attributeGroupId }: Group) =>
     .filter(({ hidden }) => !hidden)
     .sort((one, other) => one.sort - other.sort)
 
-/** The fields that put an attribute at the end of a group. */
-const atEndOf = (group: Group) => ({ ...group, sort: (membersOf(group).at(-1)?.sort ?? -1) + 1 })
+/** Returns a function for the fields that put one attribute after the other at the end of a group. */
+function endOf(group: Group) {
+  let last = membersOf(group).at(-1)?.sort ?? -1
+  return () => ({ ...group, sort: ++last })
+}
 
 /** The group in a request. "-1" and an empty value mean no group. */
 function requestedGroup({ attributeGroupId: sent }: Call['data'], attributeType: string): Group {
@@ -60,7 +63,7 @@ function add({ data }: Call) {
   const group = requestedGroup(data, typeOf(data.attributeType))
   const attributeValue = uniqueName(data.attributeValue, 'attributeValue', membersOf(group))
   const deleted = attributes.find(group).find((one) => one.hidden && one.attributeValue === attributeValue)
-  const changes = { ...atEndOf(group), attributeValue }
+  const changes = { ...endOf(group)(), attributeValue }
   return (deleted ? attributes.change(deleted.id, { ...changes, hidden: undefined }) : attributes.add(changes)).id
 }
 
@@ -76,11 +79,15 @@ const order = field.list('顺序', field.record('顺序', { id: attribute, sort:
 const putInOrder = ({ body }: Call) => order(body).forEach(({ id: { id }, sort }) => attributes.change(id, { sort }))
 
 function move({ data }: Call) {
-  for (const { id, attributeType, attributeGroupId, attributeValue } of attributeList(data.id)) {
+  const sent = attributeList(data.id)
+  for (const attributeType of new Set(sent.map((one) => one.attributeType))) {
     const group = requestedGroup(data, attributeType)
-    if (attributeGroupId === group.attributeGroupId) continue
-    uniqueName(attributeValue, 'attributeValue', membersOf(group))
-    attributes.change(id, atEndOf(group))
+    const [members, nextPlace] = [membersOf(group), endOf(group)]
+    for (const one of sent) {
+      if (one.attributeType !== attributeType || one.attributeGroupId === group.attributeGroupId) continue
+      uniqueName(one.attributeValue, 'attributeValue', members)
+      members.push(attributes.change(one.id, nextPlace()))
+    }
   }
 }
 
@@ -99,8 +106,8 @@ function renameGroup({ data }: Call) {
 
 function removeGroup({ data }: Call) {
   const { id, groupType: attributeType } = group(data.id)
-  for (const member of membersOf({ attributeType, attributeGroupId: id }))
-    attributes.change(member.id, atEndOf({ attributeType, attributeGroupId: '' }))
+  const nextPlace = endOf({ attributeType, attributeGroupId: '' })
+  for (const member of membersOf({ attributeType, attributeGroupId: id })) attributes.change(member.id, nextPlace())
   attributeGroups.remove({ id })
   return '删除成功，其中的属性已移到未分组'
 }

@@ -3,6 +3,7 @@ import type { AttributeGroup } from '@rules/goods/attributes'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { sampleAttributes } from '../sample/attributes'
 import { bill, createBusiness, line } from '../testing'
+import { attributes } from './attributes'
 import { warehouses } from './warehouses'
 
 let ids: Map<string, string>
@@ -47,6 +48,36 @@ test('colours can be added, sorted and moved, and remain when their group is del
   await send('POST', 'attribute/move', { id: [ids.get('军绿')], attributeGroupId: '-1' })
   await send('DELETE', 'attributeGroup/delete', { id: clothes.id })
   expect(await texts()).toEqual(['手套颜色 本白 灰色 橙色 藏青', '未分组 军绿 深灰 藏青 荧光黄 黑色'])
+})
+
+test('colours that are moved together keep their order, unless the group has one of that name', async () => {
+  const [gloves, clothes] = await colors()
+  const move = (...names: string[]) =>
+    send('POST', 'attribute/move', { id: names.map((name) => ids.get(name)), attributeGroupId: clothes.id })
+  await move('黑色', '灰色', '均码').then(({ message }) => expect(message).toBe('分组与属性的类型不一致'))
+  await move('黑色', '灰色')
+  expect(await texts()).toEqual(['手套颜色 本白 橙色', '工作服颜色 藏青 深灰 军绿 荧光黄 黑色 灰色', '未分组'])
+
+  const green = { attributeType: '1', attributeGroupId: gloves.id, attributeValue: '军绿' }
+  ids.set('另一种军绿', (await send('POST', 'attribute/add', green)).result)
+  expect((await move('本白', '另一种军绿')).message).toBe('“军绿”已存在')
+  expect((await texts())[0]).toBe('手套颜色 本白 橙色 军绿')
+})
+
+test('a goods cannot have more combinations of colour and size than a page can load at once', async () => {
+  const add = (attributeType: string, count: number) =>
+    Array.from({ length: count }, (_, sort) =>
+      attributes.add({ attributeType, attributeGroupId: '', attributeValue: `${attributeType}-${sort}`, sort }),
+    ).map(({ id }) => id)
+  const [colorIds, sizeIds] = [add('1', 100), add('2', 51)]
+  const edit = (sizes: string[]) =>
+    shop.ask('PUT /hmxGoods/hmxGoods/appEdit', {
+      id: '1',
+      specialFunctionColorId: colorIds.join(),
+      specialFunctionSizeId: sizes.join(),
+    })
+  await expect(edit(sizeIds)).rejects.toThrow('100种颜色和51种尺码共有5100种组合，一个商品不能超过5000种')
+  await edit(sizeIds.slice(1))
 })
 
 test('a deleted colour is not offered any more, not even for the goods that had it', async () => {

@@ -4,7 +4,7 @@ import type { Goods, GoodsUnit } from '@rules/goods/types'
 import { currentBook, isOn, seesCosts } from '../access/books'
 import { list, Refusal, type Call } from '../core/api'
 import { field, readSent } from '../core/input'
-import { attributeName, attributes } from './attributes'
+import { attributeName, attributes, refuseManyCells } from './attributes'
 import { goods, isUsed, openingRows, units, goodsWithBarCode, type StoredGoods } from './goods'
 import { goodsFields } from './goodsInput'
 import {
@@ -58,6 +58,7 @@ function toStoredForm(sent: Call['data'], stored?: StoredGoods): Master & Goods 
   const isInUse = Boolean(stored && isUsed(stored) && hasColorSize(stored))
   for (const [name, title] of attributeFields)
     record[name] = attributesToStore(title, record[name], stored?.[name], isInUse)
+  refuseManyCells(list(record.specialFunctionColorId), list(record.specialFunctionSizeId))
   const fault = goodsFault(record)
   if (fault) throw new Refusal(fault)
   const rows = record.goodsManyNorms
