@@ -33,14 +33,13 @@ export const billFor = <B extends AnyBill = AnyBill>(...args: Parameters<typeof 
 
 /**
  * How many lines a request for several bills may read. This many already take a second, in which the server answers no
- * other request.
+ * other request. A request that also saves as many lines may read fewer.
  */
 const maxLines = 5000
 
-export function refuseManyLines(ids: string[]): void {
+export function refuseManyLines(ids: string[], most = maxLines): void {
   const count = ids.length > 1 ? bills.countLines(ids) : 0
-  if (count > maxLines)
-    throw new Refusal(`这些单据共有${count}行明细，一次不能超过${maxLines}行，请减少单据或缩小日期范围`)
+  if (count > most) throw new Refusal(`这些单据共有${count}行明细，一次不能超过${most}行，请减少单据或缩小日期范围`)
 }
 
 /** Refuses a change by a user whose page shows an older version of the bill. */

@@ -5,6 +5,7 @@ import { refuseOutdatedBill } from './access'
 import { bills } from './store'
 import { fromUnits } from '../ledger/units'
 import { balance } from '../ledger/entries'
+import { carriers } from '../records/carriers'
 import { stockOf } from '../ledger/stock'
 import { bill, createBusiness, line, receiptRequest } from '../testing'
 
@@ -141,6 +142,37 @@ test.for(refusedBills)('a bill is refused with %s', ([, lineFields, billFields, 
   const { addGoods, addPartner, save } = createBusiness()
   const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 2, 3, { ...incoming, ...lineFields })], billFields)
   expect(() => save(receipt, sent, {})).toThrow(message)
+})
+
+test.for([
+  ['partner', '/hmxCompany/hmxCompany', '2'],
+  ['carrier', '/hmxExpress/hmxExpress', '2'],
+  ['money account', '/hmxBank/hmxBank', '2'],
+  ['warehouse', '/hmxStorehouse/hmxStorehouse', '3'],
+])('a %s that a saved bill names cannot be deleted, but an unused one can', async ([, path, unusedId]) => {
+  const { addGoods, addPartner, ask, save } = createBusiness({ places: ['一仓', '二仓', '三仓'] })
+  const [nail, maker] = [addGoods('钉子'), addPartner('厂家')]
+  addPartner('另一厂家')
+  const [hmxExpressId] = ['快运', '专线'].map(
+    (expressName) => carriers.add({ expressName, expressStatus: '0' } as never).id,
+  )
+  save(
+    receipt,
+    bill(maker, [line(nail, 1, 30, incoming)], {
+      paid: 20,
+      accounts: [{ bankId: '1', bankName: '现金', price: 20 }],
+      logistics: {
+        hmxExpressId,
+        expressNumber: '',
+        expressPrice: 0,
+        expressPayStatus: false,
+        expressPayPrice: 0,
+        accounts: [],
+      },
+    }),
+  )
+  await expect(ask(`POST ${path}/delete`, { ids: [unusedId, '1'] })).rejects.toThrow('不能删除')
+  await ask(`POST ${path}/delete`, { ids: [unusedId] })
 })
 
 test('colours and sizes must add up to the quantity, and each needs enough stock', () => {

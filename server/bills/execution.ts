@@ -3,6 +3,7 @@ import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
 import { Refusal } from '../core/api'
 import { sql } from '../core/database'
+import { memoize } from '../core/memo'
 import { fromUnits } from '../ledger/units'
 import { calledInQuantity, linksTo, cellsCalledIn, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
@@ -24,8 +25,9 @@ export const linksOf = (lines: CallingLine[], sourceKind?: number): Link[] =>
 /** Refuses links to lines that have been deleted or changed, and to orders that cannot be executed any more. */
 export function checkLinks(links: Link[], { lines }: BillColumns, { endedOrders = [] }: Head): void {
   const goodsOf = new Map(lines.map(({ id, goods }) => [id, goods]))
+  const headOf = memoize((id) => bills.head(id))
   for (const { line, sourceBill, sourceLine } of links) {
-    const source = bills.head(sourceBill)
+    const source = headOf(sourceBill)
     if (!source) throw new Refusal('调用的单据已没有这一行商品，请删除该行后重新调单')
     const refuse = (fault: string) => new Refusal(`调用的单据${source.orderNumber}${fault}`)
     if (source.status !== billStatus.audited) throw refuse('不是已审核状态')

@@ -12,7 +12,10 @@ const generateBills = (kind: number, orderKind: number, key: string) =>
   needs(billKinds[kind].menu, 'enter', (call) => {
     const numbers = new Set(field.list('订单编号', field.text('订单编号'), 100)(call.data[key]))
     if (!numbers.size) throw new Refusal('请选择订单')
-    refuseManyLines([...numbers].map((number) => bills.idOfNumber(orderKind, number)))
+    refuseManyLines(
+      [...numbers].map((number) => bills.idOfNumber(orderKind, number)),
+      3000,
+    )
     return [...numbers].map((number) => billToReply(generateFrom(call, orderKind, number), call))
   })
 

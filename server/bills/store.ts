@@ -3,6 +3,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 import type { Bill, Side } from '@rules/bill/types'
 import { currentBookId, defineSchema, onceInTransaction, sql } from '../core/database'
+import { memoize } from '../core/memo'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/units'
 import { queryNumber, insert } from '../ledger/rows'
@@ -28,6 +29,7 @@ defineSchema(`
     kind, date, status, execution, closing, partner, storehouse, outStorehouse, handler, total, due, owed
   );
   CREATE INDEX IF NOT EXISTS bill_kind ON bill (kind);
+  CREATE INDEX IF NOT EXISTS bill_number ON bill (number, kind);
   CREATE INDEX IF NOT EXISTS bill_place ON bill (id, storehouse, outStorehouse);
   CREATE INDEX IF NOT EXISTS bill_draft ON bill (draft) WHERE draft <> '';
   CREATE TABLE IF NOT EXISTS bill_head (id INTEGER PRIMARY KEY, doc TEXT NOT NULL);
@@ -352,21 +354,28 @@ export function setExecuted(line: string, executed: number): void {
   sql('UPDATE line SET executed = ? WHERE id = ?').run(executed, line)
 }
 
-/** For each kind of record, a query that finds a bill which uses it. */
+/** For each kind of record, a query for the ids of those that bills use. */
 const usageQueries = {
-  partner: 'SELECT 1 FROM bill WHERE partner = ?',
-  carrier: 'SELECT 1 FROM bill WHERE carrier = ?',
-  handler: 'SELECT 1 FROM bill WHERE handler = ?',
-  otherType: `SELECT 1 FROM bill WHERE kind IN (${billGroups.otherMoves}) AND category = ?`,
-  department: 'SELECT 1 FROM bill WHERE department = ?',
-  account: 'SELECT 1 FROM payment WHERE account = ?',
-  warehouse: `SELECT 1 FROM (SELECT storehouse FROM line UNION ALL SELECT storehouse FROM bill
-    UNION ALL SELECT outStorehouse FROM bill) WHERE storehouse = ?`,
+  partner: 'SELECT partner AS id FROM bill',
+  carrier: 'SELECT carrier AS id FROM bill',
+  handler: 'SELECT handler AS id FROM bill',
+  otherType: `SELECT category AS id FROM bill WHERE kind IN (${billGroups.otherMoves})`,
+  department: 'SELECT department AS id FROM bill',
+  account: 'SELECT account AS id FROM payment',
+  warehouse: `SELECT storehouse AS id FROM line UNION ALL SELECT storehouse FROM bill
+    UNION ALL SELECT outStorehouse FROM bill`,
 }
 
-// Records that a bill uses cannot be deleted.
-for (const [kind, query] of Object.entries(usageQueries))
-  registerUse(kind as UsedRecord, '单据', (id) => Boolean(queryNumber(query, id)))
+// Records that a bill uses cannot be deleted. A request may delete thousands, so it reads the bills of a book only once.
+for (const [kind, query] of Object.entries(usageQueries)) {
+  const usedIds = onceInTransaction(() =>
+    memoize((_bookId: string) => {
+      const rows = sql(`SELECT DISTINCT id FROM (${query})`).all() as { id: string }[]
+      return new Set(rows.map(({ id }) => id))
+    }),
+  )
+  registerUse(kind as UsedRecord, '单据', (id) => usedIds()(currentBookId()).has(id))
+}
 
 registerUse('unit', '单据', (unit, goods) =>
   Boolean(
