@@ -7,7 +7,6 @@ import { seesCosts, type Member } from '../access/books'
 import { list, Refusal } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { field, largestFigure, type Read } from '../core/input'
-import { attributes } from './attributes'
 import type { StoredGoods } from './goods'
 import { toUnits } from '../ledger/units'
 import type { Posting } from '../ledger/postings'
@@ -70,9 +69,10 @@ export const openingFigures = {
   stockPrice: field.figure('期初金额', { places: 2 }),
 }
 
+/** The ids are compared with those of the goods (`checkLine`), and not looked up: a bill can have very many cells. */
 const cell = {
-  colorId: field.id('颜色', attributes),
-  sizeId: field.id('尺码', attributes),
+  colorId: field.text('颜色'),
+  sizeId: field.text('尺码'),
   number: field.figure('数量'),
 }
 const serial = {

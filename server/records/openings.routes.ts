@@ -4,6 +4,7 @@ import { seesCosts } from '../access/books'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import type { Collection } from '../core/collection'
 import { field, read, readSent, type Description } from '../core/input'
+import { memoize } from '../core/memo'
 import { now } from '../core/time'
 import { goods, units, type StoredGoods } from './goods'
 import type { Master } from './masters'
@@ -28,7 +29,7 @@ type Bill = NonNullable<ReturnType<typeof openingBills.get>>
 type Line = NonNullable<ReturnType<typeof openingLines.get>>
 
 /** The quantities by colour and size in the form that pages read: a goods with its colours, each with its sizes. */
-const attributesOf = ({ goodsId, cells }: OpeningLine) => ({
+const attributesOf = ({ goodsId, cells }: Pick<OpeningLine, 'goodsId' | 'cells'>) => ({
   id: goodsId,
   attributeList: [...new Set(cells.map(({ colorId }) => colorId))].map((colorId) => ({
     colorId,
@@ -37,7 +38,7 @@ const attributesOf = ({ goodsId, cells }: OpeningLine) => ({
 })
 
 /** A line as pages read it. */
-function shownLine({ cells, serials, ...line }: Line) {
+function shownLine({ cells, serials, ...line }: Line, unitName: (id: string) => string) {
   const record = goods.get(line.goodsId) as StoredGoods
   const { goodsName, goodsNumber, goodsManyNorms, specialFunctionType } = record
   const unit = goodsManyNorms.find(({ id }) => id === line.unitId)
@@ -50,24 +51,25 @@ function shownLine({ cells, serials, ...line }: Line) {
     goodsManyNorms,
     specialFunctionType,
     zsNumber,
-    baseUnit_dictText: text(units.get(record.baseUnit)?.unitName),
+    baseUnit_dictText: unitName(text(record.baseUnit)),
     goodsCode: text(unit?.barCode),
     norms: text(unit?.specs),
     ...(assist && { assistScale: assist.scale, assistNumber: fixed(zsNumber / Number(assist.scale), 2) }),
-    attributeGoodsResponse: [attributesOf({ ...line, cells, serials })],
+    attributeGoodsResponse: [attributesOf({ goodsId: line.goodsId, cells })],
     serialNumberList: serials,
   }
 }
 
-/** An opening stock bill with these lines, as pages read it. */
+/** An opening stock bill with these lines, as pages read it. There can be a line for every goods of the account book. */
 function shownBill(bill: Bill, lines: Line[], { book, member }: Call) {
   const hiddenCosts = seesCosts(member) ? {} : { costPrice: hiddenFigure, stockPrice: hiddenFigure }
+  const unitName = memoize((id) => text(units.get(id)?.unitName))
   return {
     ...bill,
     orderNumber: `QCKC${bill.id.padStart(6, '0')}`,
     status: book.opened ? billStatus.audited : billStatus.saved,
     hmxStorehouseId_dictText: warehouses.get(bill.hmxStorehouseId)?.storehouseName,
-    infoList: lines.map((line) => ({ ...shownLine(line), ...hiddenCosts })),
+    infoList: lines.map((line) => Object.assign(shownLine(line, unitName), hiddenCosts)),
   }
 }
 
