@@ -253,3 +253,37 @@ test('templates are found by material, and a picking gets the newest active one 
   await clerk.ask(`PUT ${templates}/edit`, { ...seen, hmxProductionMaterialList: [{ goodsId: screws, count: 5 }] })
   expect((await shop.ask(`GET ${templates}/queryById`, { id: screwed })).hmxProductionMaterialList[0].allPrice).toBe(10)
 })
+
+test('materials come with their units to bills but not to the list of templates, and too many are refused', async () => {
+  const goodsManyNorms = Array.from({ length: 50 }, (_, id) => ({
+    id,
+    unit: `箱${id}`,
+    scale: id + 1,
+    specs: '长'.repeat(130),
+  }))
+  const part = shop.addGoods('零件', { goodsManyNorms })
+  const add = (goodsId: string) =>
+    shop.ask(`POST ${templates}/add`, {
+      templateName: '大',
+      goodsId,
+      hmxProductionMaterialList: Array(500).fill({ goodsId: part, count: 1 }),
+    })
+  const id = await add(table)
+  const forBills = [
+    () => shop.ask(`GET ${templates}/list`, { type: 2, status: 1 }).then(({ records }) => records),
+    () => shop.ask(`GET ${pickings}/queryTemplateByGoodsId`, { goodsIds: `${table},${wood}`, hmxStorehouseId: '1' }),
+  ]
+  for (const read of forBills) {
+    const [{ hmxProductionMaterialList: materials }] = await read()
+    expect(materials).toHaveLength(500)
+    expect(materials[0].goodsManyNorms).toHaveLength(50)
+  }
+  await add(wood)
+  for (const read of forBills) await expect(read()).rejects.toThrow('不能超过10MB')
+
+  const { records } = await shop.ask(`GET ${templates}/list`, { type: 2, status: '', categoryName: '' })
+  expect(records).toMatchObject([{ goodsName: '木板' }, { goodsName: '桌子' }])
+  expect(records[0]).not.toHaveProperty('hmxProductionMaterialList')
+  const { hmxProductionMaterialList: materials } = await shop.ask(`GET ${templates}/queryById`, { id })
+  expect(materials[499].manyNormsList).toHaveLength(50)
+})

@@ -32,7 +32,7 @@ import {
   stateRoute,
   textFields,
 } from './masters'
-import { amountOf, categoryNameOf, goodsIn, shownTemplate, templateCategories } from './productionTemplates'
+import { amountOf, categoryNameOf, goodsIn, templateCategories, templateConverter } from './productionTemplates'
 import { scaleOf, templateOf, templates, unitOf, type Material, type Template } from './productionTemplates'
 import { defaultWarehouse, usableWarehouse } from './warehouses'
 
@@ -129,9 +129,13 @@ function matchesSearch(search: string): (template: Template) => boolean {
     [template.templateName, categoryNameOf(template)].some((name) => name.toLowerCase().includes(search.toLowerCase()))
 }
 
-/** Pages are short, because templates are read with all their materials. */
+/** Pages are short, because a template can have hundreds of materials. */
 const largestPage = 20
 
+/**
+ * Lists templates for two pages. The one where a bill chooses a template takes the materials from here. The list of all
+ * templates, which also sends the name of the chosen category, shows none.
+ */
 function list(call: Call) {
   const { data } = call
   const status = field.oneOf('状态', [templateState.on, templateState.off], '')(data.status)
@@ -140,16 +144,28 @@ function list(call: Call) {
   const page = name
     ? pageOf(templates.find(match).filter(matchesSearch(name)).reverse(), data, largestPage)
     : templates.page({ match, ...paging(data, largestPage) })
-  return { ...page, records: page.records.map((template) => shownTemplate(template, call)) }
+  const { withMaterials, withoutMaterials } = templateConverter(call)
+  return { ...page, records: page.records.map(data.categoryName === undefined ? withMaterials : withoutMaterials) }
+}
+
+/** One template, for its own page and for the editor. */
+function load(call: Call) {
+  const { withMaterials } = templateConverter(call, {
+    storehouse: defaultWarehouse()?.id,
+    unitsField: 'manyNormsList',
+  })
+  return withMaterials(field.found('模板', templates)(call.data.id))
 }
 
 /** The templates for several goods. */
 function templatesForGoods(call: Call) {
   const goodsIds = new Set(field.list('商品', field.text('商品'))(call.data.goodsIds))
   const storehouse = usableWarehouse(call)(call.data.hmxStorehouseId)
-  return [...goodsIds]
-    .flatMap((id) => templateOf(id) ?? [])
-    .map((template) => shownTemplate(template, call, storehouse))
+  const { withMaterials } = templateConverter(call, { storehouse })
+  return [...goodsIds].flatMap((id) => {
+    const template = templateOf(id)
+    return template ? withMaterials(template) : []
+  })
 }
 
 /** Allows a request to members who may view templates, or the bills that are written from them. */
@@ -158,9 +174,7 @@ const forReaders = (answer: Answer) =>
 
 export default {
   [`GET ${path}/list`]: forReaders(list),
-  [`GET ${path}/queryById`]: forReaders((call) =>
-    shownTemplate(field.found('模板', templates)(call.data.id), call, defaultWarehouse()?.id),
-  ),
+  [`GET ${path}/queryById`]: forReaders(load),
   [`POST ${path}/add`]: needs(menu, 'enter', add),
   [`PUT ${path}/edit`]: needs(menu, 'edit', edit),
   [`DELETE ${path}/delete`]: remove,

@@ -1,9 +1,10 @@
 import { accAddMoreParam, accMul, hiddenFigure, round } from '@rules/exact'
 import { templateState } from '@rules/states'
 import { seesCosts } from '../access/books'
-import { text, type Call } from '../core/api'
+import { Refusal, text, type Call } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { onceInTransaction } from '../core/database'
+import { memoize } from '../core/memo'
 import { stockOf } from '../ledger/stock'
 import { attributeName } from './attributes'
 import { goods, type StoredGoods } from './goods'
@@ -21,6 +22,8 @@ interface Ingredient {
   price: number
   attributeOrderInfoRequest: { colorId: string; sizeId: string; number: number }[]
 }
+
+type UnitNames = Pick<Ingredient, 'goodsUnitId' | 'goodsUnit'>
 
 export interface Material extends Ingredient {
   /** The quantity for one unit of the main goods. */
@@ -61,15 +64,14 @@ export const categoryNameOf = (template: Template) =>
 
 export const amountOf = ({ count, price }: Material) => round(accMul(count, price), 2)
 
-/** The unit of an ingredient. Older templates only have its name. */
-export function unitOf({ goodsId, goodsUnitId, goodsUnit }: Pick<Ingredient, 'goodsId' | 'goodsUnitId' | 'goodsUnit'>) {
-  const { goodsManyNorms } = goods.get(goodsId) as StoredGoods
-  return (
-    goodsManyNorms.find(({ id }) => id === goodsUnitId) ??
-    goodsManyNorms.find(({ unit }) => unit === goodsUnit) ??
-    goodsManyNorms[0]
-  )
-}
+/** The unit of an ingredient, from the record of its goods. Older templates only have its name. */
+const unitAmong = ({ goodsManyNorms }: StoredGoods, { goodsUnitId, goodsUnit }: UnitNames) =>
+  goodsManyNorms.find(({ id }) => id === goodsUnitId) ??
+  goodsManyNorms.find(({ unit }) => unit === goodsUnit) ??
+  goodsManyNorms[0]
+
+export const unitOf = (ingredient: UnitNames & Pick<Ingredient, 'goodsId'>) =>
+  unitAmong(goods.get(ingredient.goodsId) as StoredGoods, ingredient)
 
 /** Whether a template was saved from a disassembly bill, which gives it such a name. */
 const isFromDisassembly = ({ templateName }: Template) => templateName.endsWith('拆装模板')
@@ -85,72 +87,100 @@ export function templateOf(goodsId: string) {
 
 export const scaleOf = (ingredient: Ingredient) => Number(unitOf(ingredient).scale)
 
-/** The present cost of the materials for one basic unit of a goods, by its template; 0 if it has none. */
-export function costToMake(goodsId: string): number {
-  const template = templateOf(goodsId)
-  if (!template) return 0
-  const priceOf = (material: Material) => stockOf(material.goodsId).costPrice * scaleOf(material) || material.price
-  return accAddMoreParam(template.materials.map((one) => accMul(one.count, priceOf(one)))) / scaleOf(template)
+/**
+ * Returns a function for the present cost of the materials for one basic unit of a goods, by its template; 0 if it has
+ * none. Each goods is read only once, since many templates can have the same materials.
+ */
+export function costsToMake(): (goodsId: string) => number {
+  const recordOf = memoize((id) => goods.get(id) as StoredGoods)
+  const basicCostOf = memoize((id) => stockOf(id).costPrice)
+  const scaleIn = (one: Ingredient) => Number(unitAmong(recordOf(one.goodsId), one).scale)
+  const priceOf = (material: Material) => basicCostOf(material.goodsId) * scaleIn(material) || material.price
+  return memoize((goodsId) => {
+    const template = templateOf(goodsId)
+    if (!template) return 0
+    return accAddMoreParam(template.materials.map((one) => accMul(one.count, priceOf(one)))) / scaleIn(template)
+  })
 }
 
-/** The quantities by colour and size, in one field for the template editor and in another for bills. */
-function colorSizeFields({ goodsId, attributeOrderInfoRequest }: Ingredient) {
-  const cells = attributeOrderInfoRequest.map((cell) => ({
-    ...cell,
-    id: '',
-    goodsId,
-    colorName: attributeName(cell.colorId),
-    sizeName: attributeName(cell.sizeId),
-  }))
-  const attributeList = cells.map((cell) => ({ colorId: cell.colorId, colorName: cell.colorName, sizeList: [cell] }))
-  return { attributeOrderInfoRequest: cells, attributeGoodsResponse: [{ id: goodsId, attributeList }] }
-}
+/** A reply with more than this takes no further template. One alone is always shown. */
+const mostMegabytes = 10
 
-/** The fields for the goods of a template or of a material. */
-function goodsFields(ingredient: Ingredient) {
-  const record = goods.get(ingredient.goodsId) as StoredGoods
-  const { id: goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = record
-  const { id: goodsUnitId, unit: goodsUnit, specs: goodsSpec, barCode } = unitOf(ingredient)
-  return {
-    goodsId,
-    goodsId_dictText: goodsName,
-    goodsName,
-    goodsNumber,
-    goodsNatureId,
-    specialFunctionType,
-    goodsUnitId,
-    goodsUnit,
-    goodsSpec,
-    barCode,
-    goodsManyNorms,
-    manyNormsList: goodsManyNorms,
-    ...colorSizeFields(ingredient),
-  }
-}
-
-/** A template as pages read it. With `storehouse`, it includes the usable stock of each material there. */
-export function shownTemplate(template: Template & Stored, { member }: Call, storehouse?: string) {
-  const { id, templateName, templateCategoryId, templateRemark, status, createTime, revision = 0 } = template
+/**
+ * Returns functions that convert templates for a reply, with or without their materials. With `storehouse`, materials
+ * have their usable stock there. `unitsField` is the name under which the page expects the units of a goods.
+ */
+export function templateConverter(
+  { member }: Call,
+  { storehouse = '', unitsField = 'goodsManyNorms' }: { storehouse?: string; unitsField?: string } = {},
+) {
   const showsCosts = seesCosts(member)
   const cost = (figure: number) => (showsCosts ? figure : hiddenFigure)
-  const category = categoryNameOf(template)
-  return {
-    id,
-    revision,
-    templateName,
-    templateRemark,
-    createTime,
-    status: Number(status),
-    templateCategoryId,
-    templateCategoryId_dictText: category,
-    templateCategoryName: category,
-    ...goodsFields(template),
-    price: cost(template.price),
-    hmxProductionMaterialList: template.materials.map((material, index) => {
-      const useNumber = storehouse && stockOf(material.goodsId, storehouse).useNumber
+  const recordOf = memoize((id) => goods.get(id) as StoredGoods)
+  const nameOfAttribute = memoize((id) => attributeName(id))
+  const usableStockOf = memoize((id) => (storehouse ? stockOf(id, storehouse).useNumber : undefined))
+  let size = 0
+
+  /** The quantities by colour and size, in one field for the template editor and in another for bills. */
+  function colorSizeFields({ goodsId, attributeOrderInfoRequest }: Ingredient) {
+    const cells = attributeOrderInfoRequest.map((cell) => ({
+      ...cell,
+      id: '',
+      goodsId,
+      colorName: nameOfAttribute(cell.colorId),
+      sizeName: nameOfAttribute(cell.sizeId),
+    }))
+    const attributeList = cells.map((cell) => ({ colorId: cell.colorId, colorName: cell.colorName, sizeList: [cell] }))
+    return { attributeOrderInfoRequest: cells, attributeGoodsResponse: [{ id: goodsId, attributeList }] }
+  }
+
+  /** The fields for the goods of a template or of a material. */
+  function goodsFields(ingredient: Ingredient) {
+    const record = recordOf(ingredient.goodsId)
+    const { id: goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = record
+    const { id: goodsUnitId, unit: goodsUnit, specs: goodsSpec, barCode } = unitAmong(record, ingredient)
+    return {
+      goodsId,
+      goodsId_dictText: goodsName,
+      goodsName,
+      goodsNumber,
+      goodsNatureId,
+      specialFunctionType,
+      goodsUnitId,
+      goodsUnit,
+      goodsSpec,
+      barCode,
+      [unitsField]: goodsManyNorms,
+      ...colorSizeFields(ingredient),
+    }
+  }
+
+  function withoutMaterials(template: Template & Stored) {
+    const { id, templateName, templateCategoryId, templateRemark, status, createTime, revision = 0 } = template
+    const category = categoryNameOf(template)
+    return {
+      id,
+      revision,
+      templateName,
+      templateRemark,
+      createTime,
+      status: Number(status),
+      templateCategoryId,
+      templateCategoryId_dictText: category,
+      templateCategoryName: category,
+      ...goodsFields(template),
+      price: cost(template.price),
+    }
+  }
+
+  function withMaterials(template: Template & Stored) {
+    if (size > mostMegabytes * 2 ** 20)
+      throw new Refusal(`这些生产模板的子件过多，一次不能超过${mostMegabytes}MB，请用搜索缩小范围`)
+    const hmxProductionMaterialList = template.materials.map((material, index) => {
+      const useNumber = usableStockOf(material.goodsId)
       return {
-        id: `${id}-${index + 1}`,
-        productionTemplateId: id,
+        id: `${template.id}-${index + 1}`,
+        productionTemplateId: template.id,
         useNumber,
         availableStock: useNumber,
         ...goodsFields(material),
@@ -159,6 +189,10 @@ export function shownTemplate(template: Template & Stored, { member }: Call, sto
         price: cost(material.price),
         allPrice: cost(amountOf(material)),
       }
-    }),
+    })
+    size += Buffer.byteLength(JSON.stringify(hmxProductionMaterialList))
+    return { ...withoutMaterials(template), hmxProductionMaterialList }
   }
+
+  return { withMaterials, withoutMaterials }
 }

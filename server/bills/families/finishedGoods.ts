@@ -2,7 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { priceInUnit } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
 import { toUnits } from '../../ledger/units'
-import { costToMake } from '../../records/productionTemplates'
+import { costsToMake } from '../../records/productionTemplates'
 import { refuseWithoutCost } from '../checks'
 import { defineFamily } from '../family'
 import { formerLines } from '../goodsLines'
@@ -41,10 +41,6 @@ const definition: Production = {
 }
 const shared = productionFamily(definition)
 
-/** The current cost per unit of the line: that of the materials in the template, else the known cost of the goods. */
-const currentCost = (line: ProductionLine) =>
-  priceInUnit(costToMake(line.goodsId) || knownCost(line), 1, line.unitScale)
-
 /** Marks lines without a typed cost. A user who may not see costs cannot type one, but keeps that of another user. */
 function withTypedPrice(line: ProductionLine, former: ProductionLine | undefined, hidden: boolean): ProductionLine {
   if (hidden && former?.goodsId !== line.goodsId) return { ...atPlainPrice(line, 0), unpriced: true }
@@ -62,9 +58,12 @@ export default defineFamily<ProductionBill>({
   },
   priceAtAudit({ lines }, { consent }) {
     if (!lines.some(isUnpriced)) return
+    const costToMake = costsToMake()
     return lines.map((line) => {
       if (!isUnpriced(line)) return line
-      const priced = atPlainPrice(line, currentCost(line))
+      // The current cost of the materials in the template, else the known cost of the goods.
+      const cost = costToMake(line.goodsId) || knownCost(line)
+      const priced = atPlainPrice(line, priceInUnit(cost, 1, line.unitScale))
       if (!priced.salePrice) refuseWithoutCost(line.goodsId, consent)
       return { ...priced, unpriced: false }
     })
