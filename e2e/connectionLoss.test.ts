@@ -80,6 +80,44 @@ test('a bill opened without a connection gets its fields when the connection is 
   await onlyFailedRequests(phone)
 })
 
+test('pages opened without a connection are complete once it is back', async ({ phone }) => {
+  const { page } = phone
+  const [server, retry] = ['**/api/**', phone.button('没有加载出来，点此重试')]
+  await phone.signIn()
+  await phone.open('pages/baobiao/collectAndPayDateils')
+  await phone.settles()
+  await page.route(server, (route) => route.abort())
+  await phone.rows().first().click()
+  await phone.shows('pages/baobiao/DateilsCollectAndPay')
+  await phone.settles()
+  await page.unroute(server)
+  await page.getByText('费用名称').waitFor()
+
+  const stock = 'pages/baobiao/ReportClassification/WarehouseInventoryQuery/WarehouseInventoryQuery'
+  for (const [path, content, params] of [
+    [stock, /成本价\s*￥\d/],
+    ['pages/goods_info/goods_type', '手动工具'],
+    ['pages/goods_info/goods_extend', '商品扩展属性一'],
+    ['pages/purchaseBills/public/moreAccountPay', '门店现金'],
+    ['pages/wode/personalData', '13800000000'],
+    ['pages/materialCode/materialCodeAdd', '往来单位编码', { edit: true, materialCodeId: '1' }],
+    ['pages/goods_info/goods_add', '默认单位', { goodsId: '1' }],
+    ['pages/express/express_info_add', '联系人', { id: '1', edit: 'true' }],
+  ] as const) {
+    await phone.settles()
+    await page.route(server, (route) => route.abort())
+    await phone.open(path, params)
+    await phone.settles()
+    await page.unroute(server)
+    if (await retry.isVisible()) await retry.click()
+    await page.locator(`[data-page="${path}"]`).getByText(content).first().waitFor()
+  }
+  await page.getByRole('textbox').last().fill('夜间不送货')
+  await phone.press('保存')
+  await phone.shows('pages/goods_info/goods_add')
+  await onlyFailedRequests(phone)
+})
+
 test('the home page reloads its figures when the application returns to the foreground', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

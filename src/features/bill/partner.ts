@@ -1,3 +1,4 @@
+import { useRetry } from '@/common/http/retry'
 import { hasCompany } from '@/common/utils/warehouses'
 import { loadPartners } from '@/features/record/partners'
 import type { Bill, WithPartner } from '@rules/bill/types'
@@ -10,9 +11,10 @@ export type PartnerBill = Bill & WithPartner
 export function usePartner<B extends PartnerBill>({ bill, join }: BillEditor<B>): void {
   const usable = () => hasCompany({ hmxCompanyId: bill.value.hmxCompanyId })
   join({ usable, outOfUse: () => (usable() ? undefined : `往来单位“${bill.value.hmxCompanyName}”已停用`) })
+  const withRetry = useRetry()
   // The partner may be newer than the phone's list of partners.
   watch(
     () => bill.value.hmxCompanyId,
-    () => void (usable() || loadPartners()),
+    () => void (usable() || withRetry(loadPartners)),
   )
 }

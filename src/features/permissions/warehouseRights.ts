@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { useRetry } from '@/common/http/retry'
 import { showText } from '@/common/utils/toast'
 import { warehouseList } from '@/common/utils/warehouses'
 import { ref, watch } from 'vue'
@@ -21,7 +22,7 @@ export function useWarehouseRights() {
     if (code !== 200) return showText(message)
     ckOptions.value = (result ?? []).map(({ id, storehouseName }) => ({ id, description: storehouseName }))
   }
-  getWarehouseData()
+  useRetry()(getWarehouseData)
 
   watch([ckOptions, roleStorehouses], ([rows, warehouses]) => {
     const granted = warehouses.map(({ hmxStorehouseId }) => String(hmxStorehouseId))

@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { useRetry } from '@/common/http/retry'
 import { showText } from '@/common/utils/toast'
 import type { Option } from '@/components/option'
 import { usePage } from '@/platform/page'
@@ -9,7 +10,8 @@ import type { MasterRecord, Options } from './recordKind'
 /** The options of a field. If they come from the server, they are read each time the page is shown. */
 export function useOptions(options: Options): ShallowRef<Option[]> {
   const list = shallowRef(Array.isArray(options) ? options : [])
-  if (!Array.isArray(options)) usePage().onShow(async () => (list.value = await options()))
+  const withRetry = useRetry()
+  if (!Array.isArray(options)) usePage().onShow(async () => (list.value = await withRetry(async () => options())))
   return list
 }
 

@@ -9,7 +9,7 @@ import { mayChange, type Guarded } from './rights'
 /** What differs between the editors of master records. */
 interface FormDefinition<T> {
   rights: Guarded
-  /** The page first loads a stored record, and calls `show` with it: to change it, or to make a copy. */
+  /** The page first reads a stored record, and calls `show` with it: to change it, or to make a copy. */
   awaits?: 'change' | 'copy'
   /** Makes an empty record. */
   blank(): T
@@ -66,7 +66,18 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
 
   const maySave = computed(() => loaded.value && !saved.value)
   const hideBanner = () => (saved.value = false)
-  return reactive({ menu: rights.menu, isStored, maySave, saved, hideBanner, show, save, confirmSave, startAnew })
+  return reactive({
+    menu: rights.menu,
+    isStored,
+    loaded,
+    maySave,
+    saved,
+    hideBanner,
+    show,
+    save,
+    confirmSave,
+    startAnew,
+  })
 }
 
 export type RecordForm = Omit<ReturnType<typeof useRecordForm>, 'show'>

@@ -1,3 +1,4 @@
+import { useRetry } from '@/common/http/retry'
 import { billsChanged, rowsRenewed } from '@/common/utils/billChanges'
 import { usePage } from '@/platform/page'
 import { shallowRef, watch } from 'vue'
@@ -34,12 +35,13 @@ export function useTappedRow() {
 export function useLoadedRecord(read: () => Promise<ReportRow | undefined>) {
   const page = usePage()
   const record = shallowRef<ReportRow>({})
+  const withRetry = useRetry()
   let outdated = true
   page.on(billsChanged, () => void (outdated = true))
   page.onShow(async () => {
     if (!outdated) return
     outdated = false
-    record.value = (await read()) ?? record.value
+    record.value = (await withRetry(read)) ?? record.value
   })
   return record
 }

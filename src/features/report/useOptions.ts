@@ -1,3 +1,4 @@
+import { useRetry } from '@/common/http/retry'
 import { currentPage } from '@/platform/page'
 import { drawn } from '@/platform/timing'
 import { computed, inject, onMounted, shallowRef, type ComputedRef } from 'vue'
@@ -28,7 +29,9 @@ function useLists() {
 export function useFilterOptions(filter: () => ChooseFilter): ComputedRef<Option[]> {
   const fromServer = shallowRef<Option[]>([])
   const { options: source } = filter()
-  if (typeof source === 'function') useLists()(source).then((list) => (fromServer.value = list))
+  const readList = useLists()
+  const withRetry = useRetry()
+  if (typeof source === 'function') withRetry(() => readList(source)).then((list) => (fromServer.value = list))
   return computed(() => {
     const { options, all } = filter()
     return [...(all ? [{ value: '', text: all }] : []), ...(Array.isArray(options) ? options : fromServer.value)]
