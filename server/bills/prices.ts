@@ -75,7 +75,7 @@ function checkPricesFit(line: BillLine, step: number): void {
 const formulaResults = (line: object) => Object.entries(line).filter(([name]) => /^extendValue\d$/.test(name))
 
 /** The line from which a line was called in or copied, if it has the same goods and a price. */
-function sourceLine({ callDocumentId, copiedId = '', goodsId }: BillLine): BillLine | undefined {
+export function sourceLine({ callDocumentId, copiedId = '', goodsId }: BillLine): BillLine | undefined {
   const row = lineRowWithId(callDocumentId || copiedId)
   const source = row?.goods === goodsId ? bills.line<BillLine>(row.bill, row.id) : undefined
   return source && 'salePrice' in source ? source : undefined

@@ -156,6 +156,34 @@ test.for([
   expect(stockOf(table, '2')).toMatchObject({ number: 8, costPrice: cost })
 })
 
+test('a cost that nobody has typed is computed again where a page takes it over from another receipt', async () => {
+  const template = { templateName: '桌', goodsId: table, hmxProductionMaterialList: [{ goodsId: wood, count: 2 }] }
+  await shop.ask(`POST ${templates}/add`, template)
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const add = (price: number, more = {}) =>
+    shop
+      .ask(`POST ${receipts}/add`, received(line(table, 1, price, more)))
+      .then((reply) => reply.productReceiveOrderPage)
+  const costAtAudit = async ({ id }: { id: string }) => {
+    await command(receipts, id, commandCodes.audit)
+    return (await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage.orderAllPrice
+  }
+
+  const original = await add(100, ofPlan)
+  const copy = await add(100, { copiedId: original.hmxProductReceiveInfoList[0].id })
+  expect(await costAtAudit(original)).toBe(40)
+  const buyWood = (value: number, number: number) =>
+    postOpening('2026-01-02', {
+      moves: [{ line: '', goods: wood, storehouse: '1', number: toUnits(number), value: toUnits(value) }],
+    })
+  buyWood(4000, 100)
+  expect(await costAtAudit(copy)).toBe(60)
+  buyWood(10_000, 200)
+  expect(await costAtAudit(await add(60))).toBe(80)
+  expect(await costAtAudit(await add(55))).toBe(55)
+  expect(await costAtAudit(await add(55))).toBe(55)
+})
+
 test('a disassembly takes goods out at their cost, and brings others in at the typed price', async () => {
   const disassembly = (planks: number) => ({
     hmxCStorehouseId: '1',

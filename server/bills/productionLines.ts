@@ -14,6 +14,8 @@ export type ProductionLine = BillLine & {
   basicNumber2?: string
   /** The user has typed no cost, so the server computes one. */
   unpriced?: boolean
+  /** The price is the cost that the server has computed at an audit. */
+  isComputed?: boolean
 }
 
 export interface ProductionBill extends Bill, WithGoods<ProductionLine> {

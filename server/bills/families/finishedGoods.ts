@@ -1,4 +1,5 @@
 import { billTypes } from '@rules/bill/numbers'
+import { round } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
 import { toUnits } from '../../ledger/units'
@@ -7,7 +8,8 @@ import { refuseWithoutCost } from '../checks'
 import { defineFamily } from '../family'
 import { formerLines } from '../goodsLines'
 import { nestedRecord } from '../head'
-import { knownCost } from '../prices'
+import { findLastLine } from '../lastLine'
+import { knownCost, sourceLine } from '../prices'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import {
   atPlainPrice,
@@ -18,6 +20,7 @@ import {
   productionLineConverter,
 } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
+import { bills } from '../store'
 
 /** Finished goods receipt: brings products into stock at the typed or a computed cost, and executes a plan. */
 
@@ -41,10 +44,33 @@ const definition: Production = {
 }
 const shared = productionFamily(definition)
 
-/** Marks lines without a typed cost. A user who may not see costs cannot type one, but keeps that of another user. */
-function withTypedPrice(line: ProductionLine, former: ProductionLine | undefined, hidden: boolean): ProductionLine {
+/** The last line that brought the goods into stock. The page proposes its price (最近入库价). */
+function lastLineOf({ goodsId }: ProductionLine): ProductionLine | undefined {
+  const last = findLastLine({ goods: goodsId, kind: billTypes.finishedGoods, priced: true })
+  return last && bills.line(last.bill, last.id)
+}
+
+/** Whether the price is that of another line for which nobody had typed a cost. */
+function repeatsUntypedCost({ salePrice, unitScale }: ProductionLine, other?: ProductionLine): boolean {
+  if (!other?.unpriced && !other?.isComputed) return false
+  return round(salePrice, 2) === round(priceInUnit(other.salePrice, other.unitScale, unitScale), 2)
+}
+
+/**
+ * Marks lines without a typed cost. `copied` is the line from which the page has copied this one. A user who may not
+ * see costs cannot type one, but keeps that of another user.
+ */
+function withTypedPrice(
+  line: ProductionLine,
+  former: ProductionLine | undefined,
+  copied: ProductionLine | undefined,
+  hidden: boolean,
+): ProductionLine {
   if (hidden && former?.goodsId !== line.goodsId) return { ...atPlainPrice(line, 0), unpriced: true }
-  return { ...line, unpriced: hasNoTypedCost(line, former) }
+  if (former?.goodsId === line.goodsId && former.salePrice === line.salePrice)
+    return { ...line, unpriced: hasNoTypedCost(line, former), isComputed: former.isComputed }
+  const isRepeated = repeatsUntypedCost(line, copied) || repeatsUntypedCost(line, lastLineOf(line))
+  return { ...line, unpriced: isRepeated || hasNoTypedCost(line, former) }
 }
 
 export default defineFamily<ProductionBill>({
@@ -54,7 +80,10 @@ export default defineFamily<ProductionBill>({
   compute(sent, context) {
     const bill = shared.compute(sent, context)
     const [formerOf, hidden] = [formerLines(context.stored), !seesCosts(context.call.member)]
-    return { ...bill, lines: bill.lines.map((line) => withTypedPrice(line, formerOf(line), hidden)) }
+    const lines = bill.lines.map((line, index) =>
+      withTypedPrice(line, formerOf(line), sourceLine(sent.lines[index]), hidden),
+    )
+    return { ...bill, lines }
   },
   priceAtAudit({ lines }, { consent }) {
     if (!lines.some(isUnpriced)) return
@@ -65,7 +94,7 @@ export default defineFamily<ProductionBill>({
       const cost = costToMake(line.goodsId) || knownCost(line)
       const priced = atPlainPrice(line, priceInUnit(cost, 1, line.unitScale))
       if (!priced.salePrice) refuseWithoutCost(line.goodsId, consent)
-      return { ...priced, unpriced: false }
+      return { ...priced, unpriced: false, isComputed: true }
     })
   },
   toReply: (bill, call) => ({
