@@ -39,8 +39,8 @@ export const cellsOf = (posting: number) =>
  * The condition for one warehouse or, without a warehouse, for all of them. With both cases in one condition, SQLite
  * would read all cells of the goods instead of using the whole index.
  */
-const ofGoodsIn = (storehouse: string) => `goods = ? AND ${storehouse ? 'storehouse = ?' : "? = ''"}`
-const sameCell = (storehouse: string) => `${ofGoodsIn(storehouse)} AND color = ? AND size = ?`
+const ofGoodsIn = (storehouse: string) => `goods = ?1 AND ${storehouse ? 'storehouse = ?2' : "?2 = ''"}`
+const sameCell = (storehouse: string) => `${ofGoodsIn(storehouse)} AND color = ?3 AND size = ?4`
 
 /** The stock of a colour and size in one warehouse or, without a warehouse, in all of them. */
 export function cellStock(goods: string, storehouse: string, color: string, size: string): number {
@@ -62,7 +62,7 @@ export const stockedCells = (goods: string, storehouse: string) =>
 
 /** What all saved bills except this one have reserved of a goods, as negative quantities. */
 export const reservedCells = (goods: string, storehouse: string, bill: string) =>
-  sql(`SELECT color, size, -number AS number FROM cell_hold WHERE ${ofGoodsIn(storehouse)} AND bill <> ?`).all(
+  sql(`SELECT color, size, -number AS number FROM cell_hold WHERE ${ofGoodsIn(storehouse)} AND bill <> ?3`).all(
     goods,
     storehouse,
     bill,
@@ -75,14 +75,16 @@ export const movedAttributes = (goods: string) =>
   )
 
 /** Returns a function for the stock of a colour and size less the reservations of all saved bills except this one. */
-export function usableCells(bill: string) {
-  return (goods: string, storehouse: string, color: string, size: string): number => {
-    const condition = `${sameCell(storehouse)} AND bill <> ?`
-    const reserved = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell_hold WHERE ${condition}`)
-    const { number } = reserved.get(goods, storehouse, color, size, bill) as { number: number }
-    return cellStock(goods, storehouse, color, size) - number
+export const usableCells =
+  (bill: string) =>
+  (goods: string, storehouse: string, color: string, size: string): number => {
+    const condition = sameCell(storehouse)
+    const usable = sql(
+      `SELECT coalesce((SELECT sum(number) FROM cell WHERE ${condition}), 0)
+         - coalesce((SELECT sum(number) FROM cell_hold WHERE ${condition} AND bill <> ?5), 0) AS number`,
+    )
+    return (usable.get(goods, storehouse, color, size, bill) as { number: number }).number
   }
-}
 
 export function releaseCells(bill: string): void {
   sql('DELETE FROM cell_hold WHERE bill = ?').run(bill)
