@@ -1,5 +1,6 @@
 import { sharedColumns, sharedFoot, sharedRows, type SharedBill, type SharedLine } from '@rules/bill/shared'
 import type { CellObject, Row } from 'write-excel-file/node'
+import { Refusal } from '../core/api'
 
 /** Writes a shared bill as a spreadsheet. The libraries are only loaded when first needed. */
 
@@ -51,12 +52,17 @@ const rowsOf = (bill: SharedBill, isExchange: boolean): Row[] => [
 
 /** The logo as a scaled picture. One that cannot be read is omitted. */
 async function logoImages(file: string) {
-  const { default: sharp } = await import('sharp')
-  const fitted = sharp(file).resize({ ...logoBox, fit: 'inside' })
-  const logo = await fitted
-    .png()
-    .toBuffer({ resolveWithObject: true })
-    .catch(() => undefined)
+  const { openPicture } = await import('./openPicture')
+  const logo = await openPicture(file)
+    .then((picture) =>
+      picture
+        .resize({ ...logoBox, fit: 'inside' })
+        .png()
+        .toBuffer({ resolveWithObject: true }),
+    )
+    .catch((error) => {
+      if (error instanceof Refusal) throw error
+    })
   if (!logo) return []
   const { width, height } = logo.info
   return [{ content: logo.data, contentType: 'image/png', width, height, dpi: 96, anchor: { row: 1, column: 1 } }]

@@ -1,5 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 import { inflateRawSync } from 'node:zlib'
+import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { costData } from '../access/books'
 import { storePicture } from '../core/files'
@@ -40,6 +41,17 @@ test('a shared spreadsheet contains names as text and amounts as numbers', async
   for (const part of ['>007<', '=1+1&lt;b&gt; <', '<v>1234.5</v>', '合计金额：壹仟 1,234.50'])
     expect(content).toContain(part)
   expect(content).not.toContain('<f>')
+})
+
+test('a logo with so many pixels that it would take hundreds of MB is refused', async () => {
+  const logo = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } })
+    .jpeg({ progressive: true })
+    .toBuffer()
+  const share = async () => shop.ask(excelExport, { id: sell(5), clientAvatar: storePicture(logo) })
+  expect(Buffer.from(await share(), 'base64').includes('.png')).toBe(true)
+  const size = logo.indexOf('\xff\xc2', 0, 'latin1') + 5
+  for (const side of [0, 2]) logo.writeUInt16BE(9000, size + side)
+  await expect(share()).rejects.toThrow('不能超过2500万像素')
 })
 
 test.each<[Record<string, string[]>, string]>([

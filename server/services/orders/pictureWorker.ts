@@ -3,16 +3,16 @@ import { readFile } from 'node:fs/promises'
 import { parentPort } from 'node:worker_threads'
 import * as ort from 'onnxruntime-web'
 import { PaddleOcrService, type OrtModule, type RecognitionResult } from 'paddleocr'
-import sharp from 'sharp'
+import { Refusal } from '../../core/api'
+import { openPicture } from '../openPicture'
 import type { Piece } from './layout'
 
 /**
  * The worker thread for text recognition. It receives the path of a picture, and replies with the pieces of text in it,
- * or with null if the file is not a picture.
+ * or with the reason why it cannot be read.
  */
 
 const longestSide = 2000
-const mostPixels = 120_000_000
 const lowestConfidence = 0.5
 
 // Leaves the other processors to the requests.
@@ -29,7 +29,8 @@ const recognition = await PaddleOcrService.createInstance({
 })
 
 async function pixelsOf(path: string) {
-  const { data, info } = await sharp(path, { limitInputPixels: mostPixels })
+  const picture = await openPicture(path)
+  const { data, info } = await picture
     .autoOrient()
     .resize(longestSide, longestSide, { fit: 'inside', withoutEnlargement: true })
     .flatten({ background: 'white' })
@@ -53,7 +54,10 @@ function pieceOf({ text, box }: RecognitionResult): Piece {
 }
 
 parentPort!.on('message', async (path: string) => {
-  const pixels = await pixelsOf(path).catch(() => undefined)
-  const found = pixels && (await recognition.recognize(pixels))
-  parentPort!.postMessage(found?.filter(({ confidence }) => confidence >= lowestConfidence).map(pieceOf) ?? null)
+  const pixels = await pixelsOf(path).catch((error) =>
+    error instanceof Refusal ? error.message : '这张图片无法打开，请换一张',
+  )
+  if (typeof pixels === 'string') return parentPort!.postMessage(pixels)
+  const found = await recognition.recognize(pixels)
+  parentPort!.postMessage(found.filter(({ confidence }) => confidence >= lowestConfidence).map(pieceOf))
 })

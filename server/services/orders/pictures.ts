@@ -4,7 +4,7 @@ import { textOf, type Piece } from './layout'
 
 /** Text recognition in pictures, in another thread. */
 
-const piecesIn = workerThreads<string, Piece[] | null>('pictureWorker', { timeout: 45_000 })
+const piecesIn = workerThreads<string, Piece[] | string>('pictureWorker', { timeout: 45_000 })
 
 const longestQueue = 8
 let queueLength = 0
@@ -14,7 +14,7 @@ export async function textInPicture(path: string): Promise<string> {
   queueLength++
   try {
     const pieces = await piecesIn(path)
-    if (!pieces) throw new Refusal('这张图片无法打开，请换一张')
+    if (typeof pieces === 'string') throw new Refusal(pieces)
     return textOf(pieces)
   } catch (error) {
     if (error instanceof Refusal) throw error
