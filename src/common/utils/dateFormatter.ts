@@ -14,6 +14,9 @@ export const format = (timestamp: number | string) => formatDateHMS(new Date(Num
 /** Parses a date text in local time. Without a time, JavaScript would read it as UTC, which can be another day. */
 export const readDate = (text: string) => new Date((text.length === 10 ? `${text} 00:00:00` : text).replace(' ', 'T'))
 
+/** The text of a value. A day loses the time 00:00:00 that some servers add to it; any other time is kept. */
+export const withoutMidnight = (value: unknown) => String(value ?? '').replace(/^(\d{4}-\d\d-\d\d) 00:00:00$/, '$1')
+
 export const substrDataStr = (text: string) => [text.slice(0, 4), text.slice(4, 6), text.slice(6, 8)]
 
 export const getTodayDate = () => formatDate(new Date())

@@ -1,3 +1,4 @@
+import { withoutMidnight } from '@/common/utils/dateFormatter'
 import { formatFour, yuan } from '@/common/utils/numbers'
 import type { ReportRow } from '@/features/report/definition'
 import { rowCount, type Figure } from '@/features/report/figures'
@@ -32,7 +33,7 @@ export const firstFilled = (record: ReportRow, fields: string[]): unknown =>
 export const firstFigure = (record: ReportRow, fields: string[]): unknown =>
   firstOf(record, fields, (value) => Boolean(value) && Number(value) !== 0)
 
-export const textOf = (record: ReportRow, ...fields: string[]): string => String(firstFilled(record, fields) ?? '')
+export const textOf = (record: ReportRow, ...fields: string[]): string => withoutMidnight(firstFilled(record, fields))
 export const dayOf = (record: ReportRow, ...fields: string[]): string => textOf(record, ...fields).slice(0, 10)
 export const creationDate = (record: ReportRow): string => textOf(record, 'createOrderDate', 'createTime', 'commitTime')
 

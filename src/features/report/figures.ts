@@ -1,4 +1,5 @@
 import { hiddenFigure } from '@rules/exact'
+import { withoutMidnight } from '@/common/utils/dateFormatter'
 import { formatNumber, formatPrice, formatUnitPrice, yuan } from '@/common/utils/numbers'
 
 /** The figures of reports and their formats. */
@@ -17,7 +18,7 @@ export const findFormat = (marks: string[]) => marks.find((mark): mark is Format
 
 /** The text of a value. A figure that is hidden from the user stays as it is. */
 export const formatFigure = (value: unknown, format?: Format): string =>
-  value === hiddenFigure || !format ? String(value ?? '') : formats[format](value)
+  value === hiddenFigure || !format ? withoutMidnight(value) : formats[format](value)
 
 /** A field of a row with its label, on a card or in the totals. */
 export interface Figure {
