@@ -7,7 +7,7 @@ import { memoize } from '../core/memo'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/units'
 import { queryNumber, insert } from '../ledger/rows'
-import { registerUse, type UsedRecord } from '../records/recordsInUse'
+import { registerUnits, registerUse, type UsedRecord } from '../records/recordsInUse'
 
 /**
  * Stores bills of all kinds as JSON documents: the head in `bill_head`, the lines in `bill_lines`. The tables `bill`
@@ -377,13 +377,10 @@ for (const [kind, query] of Object.entries(usageQueries)) {
   registerUse(kind as UsedRecord, '单据', (id) => usedIds()(currentBookId()).has(id))
 }
 
-registerUse('unit', '单据', (unit, goods) =>
-  Boolean(
-    queryNumber(
-      `SELECT 1 FROM bill_lines, json_each(doc) AS one WHERE bill_lines.id IN (SELECT bill FROM line WHERE goods = ?1)
-       AND one.value ->> 'goodsId' = ?1 AND one.value ->> 'unit_id' = ?2 LIMIT 1`,
-      goods,
-      unit,
-    ),
-  ),
-)
+registerUnits('单据', (goods) => {
+  const units = sql(
+    `SELECT DISTINCT one.value ->> 'unit_id' AS id FROM bill_lines, json_each(doc) AS one
+     WHERE bill_lines.id IN (SELECT bill FROM line WHERE goods = ?1) AND one.value ->> 'goodsId' = ?1`,
+  ).all(goods) as { id: string }[]
+  return units.map(({ id }) => id)
+})

@@ -17,7 +17,7 @@ import {
   type Unique,
 } from './masters'
 import { openingFigures, saveOpeningOfGoods } from './openingStock'
-import { placeOfUse } from './recordsInUse'
+import { placesOfUnits } from './recordsInUse'
 import { defaultWarehouse, warehouses } from './warehouses'
 
 /** Adds and changes goods. */
@@ -122,17 +122,15 @@ function refuseChangedCounting(record: Goods, stored: StoredGoods): void {
 }
 
 /** Refuses to delete a unit in use or to change its size, because that would change recorded quantities. */
-function refuseChangedUnits(
-  { goodsManyNorms: rows }: Goods,
-  { id: goodsId, goodsManyNorms: before }: StoredGoods,
-): void {
-  for (const { id, unit, scale } of before) {
-    const changed = rows.find((row) => row.id === id)
-    const usedIn = Number(changed?.scale) !== Number(scale) && placeOfUse('unit', id, goodsId)
-    if (!usedIn) continue
-    const change = changed ? '更改换算比例，请另加一个单位' : '删除'
-    throw new Refusal(`单位“${unit}”已在${usedIn}中使用，不能${change}`)
-  }
+function refuseChangedUnits({ goodsManyNorms: rows }: Goods, { id: goodsId, goodsManyNorms }: StoredGoods): void {
+  const sameUnit = ({ id }: GoodsUnit) => rows.find((row) => row.id === id)
+  const changed = goodsManyNorms.filter((unit) => Number(sameUnit(unit)?.scale) !== Number(unit.scale))
+  if (!changed.length) return
+  const places = placesOfUnits(goodsId)
+  const used = changed.find(({ id }) => places.has(id))
+  if (!used) return
+  const change = sameUnit(used) ? '更改换算比例，请另加一个单位' : '删除'
+  throw new Refusal(`单位“${used.unit}”已在${places.get(used.id)}中使用，不能${change}`)
 }
 
 /** Restores the stored purchase prices. For members who may not see them, since their pages send none. */

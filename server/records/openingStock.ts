@@ -11,7 +11,7 @@ import type { StoredGoods } from './goods'
 import { toUnits } from '../ledger/units'
 import type { Posting } from '../ledger/postings'
 import { now } from '../core/time'
-import { registerUse } from './recordsInUse'
+import { registerUnits } from './recordsInUse'
 import { isOwnWarehouse, refuseForeignWarehouse } from './warehouses'
 
 /**
@@ -56,9 +56,7 @@ type Line = OpeningLine & Partial<Stored>
 export const openingBills = collection<OpeningBill>('opening_bill', ['hmxStorehouseId'])
 export const openingLines = collection<OpeningLine>('opening_line', ['hmxStorehouseId', 'goodsId'])
 
-registerUse('unit', '期初库存', (unitId, goodsId) =>
-  openingLines.find({ goodsId }).some((line) => line.unitId === unitId),
-)
+registerUnits('期初库存', (goodsId) => openingLines.find({ goodsId }).map(({ unitId }) => unitId))
 
 /** The fields of a line that both the bill and the goods page send. */
 export const openingFigures = {

@@ -3,7 +3,7 @@ import { collection } from '../core/collection'
 import { field, read } from '../core/input'
 import { goods, type StoredGoods } from './goods'
 import { partners } from './partners'
-import { registerUse } from './recordsInUse'
+import { registerUnits } from './recordsInUse'
 
 /** The codes and names that partners use for goods (物料编码): one record for each partner and goods. */
 
@@ -25,9 +25,7 @@ export const partnerCodes = collection<PartnerCode>(
   ['outerGoodsName', 'outerGoodsNumber', 'outerGoodsSpecs'],
 )
 
-registerUse('unit', '物料编码', (goodsUnitId, goodsId) =>
-  partnerCodes.find({ goodsId }).some((code) => code.goodsUnitId === goodsUnitId),
-)
+registerUnits('物料编码', (goodsId) => partnerCodes.find({ goodsId }).map(({ goodsUnitId }) => goodsUnitId))
 
 /** Adds a code, or replaces the one with this id. */
 export function savePartnerCode(sent: Record<string, unknown>, id?: string) {

@@ -9,7 +9,7 @@ import { stockOf } from '../ledger/stock'
 import { attributeName } from './attributes'
 import { goods, type StoredGoods } from './goods'
 import type { Master } from './masters'
-import { registerUse } from './recordsInUse'
+import { registerUnits, registerUse } from './recordsInUse'
 
 /** Production templates: the materials from which a goods is made, or into which it can be disassembled. */
 
@@ -55,9 +55,11 @@ const allIngredients = onceInTransaction(() =>
 )
 const goodsOfTemplates = onceInTransaction(() => new Set(allIngredients().map(({ goodsId }) => goodsId)))
 registerUse('goods', '生产模板', (id) => goodsOfTemplates().has(id))
-registerUse('unit', '生产模板', (unit, goods) =>
-  allIngredients().some((one) => one.goodsId === goods && unitOf(one).id === unit),
-)
+registerUnits('生产模板', (goodsId) => {
+  const uses = allIngredients().filter((one) => one.goodsId === goodsId)
+  const record = goods.get(goodsId) as StoredGoods
+  return uses.map((one) => unitAmong(record, one).id)
+})
 
 export const categoryNameOf = (template: Template) =>
   text(templateCategories.get(template.templateCategoryId)?.categoryName)
