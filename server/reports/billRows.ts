@@ -144,11 +144,12 @@ function readBill(id: string) {
     head,
     line,
     lines: allLines,
-    /** The row of a goods line: the fields of its bill, with the amounts of the line in place of those of the bill. */
-    withLine: (lineId: unknown): Record<string, unknown> & { number: number } => ({
-      ...head,
-      ...lineRow(line(lineId)!),
-    }),
+    /**
+     * The row of a goods line: the fields of its bill, with the amounts of the line in place of those of the bill. For
+     * so many fields, spreads would take ten times as long.
+     */
+    withLine: (lineId: unknown): Record<string, unknown> & { number: number } =>
+      Object.assign({}, head, lineRow(line(lineId)!)),
   }
 }
 

@@ -1,6 +1,7 @@
 import { members, staff } from '../access/books'
 import { departments } from '../access/departments'
 import { text } from '../core/api'
+import { sql } from '../core/database'
 import { goods, goodsCategories, units, type StoredGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partnerCategories, partners } from '../records/partners'
@@ -120,17 +121,19 @@ export function aboutWarehouse(id: string) {
 
 const withoutCategory = '未分类'
 
-/** Groups records by category. Looking up the ids of each category is faster than reading every record. */
+/** Groups records by category. `column` has the category of each record in the table. */
 function categoriesOf(
+  [table, column]: [table: string, column: string],
   categories: { id: string; about: About }[],
-  recordsIn: (category: string) => string[],
   ids: string[],
   noCategory: About,
 ) {
+  const rows = sql(`SELECT ${column} AS category, json_group_array(id) AS ids FROM ${table} GROUP BY category`).all()
+  const idsIn = new Map((rows as { category: string; ids: string }[]).map((row) => [row.category, row.ids]))
   const remaining = new Set(ids)
   const groups = categories.map(({ id, about }) => ({
     about,
-    members: recordsIn(id).filter((member) => remaining.delete(member)),
+    members: (JSON.parse(idsIn.get(id) ?? '[]') as number[]).map(String).filter((member) => remaining.delete(member)),
   }))
   return [...groups, { about: noCategory, members: [...remaining] }]
     .filter(({ members }) => members.length)
@@ -145,8 +148,8 @@ export const byGoods: Grouping<'goods'> = {
   all: () => goods.ids({}),
   categories: (ids) =>
     categoriesOf(
+      ['goods', 'hmxGoodsTypeId'],
       goodsCategories.find().map(({ id, goodsTypeName }) => ({ id, about: goodsCategory(id, goodsTypeName) })),
-      (hmxGoodsTypeId) => goods.ids({ match: { hmxGoodsTypeId } }),
       ids,
       goodsCategory('', withoutCategory),
     ),
@@ -158,10 +161,10 @@ export const byPartner: Grouping<'partner'> = {
   all: () => partners.ids({}),
   categories: (ids) =>
     categoriesOf(
+      ['partner', 'hmxCompanyTypeId'],
       partnerCategories
         .find()
         .map(({ id, companyTypeName }) => ({ id, about: { hmxCompanyTypeId: id, companyName: companyTypeName } })),
-      (hmxCompanyTypeId) => partners.ids({ match: { hmxCompanyTypeId } }),
       ids,
       { hmxCompanyTypeId: '', companyName: withoutCategory },
     ),
