@@ -5,9 +5,12 @@ import { RequestFailed, SignedOut, type Reply } from './interface'
 
 const maxPauseFactor = 5
 
+/** Resolves when the phone is connected to a network again. */
+const reconnected = () => new Promise((resolve) => addEventListener('online', resolve, { once: true }))
+
 /**
- * Repeats a request that the page needs until it succeeds or the page is closed, with growing pauses. Only the first
- * failure is shown.
+ * Repeats a request that the page needs until it succeeds or the page is closed, with growing pauses that end when the
+ * phone is connected again. Only the first failure is shown.
  */
 export function useRetry() {
   let closed = false
@@ -19,7 +22,7 @@ export function useRetry() {
       } catch (error) {
         if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
         if (attempt === 1) showToast(error.message)
-        await wait(delays.askAgain * Math.min(attempt, maxPauseFactor))
+        await Promise.race([wait(delays.askAgain * Math.min(attempt, maxPauseFactor)), reconnected()])
         // The page is closed, so the promise never resolves.
         if (closed) return new Promise<T>(() => undefined)
       }
