@@ -1,6 +1,9 @@
+import { once } from 'node:events'
+import { createServer, request as forward } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { expect } from 'vitest'
 import { BillPage } from './billPage'
-import { test, type Phone } from './harness'
+import { Phone, test } from './harness'
 
 const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
 const code = '**/assets/*.js'
@@ -163,4 +166,38 @@ test('an audit whose reply was lost can be repeated without a refusal', async ({
   await page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
   expect((await page.evaluate(() => messages)).filter((message) => !message.includes('成功'))).toEqual([])
   await onlyFailedRequests(phone)
+})
+
+test('if the connection breaks before the reply, the browser repeats the request, and it is carried out once', async ({
+  browser,
+  server,
+  onTestFinished,
+}) => {
+  const audit = 'hmxSaleStorehouseOrder/changeStatus'
+  let audits = 0
+  const proxy = createServer((request, response) => {
+    const { method, headers, url = '' } = request
+    const forwarded = forward(new URL(url, server.address), { method, headers }, (reply) => {
+      if (url.includes(audit) && ++audits === 1) return request.socket.destroy()
+      response.writeHead(reply.statusCode!, reply.headers)
+      reply.pipe(response)
+    })
+    request.pipe(forwarded)
+  }).listen(0)
+  await once(proxy, 'listening')
+  onTestFinished(() => void proxy.close().closeAllConnections())
+
+  const phone = await Phone.start(browser, `http://localhost:${(proxy.address() as AddressInfo).port}`)
+  onTestFinished(() => phone.page.context().close())
+  await phone.signIn()
+  await phone.open(delivery)
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('万向脚轮 3寸')
+  await bill.press('保存')
+  await phone.showsMessage('新增成功！')
+  await bill.press('审核')
+  await phone.page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
+  expect(audits).toBe(2)
+  expect((await phone.page.evaluate(() => messages)).filter((message) => !message.includes('成功'))).toEqual([])
 })
