@@ -22,21 +22,32 @@ interface LastLine {
   net: number
 }
 
-/** Finds the newest matching line of an audited bill, apart from gifts. */
-export function findLastLine({
-  goods,
+const columns = 'CAST(id AS TEXT) AS id, CAST(bill AS TEXT) AS bill, partner, number, amount - tax AS net'
+const conditions = `kind = :kind AND date BETWEEN :from AND :to AND :partner IN ('', partner)
+  AND status = ${billStatus.audited} AND NOT gift AND number > 0 AND list >= :priced`
+
+const valuesOf = ({ kind, priced = false, partner = '', from = '', to = '' }: Omit<LineSearch, 'goods'>) => ({
   kind,
-  priced = false,
-  partner = '',
-  from = '',
-  to = '',
-}: LineSearch): LastLine | undefined {
+  partner,
+  from,
+  to: to || '9999',
+  priced: Number(priced),
+})
+
+/** Finds the newest matching line of an audited bill, apart from gifts. */
+export function findLastLine({ goods, ...search }: LineSearch): LastLine | undefined {
   const newest = sql(
-    `SELECT CAST(id AS TEXT) AS id, CAST(bill AS TEXT) AS bill, partner, number, amount - tax AS net
-     FROM line INDEXED BY line_goods
-     WHERE goods = ? AND kind = ? AND date BETWEEN ? AND ? AND ? IN ('', partner)
-       AND status = ${billStatus.audited} AND NOT gift AND number > 0 AND list >= ?
+    `SELECT ${columns} FROM line INDEXED BY line_goods WHERE goods = :goods AND ${conditions}
      ORDER BY date DESC, line.bill DESC, line.id DESC LIMIT 1`,
   )
-  return newest.get(goods, kind, from, to || '9999', partner, Number(priced)) as LastLine | undefined
+  return newest.get({ goods, ...valuesOf(search) }) as LastLine | undefined
+}
+
+/** The same for every goods that has such a line, by their ids. For thousands of goods, this is much faster. */
+export function lastLineOfEach(search: Omit<LineSearch, 'goods'>): Map<string, LastLine> {
+  const newest = sql(
+    `SELECT goods, ${columns}, max(date || printf('%015d%015d', bill, id)) FROM line WHERE ${conditions} GROUP BY goods`,
+  )
+  const lines = newest.all(valuesOf(search)) as (LastLine & { goods: string })[]
+  return new Map(lines.map((line) => [line.goods, line]))
 }

@@ -29,10 +29,8 @@ function analyse(call: Call) {
   const conditions = read({ ...fields, storehouseId: usableWarehouse(call) }, call.data)
   const userId = call.user.id
   suggestions.remove({ userId })
-  for (const record of goods.find(stockedGoodsFilter(conditions.goodType))) {
-    const suggestion = suggest(record as StoredGoods, conditions)
-    if (suggestion) suggestions.add({ ...suggestion, userId })
-  }
+  const goodsIds = goods.ids({ match: stockedGoodsFilter(conditions.goodType) })
+  for (const suggestion of suggest(goodsIds, conditions)) suggestions.add({ ...suggestion, userId })
   return true
 }
 
