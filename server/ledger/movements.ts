@@ -1,5 +1,4 @@
 import { defineSchema, sql } from '../core/database'
-import { moveIfLong } from '../core/longWork'
 import { isAnyNegative, computeCosts, type StockBalance, type Step } from './costing'
 import type { Account } from './entries'
 import { queryNumber, insert, type PostingHead } from './rows'
@@ -150,9 +149,7 @@ function updateMovements(column: 'value' | 'cost', changes: string[]): void {
  * and, for all other movements, into the database. Returns the ids of those whose value has changed.
  */
 function replay(goods: string, posting: number, added: PlacedStep[], removed: PlacedStep[]): number[] {
-  moveIfLong()
   const { start, steps } = rewind(goods, posting, added, removed)
-  moveIfLong()
   const [values, costs] = [steps.map(({ value }) => value), steps.map(({ cost }) => cost)]
   computeCosts(start, steps, movementWithId).forEach((balance, storehouse) => {
     if (added.length) refuseTooLarge(goods, balance)
@@ -201,22 +198,18 @@ function ruleOf({ goods, number, value, source, price }: Move, departures: Map<s
 export function moveStock(head: PostingHead, moves: (Move & { entry: number | null })[]): number[] {
   const { posting, kind, bill, date } = head
   const departures = new Map<string, number>()
+  const stepsByGoods = new Map<string, PlacedStep[]>()
   let id = queryNumber('SELECT max(id) FROM movement')
   const steps = moves.map((move): PlacedStep => {
     const { line, goods, storehouse, number, value = 0 } = move
     const step = { posting, id: ++id, storehouse, number, value, cost: null, ...ruleOf(move, departures) }
     if (number < 0) departures.set(`${line}/${goods}`, id)
+    if (!stepsByGoods.has(goods)) stepsByGoods.set(goods, [])
+    stepsByGoods.get(goods)!.push(step)
     return step
   })
 
-  const revalued = [...new Set(moves.map(({ goods }) => goods))].flatMap((goods) =>
-    replay(
-      goods,
-      posting,
-      steps.filter((_, index) => moves[index].goods === goods),
-      [],
-    ),
-  )
+  const revalued = [...stepsByGoods].flatMap(([goods, added]) => replay(goods, posting, added, []))
   steps.forEach(({ id, storehouse, number, value, rule, basis, cost }, index) => {
     const { line, goods, entry } = moves[index]
     insert('movement', {

@@ -2,7 +2,6 @@ import { billTypes } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
 import { now, today } from '../core/time'
-import { moveIfLong } from '../core/longWork'
 import { moveCells, type CellMove } from './cells'
 import {
   accounts,
@@ -55,7 +54,6 @@ interface PostedBill extends Omit<PostingHead, 'posting'> {
 /** Updates the counter-entries and the turnover costs of movements whose value has changed. */
 function updateDependentValues(movements: number[]): void {
   if (!movements.length) return
-  moveIfLong()
   // In the order in which they lie in the database, they are updated in half the time.
   const ids = JSON.stringify(movements.sort((a, b) => a - b))
   updateTurnoverCosts(ids)
