@@ -51,6 +51,9 @@ const planLines = listing({
 const movedLines = (kind: number) =>
   ({ search: ['bill', 'goods'], where: [kind === picking && "side = 'out'"] }) satisfies Scope
 
+/** The lines, read by goods: each row of the summary reads those of its own. */
+const linesByGoods = { ...billLines, rows: 'SELECT * FROM line INDEXED BY line_goods' }
+
 /** One row for each goods, with the names of its warehouses. */
 const statistics = (menu: Menu, kind: number) =>
   summary({
@@ -62,7 +65,7 @@ const statistics = (menu: Menu, kind: number) =>
     sums: { number: 'number', value: bookedValue },
     sortBy: { sum: 'number', field: 'number' },
     figures({ number, value }, { id, query }) {
-      const warehouses = select(billLines, { ...query, goods: [id!] }, movedLines(kind)).groups('storehouse', {})
+      const warehouses = select(linesByGoods, { ...query, goods: [id!] }, movedLines(kind)).groups('storehouse', {})
       return {
         id,
         number: quantity(number),
