@@ -1,5 +1,6 @@
 import { invoiceKinds } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
+import { refuseManyLines } from '../bills/access'
 import { discountedAmount, invoiceableOf, uninvoicedAmount, type Invoiceable } from '../bills/invoiceable'
 import { purchaseNames, saleNames } from '../bills/families/trade'
 import { masking } from '../bills/head'
@@ -54,11 +55,12 @@ function listOf({ menu, covers }: (typeof invoiceKinds)[number]): Route {
   return queryRoute({ ...basis, scope: { filters: { pageNo: 1, pageSize: largestList } } }, (rows, context) => {
     if (rows.count() > largestList) throw new Refusal('单据太多，请缩小日期范围')
     const invoiceType = field.text('发票类型')(context.call.data.invoiceType)
-    return rows
+    const ids = rows
       .page({})
       .map(({ dbRow }) => String(dbRow.id))
       .filter((id) => !invoiceType || context.bill(id).stored.invoiceType === invoiceType)
-      .map((id) => withInvoiced(id, context))
+    refuseManyLines(ids)
+    return ids.map((id) => withInvoiced(id, context))
   })
 }
 

@@ -1,6 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import type { Routes } from '../core/api'
-import { defineSchema, sql } from '../core/database'
+import { defineSchema, onceInTransaction, sql } from '../core/database'
 import { field } from '../core/input'
 import type { ReportQuery } from './query'
 import { showsCosts } from './billList'
@@ -121,15 +121,25 @@ const lines: Source = {
   sequence: ['posting', 'closes', 'line'],
 }
 
-/** The goods lines of a posting in the form of ledger entries. In a red-reversal their sign is the opposite. */
+/** The goods lines by posting, since each line of a long bill is a row that needs those before it. */
+const goodsByPosting = onceInTransaction(() => new Map<number, DbRow[]>())
+
+/**
+ * The goods lines of a posting in the form of ledger entries, each with the sum up to it (`soFar`). In a red-reversal
+ * their sign is the opposite.
+ */
 function goodsOf({ posting, kind, date, bill }: DbRow): DbRow[] {
   if (!trade.includes(kind)) return []
   const [ledger, increasingSide] = billKinds[kind].trade === 'sells' ? ['receivable', 'out'] : ['payable', 'in']
-  return sql(
-    `SELECT line.id, ? AS ledger, 'bill' AS reason, sign, sign * amount AS amount FROM (
-       SELECT line.id, amount, iif(side = ?, 1, -1) * iif(reverses, -1, 1) AS sign FROM line, posting
-       WHERE (line.kind, line.date, line.bill, posting.id) = (?, ?, ?, ?)) AS line ORDER BY id`,
-  ).all(ledger, increasingSide, kind, date, bill, posting) as DbRow[]
+  const read = () =>
+    sql(
+      `SELECT line.id, ? AS ledger, 'bill' AS reason, sign, sign * amount AS amount,
+         sum(sign * amount) OVER (ORDER BY line.id) AS soFar FROM (
+         SELECT line.id, amount, iif(side = ?, 1, -1) * iif(reverses, -1, 1) AS sign FROM line, posting
+         WHERE (line.kind, line.date, line.bill, posting.id) = (?, ?, ?, ?)) AS line ORDER BY id`,
+    ).all(ledger, increasingSide, kind, date, bill, posting) as DbRow[]
+  const known = goodsByPosting()
+  return known.get(posting) ?? known.set(posting, read()).get(posting)!
 }
 
 /** The fields of a goods line; none if the user may not see its warehouse. */
@@ -163,9 +173,9 @@ function lineRow(dbRow: DbRow, context: ReportContext & { balances: Debts }) {
     const rest = [rebate, ...entries].filter(({ reason, amount }) => reason !== 'bill' && amount)
     return rowOf(dbRow, context, rest, context.balances)
   }
-  const linesSoFar = goods.filter(({ id }) => id <= dbRow.line)
-  const line = linesSoFar.at(-1)!
-  const balances = addSums(subtract(context.balances, sumByLedger(entries)), sumByLedger(linesSoFar))
+  const line = goods.find(({ id }) => id === dbRow.line)!
+  const linesSoFar = sumByLedger([{ ...line, amount: line.soFar }])
+  const balances = addSums(subtract(context.balances, sumByLedger(entries)), linesSoFar)
   return { ...rowOf(dbRow, context, [line], balances), ...aboutLine(dbRow, line.sign, context) }
 }
 
