@@ -296,6 +296,8 @@ const mostCandidates = 10
 const mostGoodsOfOneTerm = 200
 /** How many goods are compared with a name. If more have all its words and sizes, it says too little. */
 const mostCompared = 500
+/** How many milliseconds all names of a request may take before it is moved to another thread. */
+const longestSearch = 300
 /** Longer names must be written exactly as that of the goods. */
 const longestName = 100
 
@@ -310,11 +312,13 @@ function addTo<Key, Value>(lists: Map<Key, Value[]>, key: Key, value: Value): vo
 /** The search index of a catalogue. */
 interface Index<Goods> {
   /** The goods with a term in their names that sounds like this one. */
-  withTerm(term: string): Set<Entry<Goods>>
+  withTerm(term: string): Set<Goods>
   /** The goods by each number in their names, as it is written and in the smallest unit. */
-  byFigure: Map<number, Entry<Goods>[]>
+  byFigure: Map<number, Goods[]>
   /** The goods by their folded names, numbers and barcodes. */
   byCode: Map<string, Goods[]>
+  /** Filled as goods are first compared with a query. All of them would take much memory. */
+  entries: Map<Goods, Entry<Goods>>
 }
 
 const indexes = new WeakMap<SearchableGoods[], Index<SearchableGoods>>()
@@ -322,20 +326,31 @@ const indexes = new WeakMap<SearchableGoods[], Index<SearchableGoods>>()
 function indexFor<Goods extends SearchableGoods>(catalogue: Goods[]): Index<Goods> {
   const cached = indexes.get(catalogue) as Index<Goods> | undefined
   if (cached) return cached
-  const bySound = new Map<string, Entry<Goods>[]>()
+  const bySound = new Map<string, Goods[]>()
   const withSound = memoize((sound) => new Set(bySound.get(sound)))
+  /** Terms of the same sound share a list. Finding it by the term first saves a tenth of the time. */
+  const byTerm = new Map<string, Goods[]>()
+  function goodsWith(term: string): Goods[] {
+    const known = byTerm.get(term)
+    if (known) return known
+    const list = bySound.get(soundOf(term)) ?? []
+    bySound.set(soundOf(term), list)
+    byTerm.set(term, list)
+    return list
+  }
   const index: Index<Goods> = {
     withTerm: (term) => (bySound.has(soundOf(term)) ? withSound(soundOf(term)) : new Set()),
     byFigure: new Map(),
     byCode: new Map(),
+    entries: new Map(),
   }
   for (const goods of catalogue) {
     const entry = entryOf(goods)
     for (const { terms, figures } of [entry, entry.choices]) {
-      for (const term of terms) addTo(bySound, soundOf(term), entry)
+      for (const term of terms) goodsWith(term).push(goods)
       for (const { value, factor } of figures) {
-        addTo(index.byFigure, value, entry)
-        if (factor !== 1) addTo(index.byFigure, value * factor, entry)
+        addTo(index.byFigure, value, goods)
+        if (factor !== 1) addTo(index.byFigure, value * factor, goods)
       }
     }
     // The set removes duplicates: the number of a goods may equal its name or barcode.
@@ -347,16 +362,23 @@ function indexFor<Goods extends SearchableGoods>(catalogue: Goods[]): Index<Good
 
 /** Returns a function that finds the goods for a name. If there is none, it tries the synonyms of the name. */
 export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]): Matcher<Goods> {
-  const { withTerm, byFigure, byCode } = indexFor(catalogue)
+  const { withTerm, byFigure, byCode, entries } = indexFor(catalogue)
   const withFigure = ({ value, factor }: Figure) =>
     (byFigure.get(value) ?? []).concat((factor !== 1 && byFigure.get(value * factor)) || [])
+
+  /** The index takes longest. It stays for later requests, so this one goes on here unless its own names take long, too. */
+  const deadline = performance.now() + longestSearch
+
+  function entryFor(goods: Goods): Entry<Goods> {
+    if (!entries.has(goods)) entries.set(goods, entryOf(goods))
+    return entries.get(goods)!
+  }
 
   function search(name: string): Match<Goods> {
     const withCode = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
     if (withCode) return { goods: withCode, isSure: withCode.length === 1 }
     const none = { goods: [], isSure: false }
     if (name.length > longestName) return none
-    moveIfLong()
     const query = featuresOf(name)
     const tellingTerms = query.terms.filter((term) => !stopWords.has(term))
     const withTerms = tellingTerms.map(withTerm)
@@ -367,11 +389,12 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
     const [rarestFigure] = query.figures.map(withFigure).sort((a, b) => a.length - b.length)
     const matches: { goods: Goods; score: number }[] = []
     let compared = 0
-    for (const entry of rarestFigure?.length < rarestTerm.size ? new Set(rarestFigure) : rarestTerm) {
-      if (!withTerms.every((entries) => entries.has(entry)) || !hasFigures(entry, query.figures)) continue
+    for (const goods of rarestFigure?.length < rarestTerm.size ? new Set(rarestFigure) : rarestTerm) {
+      if (!withTerms.every((others) => others.has(goods)) || !hasFigures(entryFor(goods), query.figures)) continue
       if (++compared > mostCompared) break
-      const score = scoreOf(query, entry)
-      if (score) matches.push({ goods: entry.goods, score })
+      if (performance.now() > deadline) moveIfLong()
+      const score = scoreOf(query, entryFor(goods))
+      if (score) matches.push({ goods, score })
     }
     matches.sort((a, b) => b.score - a.score)
     return {

@@ -2,8 +2,9 @@
 
 const foldCharacter = (character: string) => (/[xX*×]/.test(character) ? '×' : character.toLowerCase())
 const normalised = (text: string) => text.normalize('NFKC')
-/** Spellings that fold to the same text count as the same name. */
-export const fold = (text: string) => normalised(text).replace(/\s/g, '').toLowerCase().replace(/[x*]/g, '×')
+/** Spellings that fold to the same text count as the same name. Most barcodes need no change. */
+export const fold = (text: string) =>
+  /^\d+$/.test(text) ? text : normalised(text).replace(/\s/g, '').toLowerCase().replace(/[x*]/g, '×')
 
 const longestName = 60
 

@@ -57,10 +57,10 @@ function catalogue(): CatalogueEntry[] {
 }
 
 function readRows(order: string, restore = (text: string, _names: string[]) => text): RecognisedRow[] {
+  const unitNames = units.find().map(({ unitName }) => text(unitName))
   const entries = catalogue()
   const names = entries.map(({ goodsName }) => goodsName)
   const matchOf = goodsMatcher(entries)
-  const unitNames = units.find().map(({ unitName }) => text(unitName))
   return readOrder(restore(order, names), { names, units: unitNames, matchOf }).map((row) => {
     const { goods: matches, isSure } = matchOf(row.goodsName)
     // Colours and sizes of such goods are chosen on the bill. Until then, the remark keeps what the customer has
