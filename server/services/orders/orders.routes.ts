@@ -16,6 +16,7 @@ import { readOrder } from './readOrder'
 /** Requests to read an order from a text or a picture, and to find the goods that its rows mean. */
 
 const longestOrder = 2000
+const longestTextInPicture = 6000
 const mostRows = 300
 
 /** What is needed to find a goods by its name. */
@@ -85,6 +86,8 @@ function analyseText({ data }: Call) {
 async function analysePicture(call: Call) {
   const content = await textInPicture(storedPicture(text(call.data.imageUrl)))
   if (!content.trim()) throw new Refusal('图片中没有找到文字')
+  if (content.length > longestTextInPicture)
+    throw new Refusal(`图片中的文字不能超过${longestTextInPicture}个字，请裁剪到商品区域后再试`)
   return analysis(inRequestTransaction(call, () => readRows(content, restoreBlanks)))
 }
 
