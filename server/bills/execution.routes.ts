@@ -44,16 +44,22 @@ function executions(order: StoredBill<Trade>, call: Call) {
   })
 }
 
+/** The most lines that a delivery can have. Calling in more would be in vain. */
+const largestDelivery = 2000
+
 /** The open lines of these orders. `isWanted` can restrict them by their ids. */
 function openLines(call: Call, orderIds: string[], isWanted: (line: string) => boolean = () => true) {
   const ids = [...new Set(orderIds)]
   refuseManyLines(ids)
-  return ids.flatMap((id) => {
+  const orders = ids.map((id) => {
     const order = billFor<Trade>(call, 'view', id, [salesOrder])
     const progressOf = progressIn(order)
-    const lines = order.lines.filter((line) => isWanted(line.id) && progressOf(line).open > 0)
-    return tradeLinesToReply({ ...order, lines }, call, orderKinds[salesOrder].names)
+    return { ...order, lines: order.lines.filter((line) => isWanted(line.id) && progressOf(line).open > 0) }
   })
+  const count = orders.reduce((sum, { lines }) => sum + lines.length, 0)
+  if (count > largestDelivery)
+    throw new Refusal(`这些订单共有${count}行未出库的商品，一张单据不能超过${largestDelivery}行，请减少订单`)
+  return orders.flatMap((order) => tradeLinesToReply(order, call, orderKinds[salesOrder].names))
 }
 
 function orderOfLine(id: string): string {
