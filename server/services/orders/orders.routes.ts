@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { goodsState } from '@rules/states'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { inRequestTransaction } from '../../access/requestTransaction'
@@ -88,6 +89,9 @@ async function analysePicture(call: Call) {
   if (!content.trim()) throw new Refusal('图片中没有找到文字')
   if (content.length > longestTextInPicture)
     throw new Refusal(`图片中的文字不能超过${longestTextInPicture}个字，请裁剪到商品区域后再试`)
+  // Indexing many goods takes as long as reading the order. Other requests are answered in between.
+  inRequestTransaction(call, () => goodsMatcher(catalogue()))
+  await setTimeout(10)
   return analysis(inRequestTransaction(call, () => readRows(content, restoreBlanks)))
 }
 
