@@ -10,6 +10,7 @@ import { sql } from '../core/database'
 import { today } from '../core/time'
 import { balance } from '../ledger/entries'
 import { toUnits } from '../ledger/units'
+import { goods } from '../records/goods'
 import { partners } from '../records/partners'
 import { warehouses, warehouseRestriction } from '../records/warehouses'
 import { viewable } from './billList'
@@ -32,7 +33,7 @@ const [isLow, isHigh] = ['lowerLimit AND opNumber < lowerLimit', 'upperLimit AND
  */
 const beyondLimits = `
   WITH limits AS MATERIALIZED (
-    SELECT CAST(goods.id AS TEXT) AS id, doc ->> '$.goodsName' AS goodsName, one.value ->> '$.hmxStorehouseId' AS place,
+    SELECT CAST(goods.id AS TEXT) AS id, one.value ->> '$.hmxStorehouseId' AS place,
       CAST(one.value ->> '$.miniStock' AS REAL) AS lowerLimit, CAST(one.value ->> '$.highStock' AS REAL) AS upperLimit
     FROM goods, json_each(doc, '$.goodsWarnings') AS one
     WHERE goodsNatureId IN (${stockedNatures.map((code) => `'${code}'`)}) AND ${goodsState.field} = '${goodsState.on}'
@@ -44,7 +45,7 @@ const beyondLimits = `
   found AS (
     SELECT *, iif(${isLow}, '库存低', '库存高') AS warning FROM stocked WHERE ${isLow} OR ${isHigh}
     ORDER BY ${isLow} DESC, CAST(id AS INTEGER), CAST(place AS INTEGER))
-  SELECT json_group_array(json_array(id, goodsName, place, lowerLimit, upperLimit, opNumber, warning)) AS rows FROM found`
+  SELECT json_group_array(json_array(id, place, lowerLimit, upperLimit, opNumber, warning)) AS rows FROM found`
 
 /** Goods beyond their stock limits. Users who are restricted to some warehouses get no totals. */
 function stockWarnings(call: Call) {
@@ -53,17 +54,14 @@ function stockWarnings(call: Call) {
   const names = new Map(enabled.map(({ id, storehouseName }) => [id, storehouseName]))
   if (!allowed) names.set('', '全部仓库')
   const { rows } = sql(beyondLimits).get({ places: JSON.stringify([...names.keys()]) }) as { rows: string }
-  return (JSON.parse(rows) as unknown[][]).map(
-    ([id, goodsName, place, lowerLimit, upperLimit, opNumber, warningStatusName]) => ({
-      id,
-      goodsName,
-      storehouseName: names.get(place as string),
-      lowerLimit,
-      upperLimit,
-      opNumber,
-      warningStatusName,
-    }),
-  )
+  return (JSON.parse(rows) as unknown[][]).map(([id, place, lowerLimit, upperLimit, opNumber, warningStatusName]) => ({
+    id,
+    storehouseName: names.get(place as string),
+    lowerLimit,
+    upperLimit,
+    opNumber,
+    warningStatusName,
+  }))
 }
 
 /** The credit limit, the balance and the excess. 0 means no limit. */
@@ -96,8 +94,17 @@ const creditWarnings = () =>
     })
     .filter(({ receivableBeyond, payableBeyond }) => receivableBeyond || payableBeyond)
 
-const ifSwitchedOn = (alarm: ParameterCode, warnings: (call: Call) => object[]) =>
-  needs(menu, 'view', (call) => pageOf(isOn(alarm) ? warnings(call) : [], call.data))
+const ifSwitchedOn = <Warning extends object>(
+  alarm: ParameterCode,
+  warnings: (call: Call) => Warning[],
+  complete = (warning: Warning): object => warning,
+) =>
+  needs(menu, 'view', (call) => {
+    const { records, ...counts } = pageOf(isOn(alarm) ? warnings(call) : [], call.data)
+    return { ...counts, records: records.map((warning) => complete(warning)) }
+  })
+
+const withGoodsName = (warning: { id: unknown }) => ({ ...warning, goodsName: goods.get(warning.id)?.goodsName })
 
 /** The payment terms of partners in days, as a JSON object by partner id. */
 const termsOf = (term: 'receivableTime' | 'payableTime') =>
@@ -172,7 +179,7 @@ const overdue = listing({
 const path = 'GET /home/home/warning'
 
 export default {
-  [`${path}/getStorehouseWarningByPage`]: ifSwitchedOn('allow_storehouse_alarm', stockWarnings),
+  [`${path}/getStorehouseWarningByPage`]: ifSwitchedOn('allow_storehouse_alarm', stockWarnings, withGoodsName),
   [`${path}/getCreditByPage`]: ifSwitchedOn('allow_company_credit_alarm', creditWarnings),
   [`${path}/getOtherWarningByPage`]: overdue.rows,
 } satisfies Routes as Routes
