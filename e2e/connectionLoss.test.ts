@@ -12,6 +12,16 @@ const code = '**/assets/*.js'
 const onlyFailedRequests = async (phone: Phone) =>
   expect((await phone.takeErrors()).filter((error) => !/Failed to (load|fetch)/.test(error))).toEqual([])
 
+/** Enters and saves a delivery on the page in front. */
+async function enterDelivery(phone: Phone): Promise<BillPage> {
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('万向脚轮 3寸')
+  await bill.press('保存')
+  await phone.showsMessage('新增成功！')
+  return bill
+}
+
 test('if code cannot be loaded, the user is told so, and the next tap tries again', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
@@ -23,11 +33,7 @@ test('if code cannot be loaded, the user is told so, and the next tap tries agai
   await phone.press('重新加载')
   await phone.shows(delivery)
 
-  const bill = new BillPage(phone)
-  await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.addGoods('万向脚轮 3寸')
-  await bill.press('保存')
-  await phone.showsMessage('新增成功！')
+  const bill = await enterDelivery(phone)
   await page.evaluate(() => void (messages.length = 0))
   await page.route(code, (route) => route.abort())
   await bill.choose('更多', '打印')
@@ -148,11 +154,7 @@ test('an audit whose reply was lost can be repeated without a refusal', async ({
   const { page } = phone
   await phone.signIn()
   await phone.open(delivery)
-  const bill = new BillPage(phone)
-  await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.addGoods('万向脚轮 3寸')
-  await bill.press('保存')
-  await phone.showsMessage('新增成功！')
+  const bill = await enterDelivery(phone)
   const audit = /hmxSaleStorehouseOrder\/changeStatus/
   await page.route(audit, async (route) => {
     await route.fetch()
@@ -191,11 +193,7 @@ test('if the connection breaks before the reply, the browser repeats the request
   onTestFinished(() => phone.page.context().close())
   await phone.signIn()
   await phone.open(delivery)
-  const bill = new BillPage(phone)
-  await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.addGoods('万向脚轮 3寸')
-  await bill.press('保存')
-  await phone.showsMessage('新增成功！')
+  const bill = await enterDelivery(phone)
   await bill.press('审核')
   await phone.page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
   expect(audits).toBe(2)
