@@ -5,8 +5,8 @@ import type { Reply } from './core/longWork'
  * be carried out twice, so the repetition gets the reply of the first request.
  */
 
-const keptFor = 20_000
-const largestKept = 2 ** 20
+const keptFor = 10_000
+const largestKept = 100_000
 
 const replies = new Map<string, Promise<Reply>>()
 
