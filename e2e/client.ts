@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { ownerPhone } from '../server/sample/sample'
 import { samplePassword, type Server } from './server'
 
@@ -13,7 +14,11 @@ export async function connect(server: Server, username = ownerPhone) {
   ): Promise<T> {
     const address = new URL(`${server.address}/api${path}`)
     if (method === 'GET') address.search = String(new URLSearchParams(data as Record<string, string>))
-    const reply = await fetch(address, { method, headers, body: method === 'GET' ? undefined : JSON.stringify(data) })
+    const reply = await fetch(address, {
+      method,
+      headers: { ...headers, 'X-Request-Id': randomUUID() },
+      body: method === 'GET' ? undefined : JSON.stringify(data),
+    })
     const { success, message, result } = (await reply.json()) as { success: boolean; message: string; result: T }
     if (!success) throw new Error(`${path}: ${message}`)
     return result

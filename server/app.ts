@@ -88,6 +88,14 @@ function purchasePriceFilter({ member }: Call): Replacer | undefined {
 /** The status of a reply in a thread for long requests that refuses to change data. Its text names the database. */
 export const writeRefused = 503
 
+function replyToFault(error: unknown): Reply {
+  if (error instanceof Refusal)
+    return jsonReply(envelope(false, error.code, error.message), error.code === signedOut ? signedOut : 200)
+  if (error instanceof WriteRefused) return { status: writeRefused, headers: {}, body: Buffer.from(error.scope) }
+  console.error(error)
+  return jsonReply(envelope(false, 500, faultOfData(error) ?? '服务器出错了，请稍后重试'))
+}
+
 async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Route): Promise<Reply> {
   const token = route.access === 'open' ? '' : (context.req.header('X-Access-Token') ?? '')
   const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
@@ -100,7 +108,7 @@ async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Rou
     try {
       const result = await answer(context, route, call, mayMove)
       if (result instanceof Response) return readResponse(result)
-      return jsonReply(successEnvelope(result), 200, purchasePriceFilter(call))
+      return { ...jsonReply(successEnvelope(result), 200, purchasePriceFilter(call)), isRepeatable: !call.hasWritten }
     } catch (error) {
       if (!(error instanceof Moved)) throw error
       const [bookId, { writes }] = [call.member.hmxAccountBookId, error]
@@ -109,24 +117,16 @@ async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Rou
     }
   }
 
-  try {
-    currentUser()
-    const body = await receiveBody(context, route)
-    return await repeatWhilePostponed(() => respondTo(body))
-  } catch (error) {
-    if (error instanceof Refusal)
-      return jsonReply(envelope(false, error.code, error.message), error.code === signedOut ? signedOut : 200)
-    if (error instanceof WriteRefused) return { status: writeRefused, headers: {}, body: Buffer.from(error.scope) }
-    console.error(error)
-    return jsonReply(envelope(false, 500, faultOfData(error) ?? '服务器出错了，请稍后重试'))
-  }
+  currentUser()
+  const body = await receiveBody(context, route)
+  const reply = () => repeatWhilePostponed(() => respondTo(body)).catch(replyToFault)
+  // Only now, since a request that has arrived in part must be carried out when the browser sends it again.
+  const id = context.req.header('X-Request-Id')
+  return id ? answerOnce(`${token} ${id}`, reply) : reply()
 }
 
-async function handle(context: Context, route: Route): Promise<Response> {
-  const [id, token] = [context.req.header('X-Request-Id'), context.req.header('X-Access-Token')]
-  const reply = id ? answerOnce(`${token} ${id}`, () => respond(context, route)) : respond(context, route)
-  return send(context, await reply)
-}
+const handle = async (context: Context, route: Route): Promise<Response> =>
+  send(context, await respond(context, route).catch(replyToFault))
 
 /** Built files and uploaded pictures can be cached forever: changed ones get a new name. */
 function caching({ req: { path }, res }: Context): string {

@@ -21,12 +21,15 @@ export interface ForwardedRequest {
 /** A reply or, if the request would have changed data that it must not change, the name of that database. */
 export type ForwardedReply = Reply | Scope
 
-const forward = workerThreads<ForwardedRequest, ForwardedReply>('longRequestWorker', { count: 3 })
+const threads = (count: number) => workerThreads<ForwardedRequest, ForwardedReply>('longRequestWorker', { count })
+const [read, change] = [threads(2), threads(2)]
 
 export const answerInOtherThread: OtherThread = async ({ request, body, address, bookId, writes }) => {
-  const { url, method, headers } = request
-  const sent = { url, method, headers: [...headers] as [string, string][], body, address, bookId }
-  let reply: ForwardedReply = writes ? 'book' : await forward({ ...sent, mayWrite: false, isBusy: isBusy(bookId) })
-  if (reply === 'book') reply = await occupyBook(bookId, () => forward({ ...sent, mayWrite: true, isBusy: false }))
+  const { url, method } = request
+  // Without its id, or the other thread would repeat its first reply when it gets the request again.
+  const headers = [...request.headers].filter(([name]) => name !== 'x-request-id') as [string, string][]
+  const sent = { url, method, headers, body, address, bookId }
+  let reply: ForwardedReply = writes ? 'book' : await read({ ...sent, mayWrite: false, isBusy: isBusy(bookId) })
+  if (reply === 'book') reply = await occupyBook(bookId, () => change({ ...sent, mayWrite: true, isBusy: false }))
   return typeof reply === 'string' ? undefined : reply
 }

@@ -6,7 +6,6 @@ import type { Reply } from './core/longWork'
  */
 
 const keptFor = 10_000
-const largestKept = 100_000
 
 const replies = new Map<string, Promise<Reply>>()
 
@@ -15,6 +14,6 @@ export function answerOnce(key: string, answer: () => Promise<Reply>): Promise<R
   if (known) return known
   const reply = answer()
   replies.set(key, reply)
-  reply.then(({ body }) => setTimeout(() => replies.delete(key), body.length > largestKept ? 0 : keptFor).unref())
+  reply.then(({ isRepeatable }) => setTimeout(() => replies.delete(key), isRepeatable ? 0 : keptFor).unref())
   return reply
 }

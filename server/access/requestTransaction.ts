@@ -5,6 +5,13 @@ import { books, isReadable, membership } from './books'
 import { logOperation } from './operations'
 import { signedInUser } from './users'
 
+declare module '../core/api' {
+  interface Call {
+    /** Whether the request has changed data. */
+    hasWritten?: boolean
+  }
+}
+
 /**
  * Logs an operation in its account book or, if it has none, as when signing in, in the last book of the user. Nobody
  * waits for this: if another thread changes the book, the entry is written later.
@@ -28,7 +35,10 @@ export function inRequestTransaction<T>(call: Call, work: () => T): T {
   return withinBook(call.member?.hmxAccountBookId, () =>
     transaction(() => {
       const result = work()
-      if (hasWritten()) log(call)
+      if (hasWritten()) {
+        call.hasWritten = true
+        log(call)
+      }
       return result
     }),
   )

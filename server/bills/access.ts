@@ -31,10 +31,7 @@ export function headFor<B extends AnyBill = AnyBill>(
 export const billFor = <B extends AnyBill = AnyBill>(...args: Parameters<typeof headFor>): StoredBill<B> =>
   bills.withLines(headFor<B>(...args))
 
-/**
- * How many lines a request for several bills may read. This many already take a second, in which the server answers no
- * other request. A request that also saves as many lines may read fewer.
- */
+/** How many lines a request for several bills may read. This many take about a second. */
 const maxLines = 5000
 
 export function refuseManyLines(ids: string[], most = maxLines): void {

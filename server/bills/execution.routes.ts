@@ -3,6 +3,7 @@ import { billTypes, executedBy } from '@rules/bill/numbers'
 import { accAdd, accAddMoreParam } from '@rules/exact'
 import { anyMember, list, Refusal, text, type Call, type Routes } from '../core/api'
 import { linksTo } from '../ledger/links'
+import { longestList } from '../core/input'
 import { billFor, refuseManyLines } from './access'
 import { calledInAndOpen, progressIn } from './execution'
 import { orderKinds } from './families/orders'
@@ -44,9 +45,6 @@ function executions(order: StoredBill<Trade>, call: Call) {
   })
 }
 
-/** The most lines that a delivery can have. Calling in more would be in vain. */
-const largestDelivery = 2000
-
 /** The open lines of these orders. `isWanted` can restrict them by their ids. */
 function openLines(call: Call, orderIds: string[], isWanted: (line: string) => boolean = () => true) {
   const ids = [...new Set(orderIds)]
@@ -57,8 +55,9 @@ function openLines(call: Call, orderIds: string[], isWanted: (line: string) => b
     return { ...order, lines: order.lines.filter((line) => isWanted(line.id) && progressOf(line).open > 0) }
   })
   const count = orders.reduce((sum, { lines }) => sum + lines.length, 0)
-  if (count > largestDelivery)
-    throw new Refusal(`这些订单共有${count}行未出库的商品，一张单据不能超过${largestDelivery}行，请减少订单`)
+  // A delivery cannot have more lines, so calling them in would be in vain.
+  if (count > longestList)
+    throw new Refusal(`这些订单共有${count}行未出库的商品，一张单据不能超过${longestList}行，请减少订单`)
   return orders.flatMap((order) => tradeLinesToReply(order, call, orderKinds[salesOrder].names))
 }
 

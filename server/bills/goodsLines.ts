@@ -70,7 +70,7 @@ function readSerials({ serialNumberList, serialNumberId }: RequestRecord, side: 
   return ids.length ? ids.map((id) => read(serialFields, withId(id))) : entered
 }
 
-/** How many colour and size cells and serial numbers a bill may have. More would keep all other requests waiting. */
+/** How many colour and size cells and serial numbers a bill may have. */
 const maxDetails = 20_000
 
 const countOf = (sent: unknown) => (Array.isArray(sent) ? sent : text(sent).split(',')).filter(Boolean).length

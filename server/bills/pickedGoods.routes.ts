@@ -4,7 +4,7 @@ import { field } from '../core/input'
 import { reservedCells, stockedCells } from '../ledger/cells'
 import { fromUnits } from '../ledger/units'
 import { stockOf } from '../ledger/stock'
-import { attributesOf, attributeTexts, refuseManyCells } from '../records/attributes'
+import { attributesOf, attributeTexts } from '../records/attributes'
 import { goods, stockSeenBy, units } from '../records/goods'
 import { isOwnWarehouse, warehouseName, warehouses, warehouseRestriction } from '../records/warehouses'
 
@@ -47,7 +47,6 @@ function colorsAndSizes({ data, member }: Call) {
   const [colors, sizes] = [record.specialFunctionColorId, record.specialFunctionSizeId].map((ids) =>
     attributesOf(ids, needed),
   )
-  refuseManyCells(colors, sizes)
   return {
     goodsImg: record.goodsImg,
     goodsName: record.goodsName,

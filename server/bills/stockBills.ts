@@ -4,7 +4,7 @@ import { accMul, round } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
 import { seesCosts } from '../access/books'
 import { Refusal, type Call } from '../core/api'
-import { field, largestFigure } from '../core/input'
+import { field, largestFigure, longestList } from '../core/input'
 import { fromUnits } from '../ledger/units'
 import { bookedMoves } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
@@ -66,7 +66,7 @@ export const readStockHead = (body: RequestRecord, warehouse: string, names = st
 
 /** Refuses a bill that has grown, by several edits, beyond what a single request could add. */
 function refuseLongBill(lines: { id: string }[]): void {
-  field.list('商品', (line) => line)(lines)
+  if (lines.length > longestList) throw new Refusal(`商品不能超过${longestList}项`)
   refuseManyDetails(countDetails(lines))
 }
 

@@ -2,8 +2,7 @@ import type { BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 import type { Bill, Side } from '@rules/bill/types'
-import { currentBookId, defineSchema, onceInTransaction, sql } from '../core/database'
-import { memoize } from '../core/memo'
+import { defineSchema, onceInTransaction, sql } from '../core/database'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/units'
 import { queryNumber, insert } from '../ledger/rows'
@@ -192,10 +191,9 @@ const lineCache = onceInTransaction(() => new Map<string, Map<string, { id: stri
 
 function cachedLines(bill: string) {
   const cache = lineCache()
-  const key = `${currentBookId()}/${bill}`
-  const forget = () => void cache.delete(key)
+  const forget = () => void cache.delete(bill)
   const read = () => new Map((readDocument('bill_lines', bill) as { id: string }[]).map((line) => [line.id, line]))
-  return { forget, lines: () => cache.get(key) ?? cache.set(key, read()).get(key)! }
+  return { forget, lines: () => cache.get(bill) ?? cache.set(bill, read()).get(bill)! }
 }
 
 /** The filters of a list. Missing or empty ones match everything. */
@@ -368,13 +366,11 @@ const usageQueries = {
 
 // Records that a bill uses cannot be deleted. A request may delete thousands, so it reads the bills of a book only once.
 for (const [kind, query] of Object.entries(usageQueries)) {
-  const usedIds = onceInTransaction(() =>
-    memoize((_bookId: string) => {
-      const rows = sql(`SELECT DISTINCT id FROM (${query})`).all() as { id: string }[]
-      return new Set(rows.map(({ id }) => id))
-    }),
-  )
-  registerUse(kind as UsedRecord, '单据', (id) => usedIds()(currentBookId()).has(id))
+  const usedIds = onceInTransaction(() => {
+    const rows = sql(`SELECT DISTINCT id FROM (${query})`).all() as { id: string }[]
+    return new Set(rows.map(({ id }) => id))
+  })
+  registerUse(kind as UsedRecord, '单据', (id) => usedIds().has(id))
 }
 
 registerUnits('单据', (goods) => {

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Refusal } from './api'
 import { requireFree } from './busyBooks'
-import { moveIfLong, requireWritable } from './longWork'
+import { endTimeLimit, moveIfLong, requireWritable } from './longWork'
 import { bringUpToDate, ForeignData, type Scope } from './versions'
 
 /**
@@ -129,13 +129,19 @@ export function withinBook<T>(id: string | undefined, work: () => T): T {
   }
 }
 
-/** Caches a result for the current transaction. Use it only for data that the transaction does not change. */
+/**
+ * Caches a result for the current transaction and account book. Use it only for data that the transaction does not
+ * change.
+ */
 export function onceInTransaction<T>(work: () => T): () => T {
-  const results = new WeakMap<object, T>()
+  const results = new WeakMap<object, Map<string, T>>()
   return () => {
     if (!transactionStarts) return work()
-    if (!results.has(transactionStarts)) results.set(transactionStarts, work())
-    return results.get(transactionStarts)!
+    const byBook = results.get(transactionStarts) ?? new Map<string, T>()
+    results.set(transactionStarts, byBook)
+    const book = currentBookId()
+    if (!byBook.has(book)) byBook.set(book, work())
+    return byBook.get(book)!
   }
 }
 
@@ -202,12 +208,15 @@ export function transaction<T>(work: () => T): T {
   } catch (error) {
     for (const { database, statements } of connections.keys()) {
       if (database.inTransaction) database.exec('ROLLBACK')
-      // After an SQL error, a prepared statement would keep failing, so all are prepared again.
+      // After an SQL error, a prepared statement would keep failing, so all are prepared again. Moved and postponed
+      // requests end here, too, but are rare.
       if (!(error instanceof Refusal)) statements.clear()
     }
     throw error
   } finally {
     transactionStarts = undefined
+    // What is committed must not be moved and done again.
+    endTimeLimit()
     const actions = commitActions.splice(0)
     if (isCommitted) actions.forEach((action) => action())
   }

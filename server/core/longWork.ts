@@ -2,7 +2,8 @@ import type { Scope } from './versions'
 
 /**
  * All requests share one thread, so those that take long are moved to another one, which answers them from the
- * beginning. Without another thread, as in tests, they simply go on.
+ * beginning. A request may so start up to three times, and must have no effect outside its transaction before that is
+ * committed. It can only be moved between two queries. Without another thread, as in tests, it simply goes on.
  */
 
 export interface MovedRequest {
@@ -20,6 +21,8 @@ export interface Reply {
   status: number
   headers: Record<string, string>
   body: Uint8Array<ArrayBuffer>
+  /** Whether the request has only read data, so that it can be carried out again. */
+  isRepeatable?: boolean
 }
 
 /** Answers a request in another thread. Undefined if that cannot answer it. */
@@ -56,8 +59,12 @@ export function withTimeLimit<T>(work: () => T): T {
   try {
     return work()
   } finally {
-    deadline = Infinity
+    endTimeLimit()
   }
+}
+
+export function endTimeLimit(): void {
+  deadline = Infinity
 }
 
 /** Moves the request if it has taken long. Every SQL query calls this; long loops without any should, too. */

@@ -42,8 +42,9 @@ export const attributesOf = (ids: unknown, stillUsed?: Set<string>) =>
 /** How many combinations of colour and size a goods may have. Pages load all of them at once. */
 const mostCells = 5000
 
-export function refuseManyCells({ length: colors }: unknown[], { length: sizes }: unknown[]): void {
-  if (colors * sizes > mostCells)
+/** `former` is the number of combinations that the goods has already, and may keep. */
+export function refuseManyCells([colors, sizes]: number[], former: number): void {
+  if (colors * sizes > Math.max(mostCells, former))
     throw new Refusal(`${colors}种颜色和${sizes}种尺码共有${colors * sizes}种组合，一个商品不能超过${mostCells}种`)
 }
 

@@ -58,7 +58,9 @@ function toStoredForm(sent: Call['data'], stored?: StoredGoods): Master & Goods 
   const isInUse = Boolean(stored && isUsed(stored) && hasColorSize(stored))
   for (const [name, title] of attributeFields)
     record[name] = attributesToStore(title, record[name], stored?.[name], isInUse)
-  refuseManyCells(list(record.specialFunctionColorId), list(record.specialFunctionSizeId))
+  const countsOf = (one?: Goods) => attributeFields.map(([name]) => list(one?.[name]).length)
+  const [formerColors, formerSizes] = countsOf(stored)
+  refuseManyCells(countsOf(record), formerColors * formerSizes)
   const fault = goodsFault(record)
   if (fault) throw new Refusal(fault)
   const rows = record.goodsManyNorms

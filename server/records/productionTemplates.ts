@@ -177,7 +177,7 @@ export function templateConverter(
 
   function withMaterials(template: Template & Stored) {
     if (size > mostMegabytes * 2 ** 20)
-      throw new Refusal(`这些生产模板的子件过多，一次不能超过${mostMegabytes}MB，请用搜索缩小范围`)
+      throw new Refusal(`这些生产模板的子件过多，一次不能超过${mostMegabytes}MB，请减少商品或用搜索缩小范围`)
     const hmxProductionMaterialList = template.materials.map((material, index) => {
       const useNumber = usableStockOf(material.goodsId)
       return {

@@ -50,6 +50,9 @@ function withInvoiced(id: string, { call, bill: reader }: ReportContext) {
   }
 }
 
+/** A year of a regular customer has thousands of lines. */
+const mostLines = 20_000
+
 function listOf({ menu, covers }: (typeof invoiceKinds)[number]): Route {
   const basis = { menu: [menu, billKinds[covers].menu], source: billHeads, kinds: [covers] }
   return queryRoute({ ...basis, scope: { filters: { pageNo: 1, pageSize: largestList } } }, (rows, context) => {
@@ -59,7 +62,7 @@ function listOf({ menu, covers }: (typeof invoiceKinds)[number]): Route {
       .page({})
       .map(({ dbRow }) => String(dbRow.id))
       .filter((id) => !invoiceType || context.bill(id).stored.invoiceType === invoiceType)
-    refuseManyLines(ids)
+    refuseManyLines(ids, mostLines)
     return ids.map((id) => withInvoiced(id, context))
   })
 }

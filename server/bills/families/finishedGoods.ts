@@ -53,7 +53,8 @@ function lastLineOf({ goodsId }: ProductionLine): ProductionLine | undefined {
 /** Whether the price is that of another line for which nobody had typed a cost. */
 function repeatsUntypedCost({ salePrice, unitScale }: ProductionLine, other?: ProductionLine): boolean {
   if (!other?.unpriced && !other?.isComputed) return false
-  return round(salePrice, 2) === round(priceInUnit(other.salePrice, other.unitScale, unitScale), 2)
+  const price = priceInUnit(other.salePrice, other.unitScale, unitScale)
+  return [price, round(price, 2)].includes(salePrice)
 }
 
 /**
