@@ -3,6 +3,7 @@ import { parameterDefaults, type ParameterCode, type ParameterEntry } from '@rul
 import { Refusal, text } from '../core/api'
 import { requireFree } from '../core/busyBooks'
 import { collection, ofCurrentBook, sharedCollection, type Stored } from '../core/collection'
+import { Moved } from '../core/longWork'
 import { afterCommit, createBookData, currentBookId, faultOfData, removeBookData, withinBook } from '../core/database'
 import { removePictures } from '../core/files'
 import { keepThroughReset } from '../core/reset'
@@ -142,6 +143,7 @@ function bookOrFault(id: string): Book & { fault?: string } {
   try {
     return withinBook(id, currentBook)
   } catch (error) {
+    if (error instanceof Moved) throw error
     console.error(`The account book ${id} cannot be read.`, error)
     const fault = error instanceof Refusal ? error.message : faultOfData(error)
     return { ...books.get(id)!, fault: fault ?? '这个账套暂时无法打开' }

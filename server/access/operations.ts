@@ -53,10 +53,10 @@ export function requireRight(call: Call, menu: Menu, code: OperationCode): void 
 
 const longestContent = 200
 
-export function logOperation({ user, member, operation = {}, address = '' }: Call): void {
+export function logOperation({ user, member, operation = {}, address = '' }: Call, operationTime = now()): void {
   const { object = '其他', type = '修改', subject } = operation
   operations.add({
-    operationTime: now(),
+    operationTime,
     createBy: user.id,
     telephone: user.phone,
     createName: member.realname,

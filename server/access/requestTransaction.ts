@@ -1,6 +1,7 @@
 import type { Call } from '../core/api'
 import { isBusy, whenFree } from '../core/busyBooks'
 import { afterCommit, hasWritten, transaction, withinBook } from '../core/database'
+import { now } from '../core/time'
 import { books, isReadable, membership } from './books'
 import { logOperation } from './operations'
 import { signedInUser } from './users'
@@ -20,7 +21,8 @@ function log(call: Call): void {
   const member = call.member ?? (call.operation && membership(call.user.id, call.user.accountBookId))
   const bookId = member?.hmxAccountBookId
   if (!bookId || !books.get(bookId) || !isReadable(bookId)) return
-  const write = () => withinBook(bookId, () => transaction(() => logOperation({ ...call, member })))
+  const time = now()
+  const write = () => withinBook(bookId, () => transaction(() => logOperation({ ...call, member }, time)))
   if (isBusy(bookId)) afterCommit(() => whenFree(bookId, write))
   else write()
 }

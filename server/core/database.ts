@@ -236,6 +236,7 @@ export function afterTransaction<T>(work: () => T): Promise<T> {
 
 /** Executes SQL that cannot be part of a transaction in the current account book, such as ATTACH. */
 export function executeOutside(statements: string): void {
+  requireWritable('book')
   const database = new Database(fileInBook('book.db'))
   try {
     database.exec(statements)
