@@ -1,11 +1,12 @@
 import { billGroups, billTypes, executedBy } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { round } from '@rules/exact'
-import { sql } from '../core/database'
 import { moveIfLong } from '../core/longWork'
 import { fromUnits, toUnits } from '../ledger/units'
-import type { StoredGoods } from '../records/goods'
-import { limitsOf } from '../records/stockLimits'
+import { queryByGoods } from '../ledger/rows'
+import { stockByGoods } from '../ledger/stock'
+import { basicUnitPrices } from '../records/goods'
+import { goodsWithLimits, limitsOf, type GoodsWithLimits } from '../records/stockLimits'
 import { lastLineOfEach } from './lastLine'
 
 /** Suggests which goods to buy or produce, from which supplier and at what price. All quantities are in basic units. */
@@ -37,20 +38,6 @@ const incomingKinds = [
   billTypes.finishedGoods,
 ]
 
-type FigureOf = (goods: string) => number
-
-/**
- * Returns a function for a quantity of any goods, in ledger units. The query has the columns `goods` and `number`, and
- * `:storehouse` is empty for all warehouses. One query for all goods is many times faster than one for each.
- */
-function quantities(query: string, storehouse: string): FigureOf {
-  const { numbers } = sql(`SELECT json_group_object(goods, number) AS numbers FROM (${query})`).get({ storehouse }) as {
-    numbers: string
-  }
-  const numberOf = new Map(Object.entries(JSON.parse(numbers) as Record<string, number>))
-  return (goods) => numberOf.get(goods) ?? 0
-}
-
 const inStorehouse = "AND :storehouse IN ('', storehouse) GROUP BY goods"
 const isOpen = `status = ${billStatus.audited} AND execution = ${execution.open}`
 const openQuantity = (kind: number) =>
@@ -58,8 +45,8 @@ const openQuantity = (kind: number) =>
 
 const executingKinds = billGroups.executed.map((kind) => `(${kind}, ${executedBy[kind]})`)
 
+/** Quantities by goods, in ledger units. `:storehouse` is empty for all warehouses. */
 const queries = {
-  stocked: `SELECT goods, sum(number) AS number FROM stock WHERE true ${inStorehouse}`,
   reserved: `SELECT goods, sum(number) AS number FROM hold WHERE true ${inStorehouse}`,
   bought: openQuantity(purchaseOrder),
   planned: openQuantity(plan),
@@ -87,14 +74,15 @@ const queries = {
 /** Returns a function for the quantities of a goods in basic units, with the one that is missing. */
 function quantityReader(conditions: Conditions) {
   const { storehouseId, replenishmentType, isConsiderPending, isConsiderPendingOrder } = conditions
+  const stocked = stockByGoods(storehouseId)
   const figures = Object.fromEntries(
-    Object.entries(queries).map(([name, query]) => [name, quantities(query, storehouseId)]),
-  ) as Record<keyof typeof queries, FigureOf>
+    Object.entries(queries).map(([name, query]) => [name, queryByGoods(query, { storehouse: storehouseId })]),
+  ) as Record<keyof typeof queries, typeof stocked>
 
-  return (record: StoredGoods) => {
+  return (record: GoodsWithLimits) => {
     const { id } = record
     const limits = limitsOf(record, storehouseId)
-    const stock = figures.stocked(id)
+    const stock = stocked(id)
     const reserved = figures.reserved(id)
     const pending = figures.arriving(id) + figures.transferred(id) - reserved
     const ordered = figures.bought(id) + figures.planned(id) - figures.sold(id)
@@ -116,19 +104,6 @@ function quantityReader(conditions: Conditions) {
   }
 }
 
-/** Goods with the few fields that are needed, since reading thousands of whole records would be slow. */
-function goodsWithLimits(ids: string[]): StoredGoods[] {
-  const { records } = sql(
-    `SELECT json_group_array(json_object(
-       'id', CAST(id AS TEXT), 'goodsWarnings', doc -> '$.goodsWarnings',
-       'stockWarningStatus', doc -> '$.stockWarningStatus', 'multiStockWarningStatus', doc -> '$.multiStockWarningStatus',
-       'goodsManyNorms', json_array(json_object('presetBidPrice', doc -> '$.goodsManyNorms[0].presetBidPrice'))
-     )) AS records
-     FROM (SELECT id, doc FROM goods WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id)`,
-  ).get(JSON.stringify(ids)) as { records: string }
-  return JSON.parse(records)
-}
-
 /**
  * The suggestions for those of the goods of which there is not enough. Goods that have been produced but never bought
  * are suggested for production.
@@ -139,6 +114,7 @@ export function suggest(goodsIds: string[], conditions: Conditions) {
   const bought = lastLineOfEach({ kind: receipt, partner })
   const boughtWithPrice = lastLineOfEach({ kind: receipt, partner, priced: true, from, to })
   const produced = lastLineOfEach({ kind: finishedGoods })
+  const presetPrices = basicUnitPrices(goodsIds, 'presetBidPrice')
   return goodsWithLimits(goodsIds).flatMap((record) => {
     moveIfLong()
     const { missing, ...figures } = quantitiesOf(record)
@@ -151,9 +127,7 @@ export function suggest(goodsIds: string[], conditions: Conditions) {
       goodsId: record.id,
       storehouseId: conditions.storehouseId,
       companyId: (lastPriced ?? last)?.partner ?? '',
-      purchasePrice: lastPriced
-        ? round(lastPriced.net / lastPriced.number, 8)
-        : Number(record.goodsManyNorms[0].presetBidPrice) || 0,
+      purchasePrice: lastPriced ? round(lastPriced.net / lastPriced.number, 8) : presetPrices.get(record.id)!,
       suggestPurchaseNumber: isProduced ? 0 : missing,
       suggestPlanProductionNumber: isProduced ? missing : 0,
       purchaseNumber: 0,

@@ -3,7 +3,7 @@ import { defineSchema, sql } from '../core/database'
 import { largestFigure } from '../core/input'
 import type { StockBalance } from './costing'
 import { fromUnits, toUnits } from './units'
-import { queryNumber, insert } from './rows'
+import { queryByGoods, queryNumber, insert } from './rows'
 
 /** The stock of each warehouse: quantity, value, and the quantity that saved bills have reserved. */
 
@@ -53,6 +53,12 @@ export function refuseTooLarge(goods: string, { number, value }: Pick<StockBalan
 
 export const quantityInStock = (goods: string, storehouse: string) =>
   queryNumber('SELECT number FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
+
+/** Returns a function for the stock of any goods, in one warehouse or, without a warehouse, in all together. */
+export const stockByGoods = (storehouse: string) =>
+  queryByGoods("SELECT goods, sum(number) AS number FROM stock WHERE :storehouse IN ('', storehouse) GROUP BY goods", {
+    storehouse,
+  })
 
 /** The current cost of one basic unit in a warehouse. */
 export const costOf = (goods: string, storehouse: string) =>

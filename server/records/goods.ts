@@ -3,9 +3,10 @@ import { accMul, hiddenFigure } from '@rules/exact'
 import { costMethod, natures, seasons, stockedNatures, styles, usedInBills } from '@rules/goods/choices'
 import { defaultSwitches } from '@rules/goods/record'
 import { newOpeningStock, newTotalWarning } from '@rules/goods/stock'
-import { unitPrices, type Goods, type OpeningStock } from '@rules/goods/types'
+import { unitPrices, type Goods, type OpeningStock, type UnitPrice } from '@rules/goods/types'
 import { currentBook, seesCosts, type Member } from '../access/books'
 import { collection } from '../core/collection'
+import { sql } from '../core/database'
 import { stockOf } from '../ledger/stock'
 import { attributeTexts } from './attributes'
 import { inCategory } from './categories'
@@ -49,6 +50,15 @@ const texts = {
 }
 
 /** Whether bills or the opening stock contain a goods. It can then not be deleted, and its basic unit cannot change. */
+/** A price of the basic unit of these goods, by their ids. Reading thousands of whole records would be slow. */
+export function basicUnitPrices(ids: string[], price: UnitPrice): Map<string, number> {
+  const { prices } = sql(
+    `SELECT json_group_array(json_array(id, doc ->> '$.goodsManyNorms[0].${price}')) AS prices
+     FROM goods WHERE id IN (SELECT value FROM json_each(?))`,
+  ).get(JSON.stringify(ids)) as { prices: string }
+  return new Map((JSON.parse(prices) as [number, unknown][]).map(([id, figure]) => [String(id), Number(figure) || 0]))
+}
+
 export const isUsed = ({ id, doOrder }: StoredGoods) => doOrder === usedInBills || hasOpeningStock(id)
 
 /** The opening stock of the goods in the member's warehouses. The first row, maybe empty, is for the default one. */

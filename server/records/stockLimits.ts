@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { newStockWarning, newTotalWarning } from '@rules/goods/stock'
+import { sql } from '../core/database'
 import { goods, type StoredGoods } from './goods'
 import { withNextRevision } from './masters'
 
@@ -9,10 +10,27 @@ interface Limits {
   highStock: number
 }
 
+export type GoodsWithLimits = Pick<
+  StoredGoods,
+  'id' | 'goodsWarnings' | 'stockWarningStatus' | 'multiStockWarningStatus'
+>
+
+/** Goods with the fields that `limitsOf` needs. Reading thousands of whole records would be slow. */
+export function goodsWithLimits(ids: string[]): GoodsWithLimits[] {
+  const { records } = sql(
+    `SELECT json_group_array(json_object(
+       'id', CAST(id AS TEXT), 'goodsWarnings', doc -> '$.goodsWarnings',
+       'stockWarningStatus', doc -> '$.stockWarningStatus', 'multiStockWarningStatus', doc -> '$.multiStockWarningStatus'
+     )) AS records
+     FROM (SELECT id, doc FROM goods WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id)`,
+  ).get(JSON.stringify(ids)) as { records: string }
+  return JSON.parse(records)
+}
+
 const isOff = (flag: unknown) => String(flag) === 'false'
 
 /** The limits in a warehouse or, without one, those for the total stock. */
-export function limitsOf(record: StoredGoods, storehouse = ''): Limits {
+export function limitsOf(record: GoodsWithLimits, storehouse = ''): Limits {
   const isSwitchedOff = isOff(record.stockWarningStatus) || (storehouse && isOff(record.multiStockWarningStatus))
   const row = isSwitchedOff
     ? undefined

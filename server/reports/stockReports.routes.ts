@@ -1,9 +1,8 @@
 import { goodsState, inUse, warehouseState } from '@rules/states'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { pageOf, type Call, type Routes } from '../core/api'
-import { sql } from '../core/database'
 import { field, read } from '../core/input'
-import { goods, type StoredGoods } from '../records/goods'
+import { basicUnitPrices, goods, type StoredGoods } from '../records/goods'
 import { openingLines } from '../records/openingStock'
 import { warehouses } from '../records/warehouses'
 import { intersect, type ReportQuery } from './query'
@@ -41,15 +40,6 @@ function withoutDisabled({ data }: Call, query: ReportQuery) {
   }
 }
 
-/** The first preset price of these goods, by their ids. A category can have thousands of them. */
-function referencePrices(ids: string[]): Map<string, number> {
-  const { prices } = sql(
-    `SELECT json_group_array(json_array(id, doc ->> '$.goodsManyNorms[0].presetPriceOne')) AS prices
-     FROM goods WHERE id IN (SELECT value FROM json_each(?))`,
-  ).get(JSON.stringify(ids)) as { prices: string }
-  return new Map((JSON.parse(prices) as [number, unknown][]).map(([id, price]) => [String(id), Number(price) || 0]))
-}
-
 /** The fields that a row has only for a single goods, not for a category. */
 function goodsOnlyFields(id: string, opNumber: number) {
   const record = goods.get(id) as StoredGoods
@@ -66,7 +56,7 @@ function goodsOnlyFields(id: string, opNumber: number) {
 function openingAndValuation(ids: string[], stockPrice: number, query: ReportQuery) {
   const storehouses = intersect(query.storehouse, query.workplace)
   const opening = openingLines.find({ goodsId: ids, ...(storehouses && { hmxStorehouseId: storehouses }) })
-  const prices = referencePrices(ids)
+  const prices = basicUnitPrices(ids, 'presetPriceOne')
   const valuation = accAddMoreParam(
     [...currentStock(query, ids)].map(([id, { number }]) => round(accMul(quantity(number), prices.get(id)), 2)),
   )

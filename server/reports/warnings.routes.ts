@@ -1,17 +1,17 @@
 import type { ParameterCode } from '@rules/parameters'
-import { goodsState, inUse, warehouseState } from '@rules/states'
-import { stockedNatures } from '@rules/goods/choices'
+import { inUse, warehouseState } from '@rules/states'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { isOn, parameterEntry } from '../access/books'
 import { needs, pageOf, type Call, type Routes } from '../core/api'
-import { sql } from '../core/database'
 import { today } from '../core/time'
 import { balance } from '../ledger/entries'
-import { toUnits } from '../ledger/units'
-import { goods } from '../records/goods'
+import { fromUnits, toUnits } from '../ledger/units'
+import { stockByGoods } from '../ledger/stock'
+import { goods, stockedGoodsFilter } from '../records/goods'
 import { partners } from '../records/partners'
+import { goodsWithLimits, limitsOf } from '../records/stockLimits'
 import { warehouses, warehouseRestriction } from '../records/warehouses'
 import { viewable } from './billList'
 import { listing } from './report'
@@ -22,46 +22,24 @@ import { amount } from './formats'
 
 const menu = '预警信息'
 
-/** SQL condition: this switch of the goods is not off. */
-const isSwitchedOn = (flag: string) => `coalesce(doc -> '$.${flag}', '') NOT IN ('false', '"false"')`
-const [isLow, isHigh] = ['lowerLimit AND opNumber < lowerLimit', 'upperLimit AND opNumber > upperLimit']
-
-/**
- * SQL for the goods in use whose stock is beyond a limit, those below first. `place` is the warehouse of the limit, or
- * empty for all together. A limit of 0 is none. One JSON text is many times faster than reading row by row, and without
- * MATERIALIZED, SQLite would compute the limits and the stock several times.
- */
-const beyondLimits = `
-  WITH limits AS MATERIALIZED (
-    SELECT CAST(goods.id AS TEXT) AS id, one.value ->> '$.hmxStorehouseId' AS place,
-      CAST(one.value ->> '$.miniStock' AS REAL) AS lowerLimit, CAST(one.value ->> '$.highStock' AS REAL) AS upperLimit
-    FROM goods, json_each(doc, '$.goodsWarnings') AS one
-    WHERE goodsNatureId IN (${stockedNatures.map((code) => `'${code}'`)}) AND ${goodsState.field} = '${goodsState.on}'
-      AND ${isSwitchedOn('stockWarningStatus')} AND (place = '' OR ${isSwitchedOn('multiStockWarningStatus')})),
-  stocked AS MATERIALIZED (
-    SELECT *, (SELECT coalesce(sum(number), 0) FROM stock WHERE goods = limits.id AND place IN ('', storehouse))
-      / ${toUnits(1)}.0 AS opNumber
-    FROM limits WHERE (lowerLimit OR upperLimit) AND place IN (SELECT value FROM json_each(:places))),
-  found AS (
-    SELECT *, iif(${isLow}, '库存低', '库存高') AS warning FROM stocked WHERE ${isLow} OR ${isHigh}
-    ORDER BY ${isLow} DESC, CAST(id AS INTEGER), CAST(place AS INTEGER))
-  SELECT json_group_array(json_array(id, place, lowerLimit, upperLimit, opNumber, warning)) AS rows FROM found`
-
-/** Goods beyond their stock limits. Users who are restricted to some warehouses get no totals. */
+/** Goods beyond their stock limits, those below first. Users who are restricted to some warehouses get no totals. */
 function stockWarnings(call: Call) {
   const { storehouseIds: allowed } = warehouseRestriction(call)
   const enabled = warehouses.find({ ...inUse(warehouseState), ...(allowed && { id: allowed }) })
-  const names = new Map(enabled.map(({ id, storehouseName }) => [id, storehouseName]))
-  if (!allowed) names.set('', '全部仓库')
-  const { rows } = sql(beyondLimits).get({ places: JSON.stringify([...names.keys()]) }) as { rows: string }
-  return (JSON.parse(rows) as unknown[][]).map(([id, place, lowerLimit, upperLimit, opNumber, warningStatusName]) => ({
-    id,
-    storehouseName: names.get(place as string),
-    lowerLimit,
-    upperLimit,
-    opNumber,
-    warningStatusName,
-  }))
+  const places = (allowed ? enabled : [{ id: '', storehouseName: '全部仓库' }, ...enabled]).map(
+    ({ id, storehouseName }) => ({ id, storehouseName, stocked: stockByGoods(id) }),
+  )
+  const warnings = goodsWithLimits(goods.ids({ match: stockedGoodsFilter('') })).flatMap((record) =>
+    places.flatMap(({ id: storehouse, storehouseName, stocked }) => {
+      const { miniStock: lowerLimit, highStock: upperLimit } = limitsOf(record, storehouse)
+      const opNumber = fromUnits(stocked(record.id))
+      const isLow = lowerLimit && opNumber < lowerLimit
+      if (!isLow && !(upperLimit && opNumber > upperLimit)) return []
+      const warningStatusName = isLow ? '库存低' : '库存高'
+      return { id: record.id, storehouseName, lowerLimit, upperLimit, opNumber, warningStatusName }
+    }),
+  )
+  return ['库存低', '库存高'].flatMap((name) => warnings.filter(({ warningStatusName }) => warningStatusName === name))
 }
 
 /** The credit limit, the balance and the excess. 0 means no limit. */
