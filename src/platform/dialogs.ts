@@ -22,13 +22,25 @@ export const loading = ref('')
 export const showLoading = (text = '加载中...') => void (loading.value = text)
 export const hideLoading = () => void (loading.value = '')
 
+let masked = 0
+
+/** Shows the loading mask until the returned function is called, and longer if other work needs it, too. */
+export function holdLoading(text?: string): () => void {
+  masked++
+  showLoading(text)
+  return () => {
+    masked--
+    if (!masked) hideLoading()
+  }
+}
+
 /** Shows the loading mask until the promise is settled. */
 export async function withLoading<T>(work: Promise<T>, text?: string): Promise<T> {
-  showLoading(text)
+  const release = holdLoading(text)
   try {
     return await work
   } finally {
-    hideLoading()
+    release()
   }
 }
 

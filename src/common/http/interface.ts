@@ -1,4 +1,4 @@
-import { hideLoading, showLoading, showToast } from '@/platform/dialogs'
+import { holdLoading, showToast } from '@/platform/dialogs'
 import { navigateTo, pagePainting, reLaunch, topPage } from '@/platform/stack'
 import { randomKey } from '@/platform/randomKey'
 import { storage } from '@/platform/storage'
@@ -130,22 +130,9 @@ export function withReason(body: Partial<Reply>): Reply {
   return { ...(body as Reply), message: message || (refused ? unexplained : '') }
 }
 
-/** The number of requests that need the loading mask, each until `delays.maskEnd` after its reply. */
-let masked = 0
-
-function mask(): void {
-  masked++
-  showLoading()
-}
-
-function unmask(): void {
-  masked--
-  if (!masked) hideLoading()
-}
-
 /** Sends a request. Resolves with the reply, also with a refusal, and rejects if there is no reply. */
 export async function request<T = unknown>(options: RequestOptions): Promise<Reply<T>> {
-  if (options.showLoading) mask()
+  const release = options.showLoading ? holdLoading() : undefined
   try {
     const response = await send(options)
     const text = await response.text().catch(() => '')
@@ -156,7 +143,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<Rep
     if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', response.status, text)
     return withReason(body) as Reply<T>
   } finally {
-    if (options.showLoading) after(delays.maskEnd, unmask)
+    if (release) after(delays.maskEnd, release)
   }
 }
 
