@@ -48,12 +48,16 @@ function workerThread<Question, Answer>(file: URL, timeout?: number) {
 }
 
 /**
- * Returns a function that sends a message to another thread and resolves with its answer. The threads start when they
- * are needed, and stop when idle or after an error. The build places their file beside the server.
+ * Threads that answer messages. `ask` resolves with the answer, and `waiting` tells how many messages have none yet. The
+ * threads start when they are needed, and stop when idle or after an error. The build places their file beside the
+ * server.
  */
 export function workerThreads<Question, Answer>(name: string, { count = 1, timeout }: Options = {}) {
   const file = new URL(/* @vite-ignore */ `./${name}.js`, import.meta.url)
   const threads = Array.from({ length: count }, () => workerThread<Question, Answer>(file, timeout))
-  return (question: Question): Promise<Answer> =>
-    threads.reduce((best, other) => (other.waiting < best.waiting ? other : best)).ask(question)
+  return {
+    ask: (question: Question): Promise<Answer> =>
+      threads.reduce((best, other) => (other.waiting < best.waiting ? other : best)).ask(question),
+    waiting: () => threads.reduce((sum, thread) => sum + thread.waiting, 0),
+  }
 }
