@@ -111,8 +111,9 @@ async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Rou
       return { ...jsonReply(successEnvelope(result), 200, purchasePriceFilter(call)), isRepeatable: !call.hasWritten }
     } catch (error) {
       if (!(error instanceof Moved)) throw error
-      const [bookId, { writes }] = [call.member.hmxAccountBookId, error]
-      const moved = await error.otherThread({ request: context.req.raw, body, address, bookId, writes })
+      const { otherThread, writes } = error
+      const bookId = call.member.hmxAccountBookId
+      const moved = await otherThread({ request: context.req.raw, body, address, bookId, writes })
       return moved ?? respondTo(body, false)
     }
   }

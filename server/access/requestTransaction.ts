@@ -29,8 +29,8 @@ function log(call: Call): void {
 
 /**
  * Runs a synchronous function in the account book of a request and in one transaction, and logs it if it changed data.
- * Request handlers start this way, but after an `await` they need `inRequestTransaction` again. It also checks that the user is
- * still signed in.
+ * Request handlers start this way, but after an `await` they need `inRequestTransaction` again. It also checks that the
+ * user is still signed in.
  */
 export function inRequestTransaction<T>(call: Call, work: () => T): T {
   if (call.token) signedInUser(call.token)

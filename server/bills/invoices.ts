@@ -77,7 +77,8 @@ function insertRows(invoice: Invoice): void {
 }
 
 /**
- * SQL condition for the invoices that a user may see. If he is restricted, all their bills must be in his warehouses, with all their lines.
+ * SQL condition for the invoices that a user may see. If he is restricted, all their bills must be in his warehouses,
+ * with all their lines.
  */
 export const inWorkplace = `:workplace IS NULL OR NOT EXISTS (
   SELECT 1 FROM invoice_entry CROSS JOIN bill ON bill.id = invoice_entry.bill

@@ -57,14 +57,16 @@ export const computeLines = (
   lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
 })
 
+/** Whether the price of a line that is being saved has not changed since the last save. */
+export const keepsPrice = (line: ProductionLine, former?: ProductionLine): former is ProductionLine =>
+  former?.goodsId === line.goodsId && former.salePrice === line.salePrice
+
 /**
  * Whether the price of a line that is being saved was only proposed by the page, so that it must not be booked as a
- * cost. If the price has not changed since the last save, the answer stays the same.
+ * cost. If the price has not changed, the answer stays the same.
  */
-export function hasNoTypedCost(line: ProductionLine, former?: ProductionLine): boolean {
-  const isSame = former?.goodsId === line.goodsId && former.salePrice === line.salePrice
-  return (isSame ? former.unpriced : undefined) ?? isProposedPrice(line)
-}
+export const hasNoTypedCost = (line: ProductionLine, former?: ProductionLine): boolean =>
+  (keepsPrice(line, former) ? former.unpriced : undefined) ?? isProposedPrice(line)
 
 /** Whether a saved line has no typed cost. Old lines, which lack the field `unpriced`, are judged by their price. */
 export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)

@@ -4,8 +4,9 @@ import { defineSchema, sql } from '../core/database'
 import { queryBillNumber, queryNumber, insert, type PostingHead } from './rows'
 
 /**
- * The open items. Each is one debt between the business and a partner or carrier. The rest of an item, which is still to be settled, is the
- * sum of its entries. It is negative for returns, and for deposits and prepayments, which only have a settling entry.
+ * The open items. Each is one debt between the business and a partner or carrier. The rest of an item, which is still to
+ * be settled, is the sum of its entries. It is negative for returns, and for deposits and prepayments, which only have a
+ * settling entry.
  */
 
 defineSchema(`

@@ -17,6 +17,7 @@ import {
   readProductionLine,
   typedValue,
   hasNoTypedCost,
+  keepsPrice,
   productionLineConverter,
 } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
@@ -68,10 +69,11 @@ function withTypedPrice(
   hidden: boolean,
 ): ProductionLine {
   if (hidden && former?.goodsId !== line.goodsId) return { ...atPlainPrice(line, 0), unpriced: true }
-  if (former?.goodsId === line.goodsId && former.salePrice === line.salePrice)
+  if (keepsPrice(line, former))
     return { ...line, unpriced: hasNoTypedCost(line, former), isComputed: former.isComputed }
-  const isRepeated = repeatsUntypedCost(line, copied) || repeatsUntypedCost(line, lastLineOf(line))
-  return { ...line, unpriced: isRepeated || hasNoTypedCost(line, former) }
+  const unpriced =
+    hasNoTypedCost(line) || repeatsUntypedCost(line, copied) || repeatsUntypedCost(line, lastLineOf(line))
+  return { ...line, unpriced }
 }
 
 export default defineFamily<ProductionBill>({
