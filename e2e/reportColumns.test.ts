@@ -1,6 +1,7 @@
 import { reportGroups, type ReportEntry } from '@/features/report/catalogue'
 import { withExtensions } from '@/features/report/detailText'
 import { flat, type Layout } from '@/features/report/layout'
+import { randomUUID } from 'node:crypto'
 import type { Request } from 'playwright-core'
 import { expect } from 'vitest'
 import { test, type Phone } from './harness'
@@ -32,11 +33,9 @@ async function allRows({ page }: Phone, request: Request) {
   const firstDays = Object.keys(params).filter((key) => /^(begin|start)/.test(key))
   const data = { ...params, ...Object.fromEntries(firstDays.map((key) => [key, '2000-01-01'])), pageSize: 1000 }
   const sent = request.method() === 'GET' ? { params: data as Record<string, string | number> } : { data }
-  const reply = await page.request.fetch(url.origin + url.pathname, {
-    method: request.method(),
-    headers: request.headers(),
-    ...sent,
-  })
+  // The server repeats its reply to a request with a known id.
+  const headers = { ...request.headers(), 'x-request-id': randomUUID() }
+  const reply = await page.request.fetch(url.origin + url.pathname, { method: request.method(), headers, ...sent })
   return ((await reply.json()).result.records as Row[]).map(withExtensions)
 }
 

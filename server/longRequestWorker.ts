@@ -18,7 +18,8 @@ async function answer(forwarded: ForwardedRequest): Promise<ForwardedReply> {
   else refuseWritesTo('shared', 'book')
   const respond = async () => app.request(url, request, { incoming: { socket: { remoteAddress: address } } })
   const response = await (isBusy ? occupyBook(bookId, respond) : respond())
-  return response.status === writeRefused ? ((await response.text()) as Scope) : readResponse(response)
+  if (response.status === writeRefused) return (await response.text()) as Scope
+  return { ...(await readResponse(response)), isRepeatable: !mayWrite }
 }
 
 parentPort!.on('message', async (request: ForwardedRequest) => parentPort!.postMessage(await answer(request)))
