@@ -13,9 +13,9 @@ export default mergeConfig(
         input: {
           main: 'server/main.ts',
           longRequestWorker: 'server/longRequestWorker.ts',
-          pictureWorker: 'server/services/orders/pictureWorker.ts',
+          pictureReader: 'server/services/orders/pictureReader.ts',
         },
-        // All files are in one folder, because the server looks for the workers beside itself.
+        // All files are in one folder, because the server looks for the other programs beside itself.
         output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js', codeSplitting: true },
       },
     },

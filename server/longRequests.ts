@@ -21,7 +21,7 @@ export interface ForwardedRequest {
 /** A reply or, if the request would have changed data that it must not change, the name of that database. */
 export type ForwardedReply = Reply | Scope
 
-const threads = (count: number) => workerThreads<ForwardedRequest, ForwardedReply>('longRequestWorker', { count })
+const threads = (count: number) => workerThreads<ForwardedRequest, ForwardedReply>('longRequestWorker', count)
 const [read, change] = [threads(2), threads(2)]
 
 export const answerInOtherThread: OtherThread = async ({ request, body, address, bookId, writes }) => {

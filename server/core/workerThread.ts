@@ -1,20 +1,14 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
+import { createQueue } from './queue'
 
 const idleTime = 5 * 60_000
 
-interface Options {
-  /** The number of threads that may run at the same time. */
-  count?: number
-  /** The number of milliseconds after which an answer fails. */
-  timeout?: number
-}
-
 /** A thread that answers one message at a time. */
-function workerThread<Question, Answer>(file: URL, timeout?: number) {
+function workerThread<Question, Answer>(file: URL) {
   let worker: Worker | undefined
   let idleTimer: NodeJS.Timeout | undefined
-  let queue: Promise<unknown> = Promise.resolve()
+  const queue = createQueue()
 
   function stop() {
     worker?.terminate()
@@ -26,7 +20,7 @@ function workerThread<Question, Answer>(file: URL, timeout?: number) {
     worker ??= new Worker(file, { execArgv: [] }).on('error', stop)
     worker.postMessage(question)
     try {
-      const [answer] = await once(worker, 'message', { signal: timeout ? AbortSignal.timeout(timeout) : undefined })
+      const [answer] = await once(worker, 'message')
       idleTimer = setTimeout(stop, idleTime)
       return answer
     } catch (error) {
@@ -35,29 +29,18 @@ function workerThread<Question, Answer>(file: URL, timeout?: number) {
     }
   }
 
-  const thread = {
-    waiting: 0,
-    ask(question: Question): Promise<Answer> {
-      thread.waiting++
-      const answer = queue.then(() => exchange(question)).finally(() => thread.waiting--)
-      queue = answer.catch(() => undefined)
-      return answer
-    },
-  }
-  return thread
+  return { queue, ask: (question: Question) => queue.add(() => exchange(question)) }
 }
 
 /**
- * Threads that answer messages. `ask` resolves with the answer, and `waiting` tells how many messages have none yet. The
- * threads start when they are needed, and stop when idle or after an error. The build places their file beside the
- * server.
+ * Threads that answer messages. They start when they are needed, and stop when idle or after an error. The build places
+ * their file beside the server.
  */
-export function workerThreads<Question, Answer>(name: string, { count = 1, timeout }: Options = {}) {
+export function workerThreads<Question, Answer>(name: string, count: number) {
   const file = new URL(/* @vite-ignore */ `./${name}.js`, import.meta.url)
-  const threads = Array.from({ length: count }, () => workerThread<Question, Answer>(file, timeout))
+  const threads = Array.from({ length: count }, () => workerThread<Question, Answer>(file))
   return {
     ask: (question: Question): Promise<Answer> =>
-      threads.reduce((best, other) => (other.waiting < best.waiting ? other : best)).ask(question),
-    waiting: () => threads.reduce((sum, thread) => sum + thread.waiting, 0),
+      threads.reduce((best, other) => (other.queue.waiting < best.queue.waiting ? other : best)).ask(question),
   }
 }
