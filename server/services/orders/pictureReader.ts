@@ -20,8 +20,6 @@ import type { Piece } from './layout'
 /** The numbers of pixels for finding text and for reading it. Larger pictures are made smaller, to save memory. */
 const pixelsForFinding = 960 * 720
 const pixelsForReading = 2000 * 1500
-/** Shorter pieces, such as a number in a table, are extended to this width. Their height becomes 48. */
-const leastWidth = 128
 const lowestConfidence = 0.5
 
 // Leaves the other processors to the server.
@@ -72,7 +70,6 @@ async function piecesIn(image: Awaited<ReturnType<typeof pixelsOf>>): Promise<Pi
   const characters = (await readFile(models.dictionaryPath, 'utf8')).trimEnd().split(/\r?\n/)
   const reading = new RecognitionService(runtime, await openModel(models.recognitionPath), {
     charactersDictionary: [...characters, ' '],
-    imageWidth: leastWidth,
   })
   const found: RecognitionResult[] = []
   // One at a time, since pieces that are read together are all extended to the width of the longest.
