@@ -76,7 +76,7 @@ test('an audited transfer can be called into a delivery, and for others the user
   await phone.rows().filter({ hasText: '待审核' }).first().click()
   await phone.showsMessage("状态为'已审核'的单据才可以选择！")
 
-  await bill.choose('本月', new Date().getMonth() ? '本年' : '去年')
+  await bill.choose('本月', '当前账期')
   await phone.settles()
   const audited = phone.rows().filter({ hasText: '已审核' }).first()
   const [transfer] = /DBD\d+/.exec(await audited.innerText())!
@@ -105,6 +105,8 @@ test('a list shows the new status of a bill opened from it, and drops the bill i
 
   await phone.open('pages/baobiao/AgencyDateils', { type: 1, title: '销售单据' })
   await deliveries()
+  await bill.choose('本月', '当前账期')
+  await phone.settles()
   const number = await numberIn(3)
   await phone.rows(number).scrollIntoViewIfNeeded()
   await phone.settles()
@@ -117,6 +119,8 @@ test('a list shows the new status of a bill opened from it, and drops the bill i
 
   await phone.open('pages/baobiao/AgencyDateilsToDo', { type: 11, title: '今日要办', zhuangtai: '待审核' })
   await deliveries()
+  await bill.choose('本月', '当前账期')
+  await phone.settles()
   const [first, second] = [await numberIn(0), await numberIn(1)]
   await audit(first)
   await phone.rows(second).waitFor()

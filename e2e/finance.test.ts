@@ -49,7 +49,7 @@ test('a movement of a money account opens its bill', async ({ phone }) => {
     hideUnVerify: false,
     orderType: '',
   })
-  await choose(phone, '本月', '本年')
+  await choose(phone, '本月', '当前账期')
   await choose(phone, '全部', '销售出库单')
   await phone.settles()
   const [number] = /XSCKD\d+/.exec(await phone.rows().first().innerText())!
@@ -65,7 +65,7 @@ test('a line that is marked as reconciled shows the mark in both reports, where 
   const { page } = phone
   const mark = page.locator('[role=checkbox]:visible').first()
   await phone.open(`${reports}/reconciliationDetails/list`, { id: 48 })
-  await choose(phone, '本月', '本年')
+  await choose(phone, '本月', '当前账期')
   await phone.settles()
   await page.locator('.list-row:visible', { hasText: '商品名称' }).first().click()
   await requestData(phone, 'queryDetailForPayAndCollection', () => page.locator('.row [role=checkbox]:visible').click())
@@ -73,7 +73,7 @@ test('a line that is marked as reconciled shows the mark in both reports, where 
   await page.locator('.list-row:visible', { hasText: '已对账' }).first().waitFor()
 
   await phone.open(`${reports}/ReconciliationbyInvoice/ReconciliationbyInvoice`, { id: 47 })
-  await choose(phone, '本月', '本年')
+  await choose(phone, '本月', '当前账期')
   await choose(phone, '过滤记录', '只显示已对账')
   await phone.settles()
   const marked = await page.locator('.list-row:visible').count()
@@ -86,6 +86,7 @@ test('the page of a reconciliation line closes after its bill has been un-audite
   await phone.signIn()
   const list = `${reports}/ReconciliationbyInvoice/ReconciliationbyInvoice`
   await phone.open(list)
+  await choose(phone, '本月', '当前账期')
   await phone.rows('XSCKD').first().click()
   await phone.press('查看单据')
   await phone.settles()

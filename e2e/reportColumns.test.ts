@@ -39,8 +39,9 @@ async function allRows({ page }: Phone, request: Request) {
   return ((await reply.json()).result.records as Row[]).map(withExtensions)
 }
 
+/** Whether a request is for the first rows of a list. */
 const isList = (request: Request) =>
-  /pageNo/.test(request.url() + request.postData()) && !/Total|Sum$|\/sum|hmxGoods\/list/.test(request.url())
+  /pageNo\W+1\b/.test(request.url() + request.postData()) && !/Total|Sum$|\/sum|hmxGoods\/list/.test(request.url())
 const readsLayout = (request: Request) => request.url().includes('FieldShowSetting/getByApi')
 const firstRow = ({ page }: Phone) => page.locator('.list-row:visible').first()
 
@@ -50,17 +51,16 @@ async function requestAfter({ page }: Phone, action: () => Promise<unknown>, wan
   return request
 }
 
-/** Extends the period until the list has rows. Early in a month or a year there may be none yet. */
+/** Extends the period if the list has no rows, as early in a month. */
 async function findRows(phone: Phone) {
-  for (const [shown, longer] of [
-    ['本月', '本年'],
-    ['本年', '去年'],
-  ]) {
-    await phone.settles()
-    if (await firstRow(phone).isVisible()) return
-    await phone.page.getByRole('button', { name: shown }).click()
-    await phone.page.getByRole('button', { name: longer }).click()
-  }
+  await phone.settles()
+  if (await firstRow(phone).isVisible()) return
+  await phone.page
+    .getByRole('button', { name: /本月|本年/ })
+    .last()
+    .click()
+  await phone.page.getByRole('dialog').getByRole('button', { name: '当前账期' }).click()
+  await phone.settles()
 }
 
 /**

@@ -9,7 +9,7 @@ test('a partner chosen on another page filters the list, until the filter is cle
   const { page } = phone
   await phone.open('pages/baobiao/SummaryOfSalesOrders')
   await page.getByText('本月', { exact: true }).first().click()
-  await page.getByText('本年', { exact: true }).click()
+  await page.getByText('当前账期', { exact: true }).click()
   await phone.settles()
   expect((await titles(phone)).size).toBeGreaterThan(1)
 

@@ -139,7 +139,7 @@ test('the statistics of other outbound bills lead to the lines, and those to the
   await tap(phone, '按客户')
   await tap(phone, '按商品')
   await tap(phone, '本月')
-  await tap(phone, '本年')
+  await tap(phone, '当前账期')
   await phone.settles()
   const goods = (await phone.rows().first().locator('.name').innerText()).trim()
   await phone.rows().first().click()
