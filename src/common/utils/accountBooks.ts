@@ -1,7 +1,7 @@
 import { getAction, postAction } from '@/common/http/interface'
 import { openingStates } from '@rules/openingStates'
 import type { ParameterEntry } from '@rules/parameters'
-import { showLoading, hideLoading, showToast } from '@/platform/dialogs'
+import { holdLoading, showToast } from '@/platform/dialogs'
 import { rebuildPages, reLaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { syncAccountPeriodCache } from './dateFormatter'
@@ -66,7 +66,7 @@ export const selectAccountBook = (accountBookId: string) =>
 
 /** Switches to another account book, on the server, on the phone and on all open pages. */
 export async function switchAccountBook(id: string): Promise<boolean> {
-  showLoading()
+  const release = holdLoading()
   isSwitching = true
   try {
     const { success, message, result } = await selectAccountBook(id)
@@ -84,7 +84,7 @@ export async function switchAccountBook(id: string): Promise<boolean> {
     return true
   } finally {
     isSwitching = false
-    hideLoading()
+    release()
   }
 }
 

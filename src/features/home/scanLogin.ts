@@ -1,20 +1,15 @@
 import { postAction } from '@/common/http/interface'
 import { showToastNoIcon } from '@/common/utils/util'
-import { confirms, hideLoading, showLoading, showToast } from '@/platform/dialogs'
+import { confirms, showToast, withLoading } from '@/platform/dialogs'
 import { scanWithCamera } from '@/platform/scanner'
 
 /** The value of a URL parameter, without decoding it. */
 const extractUrlParam = (text: string, name: string) => new RegExp(`[?&]${name}=([^&]*)`).exec(text)?.[1] ?? null
 
 async function handleLogin(scanned: string): Promise<void> {
-  showLoading('正在登录')
-  try {
-    const request = { code: extractUrlParam(scanned, 'code'), ip: extractUrlParam(scanned, 'ip'), loginType: 1 }
-    const { success, message } = await postAction('/sys/scanCodeLogin', request)
-    showToast(success ? '登录成功' : message, undefined, success ? 'success' : undefined)
-  } finally {
-    hideLoading()
-  }
+  const request = { code: extractUrlParam(scanned, 'code'), ip: extractUrlParam(scanned, 'ip'), loginType: 1 }
+  const { success, message } = await withLoading(postAction('/sys/scanCodeLogin', request), '正在登录')
+  showToast(success ? '登录成功' : message, undefined, success ? 'success' : undefined)
 }
 
 /** Signs the user in on another device by scanning the code that it shows. */
