@@ -29,7 +29,7 @@ export const answerInOtherThread: OtherThread = async ({ request, body, address,
   // Without its id, or the other thread would repeat its first reply when it gets the request again.
   const headers = [...request.headers].filter(([name]) => name !== 'x-request-id') as [string, string][]
   const sent = { url, method, headers, body, address, bookId }
-  let reply: ForwardedReply = writes ? 'book' : await read.ask({ ...sent, mayWrite: false, isBusy: isBusy(bookId) })
-  if (reply === 'book') reply = await occupyBook(bookId, () => change.ask({ ...sent, mayWrite: true, isBusy: false }))
+  let reply: ForwardedReply = writes ? 'book' : await read({ ...sent, mayWrite: false, isBusy: isBusy(bookId) })
+  if (reply === 'book') reply = await occupyBook(bookId, () => change({ ...sent, mayWrite: true, isBusy: false }))
   return typeof reply === 'string' ? undefined : reply
 }

@@ -33,14 +33,12 @@ function workerThread<Question, Answer>(file: URL) {
 }
 
 /**
- * Threads that answer messages. They start when they are needed, and stop when idle or after an error. The build places
- * their file beside the server.
+ * Returns a function that has a message answered by one of several threads. They start when they are needed, and stop
+ * when idle or after an error. The build places their file beside the server.
  */
 export function workerThreads<Question, Answer>(name: string, count: number) {
   const file = new URL(/* @vite-ignore */ `./${name}.js`, import.meta.url)
   const threads = Array.from({ length: count }, () => workerThread<Question, Answer>(file))
-  return {
-    ask: (question: Question): Promise<Answer> =>
-      threads.reduce((best, other) => (other.queue.waiting < best.queue.waiting ? other : best)).ask(question),
-  }
+  return (question: Question): Promise<Answer> =>
+    threads.reduce((best, other) => (other.queue.waiting < best.queue.waiting ? other : best)).ask(question)
 }

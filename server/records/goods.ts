@@ -49,7 +49,6 @@ const texts = {
   colorSizeStyle: textOf(styles),
 }
 
-/** Whether bills or the opening stock contain a goods. It can then not be deleted, and its basic unit cannot change. */
 /** A price of the basic unit of these goods, by their ids. Reading thousands of whole records would be slow. */
 export function basicUnitPrices(ids: string[], price: UnitPrice): Map<string, number> {
   const { prices } = sql(
@@ -59,6 +58,7 @@ export function basicUnitPrices(ids: string[], price: UnitPrice): Map<string, nu
   return new Map((JSON.parse(prices) as [number, unknown][]).map(([id, figure]) => [String(id), Number(figure) || 0]))
 }
 
+/** Whether bills or the opening stock contain a goods. It can then not be deleted, and its basic unit cannot change. */
 export const isUsed = ({ id, doOrder }: StoredGoods) => doOrder === usedInBills || hasOpeningStock(id)
 
 /** The opening stock of the goods in the member's warehouses. The first row, maybe empty, is for the default one. */

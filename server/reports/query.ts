@@ -119,6 +119,19 @@ export interface ReportQuery extends Filters {
   pageSize: number
 }
 
+/** A request without filters. Those that ignore some filters of the user start from this. */
+export const noFilters: Omit<ReportQuery, 'from' | 'to'> = {
+  dueFrom: '',
+  dueTo: '',
+  search: '',
+  number: '',
+  hideReversed: true,
+  byCategory: false,
+  showZero: false,
+  pageNo: 1,
+  pageSize: 1,
+}
+
 /** Without any values there is no filter. */
 const ifAny = <T>(values: T[]) => (values.length ? values : undefined)
 

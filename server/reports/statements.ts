@@ -1,6 +1,6 @@
 import type { BillLine } from '@rules/bill/types'
 import { carriers } from '../records/carriers'
-import type { ReportQuery } from './query'
+import { noFilters, type ReportQuery } from './query'
 import { addSums, type ReportContext } from './report'
 import { select, type Scope, type SumExpressions, type Sums } from './selection'
 import type { Source } from './sources'
@@ -9,18 +9,11 @@ import type { Source } from './sources'
 
 /** The request with only the filter for the partner or for the money account, since a balance includes all bills. */
 export const filtersForBalances = (query: ReportQuery, subject: 'partner' | 'account'): ReportQuery => ({
+  ...noFilters,
   from: query.from,
   to: query.to,
   hideReversed: query.hideReversed,
   [subject]: query[subject],
-  dueFrom: '',
-  dueTo: '',
-  search: '',
-  number: '',
-  byCategory: false,
-  showZero: false,
-  pageNo: 1,
-  pageSize: 1,
 })
 
 interface Balances<Name extends string> {

@@ -1,7 +1,7 @@
 import { stockedNatures } from '@rules/goods/choices'
 import { goods, type StoredGoods } from '../records/goods'
 import { round } from '@rules/exact'
-import { intersect, type ReportQuery } from './query'
+import { intersect, noFilters, type ReportQuery } from './query'
 import { byGoods, type Grouping } from './groupings'
 import { select, withoutOpenings, type SumExpressions } from './selection'
 import { movements, stock } from './sources'
@@ -21,6 +21,7 @@ const stockFilters = (
   { goods, storehouse, workplace, pageNo, pageSize, from, to }: ReportQuery,
   only?: string[],
 ): ReportQuery => ({
+  ...noFilters,
   goods: intersect(only, goods),
   storehouse,
   workplace,
@@ -28,13 +29,6 @@ const stockFilters = (
   pageSize,
   from,
   to,
-  dueFrom: '',
-  dueTo: '',
-  search: '',
-  number: '',
-  hideReversed: true,
-  byCategory: false,
-  showZero: false,
 })
 
 /** The present stock of each goods; `only` limits it to these goods. */

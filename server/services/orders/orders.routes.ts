@@ -59,6 +59,7 @@ function catalogue(): CatalogueEntry[] {
 }
 
 function readRows(order: string, restore = (text: string, _names: string[]) => text): RecognisedRow[] {
+  // Before the goods are indexed, since after so long a time a query would move the request to another thread.
   const unitNames = units.find().map(({ unitName }) => text(unitName))
   const entries = catalogue()
   const names = entries.map(({ goodsName }) => goodsName)

@@ -65,10 +65,11 @@ function pieceOf({ text, box }: RecognitionResult): Piece {
 }
 
 async function piecesIn(image: Awaited<ReturnType<typeof pixelsOf>>): Promise<Piece[]> {
+  // Optimising code takes up to 100 MB. It is done when the code has run through this number of bytes.
+  setFlagsFromString('--wasm-tiering-budget=2000000000')
   const finding = await openModel(models.detectionPath)
-  // Code is optimised when it has run through a number of bytes, which was fixed when it was loaded. A call now counts
-  // as at most a quarter of this number. Otherwise the largest function, of which little runs each time, would be
-  // optimised after 500 pieces of text, and that takes 100 MB.
+  // The code is loaded now and keeps that number, but a call counts as at most a quarter of this one. Otherwise the
+  // largest function, of which little runs each time, would be optimised after 500 pieces of text.
   setFlagsFromString('--wasm-tiering-budget=100000')
   const options = { maxSideLength: longestSide(pixelsForFinding, image) }
   const boxes = await new DetectionService(runtime, finding, options).run(image)

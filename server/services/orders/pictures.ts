@@ -13,10 +13,10 @@ const longestTime = 45_000
 const longestQueue = 8
 
 /**
- * These keep the memory of a reading below 300 MB; without them it takes 450 MB. Only code that runs very often is
- * optimised, the program can collect its garbage, and freed memory is returned at once.
+ * These keep the memory of a reading below 300 MB; without them it takes 450 MB. The program can collect its garbage, and
+ * freed memory is returned at once.
  */
-const flags = ['--wasm-tiering-budget=2000000000', '--max-semi-space-size=1', '--expose-gc']
+const flags = ['--max-semi-space-size=1', '--expose-gc']
 const variables = { MALLOC_ARENA_MAX: '1', MALLOC_TRIM_THRESHOLD_: '65536' }
 
 const queue = createQueue()
