@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { BillPage } from './billPage'
+import { connect } from './client'
 import { test, type Phone } from './harness'
 
 const tap = ({ page }: Phone, text: string) =>
@@ -49,6 +50,25 @@ test(
     expect(await phone.page.locator('[data-page]:visible').innerText()).toContain('132.00')
   },
 )
+
+test('a saved goods and its copy are two goods', async ({ phone, server }) => {
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_add')
+  const enter = (title: string, text: string) => field(phone, title).fill(text)
+  await enter('商品名称', '搪瓷杯 红')
+  await enter('基本单位', '只')
+  await phone.press('复制并新增')
+  await phone.showsMessage('成功')
+  await phone.settles()
+  await enter('商品名称', '搪瓷杯 蓝')
+  await phone.press('保存')
+  await phone.page.locator('[data-page="pages/goods_info/goods_add"]').waitFor({ state: 'detached' })
+  const { call } = await connect(server)
+  const all = { pageSize: 1000 }
+  const { records } = await call<{ records: { goodsName: string }[] }>('GET', '/hmxGoods/hmxGoods/list', all)
+  const names = records.map(({ goodsName }) => goodsName)
+  expect(names.filter((name) => name.startsWith('搪瓷杯')).sort()).toEqual(['搪瓷杯 红', '搪瓷杯 蓝'])
+})
 
 test('the quantity in the cart can be overwritten', async ({ phone }) => {
   await phone.signIn()

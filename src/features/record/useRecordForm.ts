@@ -49,6 +49,8 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
     if (!mayChange(rights, record.value.id ? 'XiuGai' : 'XinZeng') || !definition.validate(record.value)) return
     const reply = await withLoading(send(record.value, draft))
     if (!reply.success) return showText(reply.message)
+    // What is saved next may be a copy, which is another record.
+    draft = randomKey()
     markSaved()
     announce(record.value)
     return reply
