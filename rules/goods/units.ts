@@ -1,5 +1,5 @@
 import { accMul, delcommafy, round } from '../exact'
-import { unitPrices, type GoodsUnit } from './types'
+import { unitPrices, type GoodsUnit, type UnitPrice } from './types'
 
 /** The units of measure of a goods, and the conversion of prices between them. */
 
@@ -18,6 +18,16 @@ export function derivePrices(row: GoodsUnit, base: GoodsUnit): void {
 export const priceInUnit = (price: number, from: number, to: number): number =>
   // Prices for larger units get fewer decimals, so that a price converted to a smaller unit and back stays the same.
   round(accMul(price, to) / from, to > from ? 8 : 12)
+
+/**
+ * The price of a unit in the goods record. A unit without its own price takes that of the first unit that has one,
+ * converted.
+ */
+export function priceOfUnit(units: GoodsUnit[], unit: GoodsUnit, price: UnitPrice = 'retailPrice'): number {
+  const own = delcommafy(unit[price])
+  const priced = own ? undefined : units.find((row) => delcommafy(row[price]))
+  return priced ? priceInUnit(delcommafy(priced[price]), Number(priced.scale) || 1, Number(unit.scale) || 1) : own
+}
 
 /** Whether a price has more than two decimals, as after a unit conversion. Prices derived from it then have more, too. */
 export const isFinerThanCents = (price: number): boolean => price !== round(price, 2)

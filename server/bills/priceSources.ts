@@ -2,6 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
+import { priceOfUnit } from '@rules/goods/units'
 import { stockOf } from '../ledger/stock'
 import type { StoredGoods } from '../records/goods'
 import { findLastLine } from './lastLine'
@@ -68,10 +69,13 @@ const lastDiscount = (kind: number, whose: 'own' | 'any') => (query: PriceQuery)
 
 /** A price from the goods record. Each unit can have its own. */
 function listPrice(query: PriceQuery, price: UnitPrice): Proposal {
+  const { goodsManyNorms } = query.goods
   const unit = unitOf(query)
-  const [basicPrice, unitPrice] = [query.goods.goodsManyNorms[0], unit].map((row) => Number(row[price]) || 0)
-  const proposal = perBasicUnit(basicPrice || round(unitPrice / Number(unit.scale), 8), unit)
-  return unitPrice ? { ...proposal, valAuxiliary: unitPrice } : proposal
+  return {
+    val: priceOfUnit(goodsManyNorms, goodsManyNorms[0], price),
+    unitAuxiliary: unit.unit,
+    valAuxiliary: priceOfUnit(goodsManyNorms, unit, price),
+  }
 }
 
 const presetPrices: Record<string, UnitPrice> = { 1: 'retailPrice', 2: 'presetPriceOne', 3: 'presetPriceTwo' }

@@ -1,6 +1,6 @@
 import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
-import { isFinerThanCents, priceInUnit } from '@rules/goods/units'
+import { isFinerThanCents, priceInUnit, priceOfUnit } from '@rules/goods/units'
 import { parameter } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, largestFigure, read } from '../core/input'
@@ -91,10 +91,11 @@ export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId'
 export function isProposedPrice(line: BillLine): boolean {
   const { salePrice, unitScale, unit_id } = line
   const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
+  const unit = goodsManyNorms.find(({ id }) => id === unit_id)
   const source = line.callDocumentId ? sourceLine(line) : undefined
   const proposed = [
     source ? priceInUnit(source.salePrice, source.unitScale, unitScale) : 0,
-    Number(goodsManyNorms.find(({ id }) => id === unit_id)?.retailPrice ?? 0),
+    unit ? priceOfUnit(goodsManyNorms, unit) : 0,
   ]
   const places = decimalPlaces('unit_price')
   return !salePrice || proposed.some((price) => [price, round(price, places)].includes(salePrice))

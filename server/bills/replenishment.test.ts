@@ -61,6 +61,15 @@ test.each([
   expect(await analysed(conditions)).toMatchObject([{ goodsName: '圆钉', ...figures }])
 })
 
+test('goods that were never bought are suggested at the purchase price that any of their units has', async () => {
+  const goodsManyNorms = [
+    { id: '1', unit: '只', scale: 1 },
+    { id: '2', unit: '箱', scale: 24, presetBidPrice: 60 },
+  ]
+  shop.addGoods('插座', { hmxGoodsTypeId: goodType, goodsManyNorms })
+  expect(await analysed({ replenishmentType: 3 })).toMatchObject([{ goodsName: '插座', purchasePrice: 2.5 }])
+})
+
 test.each([{ replenishmentType: 3 }, { companyId: '3' }, { storehouseId: '1' }])(
   'no suggestion for %o',
   async (conditions) => {

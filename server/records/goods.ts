@@ -3,7 +3,8 @@ import { accMul, hiddenFigure } from '@rules/exact'
 import { costMethod, natures, seasons, stockedNatures, styles, usedInBills } from '@rules/goods/choices'
 import { defaultSwitches } from '@rules/goods/record'
 import { newOpeningStock, newTotalWarning } from '@rules/goods/stock'
-import { unitPrices, type Goods, type OpeningStock, type UnitPrice } from '@rules/goods/types'
+import { unitPrices, type Goods, type GoodsUnit, type OpeningStock, type UnitPrice } from '@rules/goods/types'
+import { priceOfUnit } from '@rules/goods/units'
 import { currentBook, seesCosts, type Member } from '../access/books'
 import { collection } from '../core/collection'
 import { sql } from '../core/database'
@@ -51,11 +52,14 @@ const texts = {
 
 /** A price of the basic unit of these goods, by their ids. Reading thousands of whole records would be slow. */
 export function basicUnitPrices(ids: string[], price: UnitPrice): Map<string, number> {
-  const { prices } = sql(
-    `SELECT json_group_array(json_array(id, doc ->> '$.goodsManyNorms[0].${price}')) AS prices
+  const { rows } = sql(
+    `SELECT json_group_array(json_array(id, doc -> '$.goodsManyNorms')) AS rows
      FROM goods WHERE id IN (SELECT value FROM json_each(?))`,
-  ).get(JSON.stringify(ids)) as { prices: string }
-  return new Map((JSON.parse(prices) as [number, unknown][]).map(([id, figure]) => [String(id), Number(figure) || 0]))
+  ).get(JSON.stringify(ids)) as { rows: string }
+  const goodsWithUnits = JSON.parse(rows) as [number, GoodsUnit[]][]
+  return new Map(
+    goodsWithUnits.map(([id, [basic, ...others]]) => [String(id), priceOfUnit([basic, ...others], basic, price)]),
+  )
 }
 
 /** Whether bills or the opening stock contain a goods. It can then not be deleted, and its basic unit cannot change. */

@@ -1,5 +1,6 @@
 import { goodsState, inUse, warehouseState } from '@rules/states'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
+import { priceOfUnit } from '@rules/goods/units'
 import { pageOf, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { basicUnitPrices, goods, type StoredGoods } from '../records/goods'
@@ -47,7 +48,7 @@ function goodsOnlyFields(id: string, opNumber: number) {
     id,
     goodsImg: record.goodsImg,
     retailPrice: record.goodsManyNorms[0].retailPrice,
-    referencePrice: Number(record.goodsManyNorms[0].presetPriceOne) || 0,
+    referencePrice: priceOfUnit(record.goodsManyNorms, record.goodsManyNorms[0], 'presetPriceOne'),
     auxiliaryUnitNum: inAllUnits(record, opNumber),
   }
 }

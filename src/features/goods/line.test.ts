@@ -1,7 +1,7 @@
 import { typedQuantity } from '@/common/utils/numbers'
 import { setSysConfig } from '@/common/utils/session'
 import { beforeEach, expect, test } from 'vitest'
-import { changeUnit, enterPrice, newLine, priceLine, takeTracked } from './pickedLine'
+import { changeUnit, countLine, enterPrice, newLine, priceLine, takeTracked } from './pickedLine'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
 
 const keepPlaces = (places: string) =>
@@ -82,6 +82,18 @@ test('a new line has the default unit of the goods and its price, until another 
   expect(changeUnit(line, piece)).toMatchObject({ ...inPieces, salePrice: 10, allPrice: 20 })
   expect(newLine({ ...goods, defaultUnit: '套' }, lineFields)).toMatchObject({ ...inPieces, salePrice: 10 })
 })
+
+test.each([
+  [{ ...piece, retailPrice: undefined }, box, piece, 110 / 12, 110],
+  [piece, { ...box, retailPrice: 0 }, box, 120, 240],
+])(
+  'a new line in a unit without its own price converts that of the other unit',
+  (basic, other, { unit }, price, due) => {
+    const line = newLine({ ...goods, goodsManyNorms: [basic, other], defaultUnit: unit }, lineFields)
+    expect(line.salePrice).toBeCloseTo(price, 9)
+    expect({ ...line, ...countLine(line, unit === '个' ? 12 : 2) }.allPrice).toBe(due)
+  },
+)
 
 test.each([
   [

@@ -2,7 +2,7 @@ import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { accAdd, accMul, delcommafy, formatPrice, formatUnitPrice, typedNumber } from '@/common/utils/numbers'
 import { getTracingPrice, type Tracked } from '@/common/utils/priceTracking'
 import { round } from '@rules/exact'
-import { newBaseUnit, isFinerThanCents } from '@rules/goods/units'
+import { newBaseUnit, isFinerThanCents, priceOfUnit } from '@rules/goods/units'
 import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 
 /** The prices, quantities and units of a goods line. Each function returns the changed fields. */
@@ -90,13 +90,17 @@ function unitsOf({ goodsManyNorms, baseUnit_dictText = '', retailPrice, specs, b
     : [{ ...newBaseUnit(), unit: baseUnit_dictText, retailPrice, specs, barCode }]
 }
 
+/** The retail price with which a new line starts. Only a price that was converted from another unit is not rounded. */
+export const startingPrice = (units: GoodsUnit[], unit: GoodsUnit) =>
+  asUnitPrice(unit.retailPrice) || priceOfUnit(units, unit)
+
 /** Creates a line for a goods, in the default unit unless another is passed. */
 export function newLine(
   goods: Goods,
   fields: Pick<GoodsLine, 'selectNumber' | 'hmxStorehouseId' | 'specialColorSize'>,
   unit = unitsOf(goods).find((row) => row.unit === goods.defaultUnit) ?? unitsOf(goods)[0],
 ): GoodsLine {
-  const terms = { salePrice: asUnitPrice(unit.retailPrice), discountRate: 100, taxRate: 0 }
+  const terms = { salePrice: startingPrice(unitsOf(goods), unit), discountRate: 100, taxRate: 0 }
   const [stock] = goods.goodsInventoryVos ?? []
   return {
     ...goods,

@@ -1,4 +1,4 @@
-import { asPrice, asUnitPrice } from '@/features/goods/pickedLine'
+import { asPrice, asUnitPrice, startingPrice } from '@/features/goods/pickedLine'
 import type { GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 import { getAttributeOrderInfoRequest, type ColorSizeRow, getBasicUnitId } from '@rules/goods/goodsLine'
 import { accAdd, accAddMoreParam, accMul, delcommafy, formatFour, formatNumber } from '@/common/utils/numbers'
@@ -6,7 +6,7 @@ import { getUserInfoName } from '@/common/utils/session'
 import { getTodayDate, formatHMS } from '@/common/utils/dateFormatter'
 import { hiddenFigure, round } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
-import { priceInUnit } from '@rules/goods/units'
+import { priceInUnit, priceOfUnit } from '@rules/goods/units'
 
 /** The opening stock bill (期初库存单): the stock of one warehouse when the account book is opened. */
 
@@ -108,11 +108,10 @@ export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
 export const setRemark = (line: OpeningLine, remark: string) => void (line.remark = remark)
 
 /** The proposed cost of picked goods: the price typed in the picker, else the preset purchase or the retail price. */
-function proposedCost({ salePrice, unit_id, unitScale, goodsManyNorms }: GoodsLine): number {
+function proposedCost({ salePrice, unit_id, goodsManyNorms }: GoodsLine): number {
   const unit = goodsManyNorms.find(({ id }) => id === unit_id)
-  if (salePrice !== asUnitPrice(unit?.retailPrice)) return salePrice
-  const basic = delcommafy(goodsManyNorms.find(({ scale }) => Number(scale) === 1)?.presetBidPrice)
-  return delcommafy(unit?.presetBidPrice) || priceInUnit(basic, 1, Number(unitScale) || 1) || salePrice
+  if (!unit || salePrice !== startingPrice(goodsManyNorms, unit)) return salePrice
+  return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice') || salePrice
 }
 
 /** Creates a line from picked or scanned goods. */

@@ -4,7 +4,6 @@ import { takeTrackedTerms, type GoodsPickerParams } from '@/features/goods/picki
 import { accAddMoreParam, typedNumber } from '@/common/utils/numbers'
 import { inGoodsUnit } from './orderedUnit'
 import type { Goods, GoodsLine } from '@rules/goods/types'
-import { priceInUnit } from '@rules/goods/units'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 
 /** Turns the recognised rows of an order into lines of a bill, once the server has found matching goods for them. */
@@ -67,8 +66,7 @@ export function lineOf(entry: MatchEntry, { sid: hmxStorehouseId = '', dr }: Ent
   const unit = goods.goodsManyNorms?.find((row) => row.unit === String(entry.unit ?? '').trim())
   const specialColorSize = hasColorSize(goods)
   const line = newLine(goods, { selectNumber, hmxStorehouseId, specialColorSize }, unit)
-  const listPrice = () => line.salePrice || priceInUnit(typedNumber(goods.retailPrice), 1, Number(line.unitScale) || 1)
-  const salePrice = entry.price ? typedNumber(entry.price) : listPrice()
+  const salePrice = entry.price ? typedNumber(entry.price) : line.salePrice
   const discountRate = typedNumber(dr) || 100
   return { ...line, ...countLine({ ...line, salePrice, discountRate }, selectNumber), goodsRemark }
 }

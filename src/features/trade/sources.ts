@@ -10,6 +10,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, TradeBill } from '@rules/bill/types'
 import { accAddMoreParam, accMul } from '@rules/exact'
+import { priceOfUnit } from '@rules/goods/units'
 import type { CallInSource, TradeDefinition } from './definition'
 import { readTrade } from './wire'
 import { tradeFormats } from './formats'
@@ -69,7 +70,7 @@ export const transfers: CallInSource = {
 /** Replaces the purchase price by the retail price, for users who may not see costs. */
 function takeRetailPrice(line: BillLine) {
   const unit = line.goodsManyNorms.find(({ id }) => id === line.unit_id)
-  changeLine(line, { salePrice: figure(unit?.retailPrice), discountRate: 100 })
+  changeLine(line, { salePrice: unit ? priceOfUnit(line.goodsManyNorms, unit) : 0, discountRate: 100 })
 }
 
 type Contents = ReturnType<CallInSource['contents']>
