@@ -63,6 +63,34 @@ test('a bill stays in its account book when another tab switches to a different 
   await phone.button(ownBook).waitFor()
   await other.reload()
   await other.locator('.book', { hasText: otherBook }).waitFor()
+
+  // The reloaded tab stays in its book, too, and what belongs to the device is known in both.
+  const width = (page: Page) => page.evaluate(() => tabStorage!.get('paperWidth'))
+  await other.evaluate(() => tabStorage!.set('paperWidth', '80'))
+  await expect.poll(() => width(phone.page)).toBe('80')
+  await phone.page.reload()
+  await phone.button(ownBook).waitFor()
+  expect(await width(phone.page)).toBe('80')
+  await phone.settles()
+  await phone.button(ownBook).waitFor()
+})
+
+test('a reloaded tab keeps its user after another one has signed in elsewhere', async ({ phone }) => {
+  await phone.signIn()
+  await phone.settles()
+  const other = await phone.page.context().newPage()
+  await other.goto(phone.page.url())
+  await other.locator('[data-page="pages/home/home"]').waitFor()
+  await phone.open('pages/login/login')
+  await phone.enter('13800000001', samplePassword)
+  await phone.shows('pages/home/home')
+
+  const user = (page: Page) => page.evaluate(() => tabStorage!.get('username'))
+  for (const page of [other, phone.page]) {
+    await page.reload()
+    await page.locator('[data-page="pages/home/home"]').waitFor()
+  }
+  expect([await user(other), await user(phone.page)]).toEqual([owner, '13800000001'])
 })
 
 async function exportIn(page: Page): Promise<string> {

@@ -1,4 +1,4 @@
-/** Provides `localStorage` and the list of pages, for tests that run without a browser. */
+/** Provides the browser's storage and the list of pages, for tests that run without a browser. */
 import { pages } from '@/pages'
 import { registerPages } from '@/platform/stack'
 import { beforeEach } from 'vitest'
@@ -14,17 +14,14 @@ class MemoryStorage {
   removeItem(key: string) {
     delete this[key]
   }
-
-  clear() {
-    Object.keys(this).forEach((key) => this.removeItem(key))
-  }
 }
 
 registerPages(pages)
 globalThis.localStorage = new MemoryStorage() as unknown as Storage
+globalThis.sessionStorage = new MemoryStorage() as unknown as Storage
 
 beforeEach(async () => {
-  // Imported only here, because this module reads `localStorage` when it is loaded.
+  // Imported only here, because this module reads the storage when it is loaded.
   const { storage } = await import('@/platform/storage')
   storage.keys().forEach(storage.remove)
 })
