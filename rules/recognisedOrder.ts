@@ -3,6 +3,7 @@ export interface RecognisedRow {
   goodsName: string
   quantity: number | string
   unit: string
+  /** Per unit of the quantity, or with another unit, as in 22.5/盒. */
   price: number | string
   remark: string
 }

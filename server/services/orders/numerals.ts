@@ -40,6 +40,9 @@ export function withLengthsWritten(text: string, unit: string): string {
   return text.replace(length, (_, metres, tenths) => `${valueOf(metres)}.${valueOf(tenths)}米`)
 }
 
+/** A price as a row has it: 22.5/盒, or only the figure if the order names no unit. */
+export const pricePer = (price: number, unit?: string): number | string => (unit ? `${price}/${unit}` : price)
+
 /** The value in yuan of a price such as 3.5, 3块5, 三块五毛 or 8毛. */
 export function moneyOf(text: string): number {
   const [first, tenths = 0] = text.match(new RegExp(figure, 'g'))!.map(valueOf)

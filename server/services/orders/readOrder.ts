@@ -91,6 +91,12 @@ function withUnitsJoined(text: string, unit: string): string {
   return text.replace(after, '$1$2').replace(before, '$2$1')
 }
 
+/** Leaves the unit of a price out if it is that of the quantity: 45 for 3箱 at 45/箱, but 22.5/盒 for 500个. */
+function withPlainPrice(row: RecognisedRow): RecognisedRow {
+  const [price, unit] = String(row.price).split('/')
+  return unit && unit === row.unit ? { ...row, price: Number(price) } : row
+}
+
 /** Reads the rows of an order, which may be a chat, a list, a table or a spoken sentence. */
 export function readOrder(text: string, { names, units, matchOf = matcherByName(names) }: Vocabulary): RecognisedRow[] {
   const unit = unitPattern(units)
@@ -120,5 +126,5 @@ export function readOrder(text: string, { names, units, matchOf = matcherByName(
     if (!row && !headings) textLines.push(columns ? line.replace(/^\s*\d+\s/, '') : line)
   }
   readTextLines()
-  return rows
+  return rows.map(withPlainPrice)
 }

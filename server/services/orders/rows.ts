@@ -1,5 +1,6 @@
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { placeholder } from './nameMasking'
+import { pricePer } from './numerals'
 import { spanFinder, type NameLookup, type Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
 import { withoutFiller, isChatter, isQuestion } from './fillerWords'
@@ -73,7 +74,7 @@ export function rowReader(names: NameLookup) {
     }
 
     function apply(aside: Token) {
-      if (aside.kind === 'price') current.forEach((row) => (row.price ||= aside.value))
+      if (aside.kind === 'price') current.forEach((row) => (row.price ||= pricePer(aside.value, aside.unit)))
       else if (aside.kind === 'note') current.forEach((row) => addRemark(row, unmask(aside.text)))
       else if (aside.text) describe(unmask(aside.text))
     }

@@ -1,5 +1,5 @@
 import type { RecognisedRow } from '@rules/recognisedOrder'
-import { valueOf } from './numerals'
+import { pricePer, valueOf } from './numerals'
 
 /** Reads orders that are tables with a row of headings. */
 
@@ -35,12 +35,13 @@ export function tableRow(cells: string[], columns: Column[]): RecognisedRow | un
       .trim()
   const [, count, unit] = /^(\d+(?:\.\d+)?)\s*(\p{L}{0,2})$/u.exec(textUnder('quantity').replaceAll(',', '')) ?? []
   if (!count || !textUnder('name') || cells.length > columns.length) return undefined
-  const price = /\d+(?:\.\d+)?/.exec(textUnder('price').replaceAll(',', ''))
+  const [, price, pricedUnit] =
+    /(\d+(?:\.\d+)?)[^\d/]*(?:[/每]\s*(\p{L}+))?/u.exec(textUnder('price').replaceAll(',', '')) ?? []
   return {
     goodsName: textUnder('name', 'size'),
     quantity: valueOf(count),
     unit: textUnder('unit') || unit,
-    price: price ? valueOf(price[0]) : '',
+    price: price ? pricePer(valueOf(price), pricedUnit) : '',
     remark: textUnder('remark'),
   }
 }

@@ -28,6 +28,8 @@ export interface Figure extends TokenBase {
 export interface Price extends TokenBase {
   kind: 'price'
   value: number
+  /** The unit that costs so much, if the order names it. */
+  unit?: string
 }
 export interface Gap extends TokenBase {
   kind: 'gap'
@@ -70,10 +72,10 @@ export function unitPattern(ownUnits: string[]): string {
 function patterns(unit: string) {
   const smallChange = String.raw`(?:\d{1,2}|[一二三四五六七八九])(?![\d.]|${unit})[毛角]?`
   const yuan = String.raw`${figure}\s*(?:块钱|[元块](?:${smallChange})?|毛钱?)`
-  const perUnit = String.raw`(?:\s*[/每]\s*${unit}|一${unit})`
+  const perUnit = String.raw`(?:\s*[/每]\s*|一)`
   const afterPriceWord = String.raw`(?:单价|价格|价钱|[@¥]|按)\s*(?:[:是为]|就?按)?\s*¥?`
-  const perUnitBefore = String.raw`(?:每|(?<=(?:^|${unit})\s*)一)${unit}\s*`
-  const withCurrency = String.raw`(?=${figure}\s*(?:元(?!\p{Script=Han}*(?:奶|豆|猪))|毛(?![巾毯线衣刷豆肚])|块(?:钱|${smallChange}|${perUnit})))`
+  const perUnitBefore = String.raw`(?:每|(?<=(?:^|${unit})\s*)一)(?<unitBeforePrice>${unit})\s*`
+  const withCurrency = String.raw`(?=${figure}\s*(?:元(?!\p{Script=Han}*(?:奶|豆|猪))|毛(?![巾毯线衣刷豆肚])|块(?:钱|${smallChange}|${perUnit}${unit})))`
   // In 6×100 and M8 the numbers are sizes, but a number after 20mm is not.
   const notInSize = String.raw`(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz])`
   // In 单控20 双控15, 双 is not the unit of 20 but the beginning of the next name.
@@ -86,9 +88,11 @@ function patterns(unit: string) {
     cancel: String.raw`(?<cancel>${cancelled}(?=[\s,;。!~]|$))`,
     change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是|说错了?|写错了?|打错了?|搞错了?|错了|更正|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|改(?=${figure})|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
     // After a quantity, 46一只 is the price of one.
-    priceOfOne: String.raw`(?<=${unit}[\s,]+)(?<priceOfOne>${writtenFigure})一${unit}`,
-    rate: String.raw`(?:每${unit}\s*:?\s*|(?=${writtenFigure}\s*/\s*${unit}))(?<rate>${writtenFigure})(?![\d.])(?:\s*/\s*${unit}|(?!\s*(?:${unit}|[元块毛])))`,
-    price: `(?:(?:${afterPriceWord}|${perUnitBefore}(?=${yuan}))(?<afterPriceWord>${yuan}|${figure})|${withCurrency}(?<money>${yuan}))${perUnit}?算?`,
+    priceOfOne: String.raw`(?<=${unit}[\s,]+)(?<priceOfOne>${writtenFigure})一(?<pricedOne>${unit})`,
+    // Likewise 一桶160, if nothing follows.
+    oneForPrice: String.raw`(?<=${unit}[\s,]+)一(?<boughtOne>${unit})\s*(?<onesPrice>${writtenFigure})(?=[\s,;。]|$)`,
+    rate: String.raw`(?:每(?<unitBeforeRate>${unit})\s*:?\s*|(?=${writtenFigure}\s*/\s*${unit}))(?<rate>${writtenFigure})(?![\d.])(?:\s*/\s*(?<unitAfterRate>${unit})|(?!\s*(?:${unit}|[元块毛])))`,
+    price: `(?:(?:${afterPriceWord}|${perUnitBefore}(?=${yuan}))(?<afterPriceWord>${yuan}|${figure})|${withCurrency}(?<money>${yuan}))(?:${perUnit}(?<unitAfterPrice>${unit}))?算?`,
     respectively: '(?<respectively>分别(?:各?[要来拿是为])?)',
     each: String.raw`(?<each>(?:的|都)?\s*(?:各(?:自|种|样|色)?(?=[要来拿发订]|\s*${figure}|\s*$)|(?:每[样种款个]各?|一样)(?=[要来拿]?\s*${figure})|都(?=[要来拿]\s*${figure}))(?:要|来|拿|发|订)?)`,
     // 5x可乐 means the same as 可乐x5.
@@ -121,8 +125,12 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
     factorUnit = '',
     bare = factor ?? groups.times ?? groups.spokenAlone,
   } = groups
-  const price = groups.rate ?? groups.priceOfOne ?? afterPriceWord ?? money
-  if (price) return { kind: 'price', text, value: moneyOf(price) }
+  const price = groups.rate ?? groups.priceOfOne ?? groups.onesPrice ?? afterPriceWord ?? money
+  if (price) {
+    const unitAfter = groups.unitAfterPrice ?? groups.unitAfterRate ?? groups.pricedOne
+    const pricedUnit = unitAfter ?? groups.unitBeforePrice ?? groups.unitBeforeRate ?? groups.boughtOne
+    return { kind: 'price', text, value: moneyOf(price), unit: pricedUnit }
+  }
   if (bare) return { kind: 'figure', text, value: valueOf(bare), unit: factorUnit, certainty: certainty.bare }
   if (count && unit) {
     const measure = ownUnits.includes(unit) || weights.includes(unit) ? 'measured' : 'unsoldMeasure'

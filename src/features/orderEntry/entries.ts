@@ -35,13 +35,20 @@ export interface ChangeRequest extends Pick<MatchEntry, 'activeIdx' | 'list'> {
   index: number
 }
 
-/** Only keeps goods that can be counted in the same unit, because users notice a wrong quantity late. */
+/**
+ * Converts the row to the unit of its best match. If that is impossible, the user has to select the goods by hand. Of
+ * the other goods, only those that are counted in the same unit are offered.
+ */
 export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
   const { goodsRemark } = row
-  const [{ quantity, unit, price } = row] = (match.list ?? []).flatMap((goods) => inGoodsUnit(goods, row) ?? [])
-  const ordered = { selectNumber: quantity, ...(price && { retailPrice: price }) }
-  const countable = (match.list ?? []).filter((goods) => inGoodsUnit(goods, row)?.unit === unit)
-  const list = countable.map((goods) => ({ ...goods, ...ordered }))
+  const candidates = (match.list ?? []).map((goods) => ({ goods, ordered: inGoodsUnit(goods, row) }))
+  const best = candidates.at(0)?.ordered
+  const { quantity, unit, price } = best ?? row
+  const list = candidates.flatMap(({ goods, ordered }) =>
+    best && ordered?.unit === unit && ordered.quantity === quantity
+      ? { ...goods, selectNumber: quantity, ...(ordered.price && { retailPrice: ordered.price }) }
+      : [],
+  )
   return {
     ...match,
     list,
@@ -66,18 +73,16 @@ export function lineOf(entry: MatchEntry, { sid: hmxStorehouseId = '', dr }: Ent
   const unit = goods.goodsManyNorms?.find((row) => row.unit === String(entry.unit ?? '').trim())
   const specialColorSize = hasColorSize(goods)
   const line = newLine(goods, { selectNumber, hmxStorehouseId, specialColorSize }, unit)
-  const salePrice = entry.price ? typedNumber(entry.price) : line.salePrice
+  const salePrice = entry.price ? typedNumber(goods.retailPrice) : line.salePrice
   const discountRate = typedNumber(dr) || 100
   return { ...line, ...countLine({ ...line, salePrice, discountRate }, selectNumber), goodsRemark }
 }
 
-/** The same line with price tracking: without a price in the order, the partner's last price applies. */
+/** The same line with price tracking: without a price in the order, the partner's last price and discount apply. */
 export async function trackedLine(entry: MatchEntry, context: EntryContext): Promise<GoodsLine | undefined> {
   const line = lineOf(entry, context)
-  if (!line || entry.manualSelection) return line
-  const { salePrice, selectNumber } = line
-  await takeTrackedTerms(line, context, true)
-  return entry.price ? { ...line, ...countLine({ ...line, salePrice }, selectNumber) } : line
+  if (line && !entry.price && !entry.manualSelection) await takeTrackedTerms(line, context, true)
+  return line
 }
 
 export const totalQuantity = (entries: MatchEntry[]) =>

@@ -45,20 +45,81 @@ test('a box without its own price costs as much as its pieces, at the discount r
   expect(line).toMatchObject({ unit: '箱', salePrice: 480, discountRate: 90, allPrice: 864 })
 })
 
-test('without a price in the order, the last price of the supplier applies', async () => {
-  setSysConfig([{ code: 'enable_price_tracking', value: '1' }])
+test('without a price in the order, the last price and discount of the supplier apply', async () => {
+  setSysConfig([
+    { code: 'enable_price_tracking', value: '1' },
+    { code: 'enable_discount_tracking', value: '1' },
+  ])
   const request = vi.fn(async (_url: string, _request: RequestInit) =>
-    Response.json({ success: true, code: 200, message: '', result: { 2: { val: 300 } } }),
+    Response.json({ success: true, code: 200, message: '', result: { 2: { val: 300 }, 4: { val: 80 } } }),
   )
   vi.stubGlobal('fetch', request)
   const context = { bid: 'purchase', cid: 'c1', sid: 'w1', dr: '90' } as const
-  expect(await trackedLine(entry({ unit: '箱' }), context)).toMatchObject({ salePrice: 300, allPrice: 540 })
+  expect(await trackedLine(entry({ unit: '箱' }), context)).toMatchObject({ salePrice: 300, allPrice: 480 })
   expect(request.mock.lastCall![1].body).toContain('"unit":"箱","unitRate":24')
   expect(await trackedLine(entry({ unit: '箱', price: 310 }), context)).toMatchObject({ salePrice: 310, allPrice: 558 })
 })
 
-test('if no goods has the ordered pack, the user has to select the goods by hand', () =>
-  expect(entry({ unit: '盒' })).toMatchObject({ list: [], manualSelection: true, quantity: 2, unit: '盒' }))
+const goodsIn = (units: string, more = {}) =>
+  ({
+    ...hammer,
+    defaultUnit: undefined,
+    ...more,
+    goodsManyNorms: units.split('/').map((text) => {
+      const [, unit, scale = 1] = /(\D+)(\d+)?/.exec(text)!
+      return { id: unit, unit, scale: Number(scale), retailPrice: 10 * Number(scale) }
+    }),
+  }) as Goods
+
+/** Ordered quantity, unit and price of goods in the given units, and the line that they become. */
+test.each([
+  [3, '斤', '', '公斤', '1.5公斤 15'],
+  [2, 'kg', '', '斤', '4斤 40'],
+  [500, '克', 60, '公斤', '0.5公斤 30000'],
+  [500, '克', '60/公斤', '公斤', '0.5公斤 30'],
+  [50, '斤', 1.8, '公斤/袋25', '25公斤 90'],
+  [2, '袋', '2.5/斤', '公斤/袋25', '2袋 250'],
+  [2000, '毫升', '', '升', '2升 20'],
+  [500, '个', '22.5/盒', '个/盒500', '500个 22.5'],
+  [3, '箱', '5元/瓶', '瓶/箱12', '3箱 180'],
+  [3, '打', '5.5/条', '条', '36条 198'],
+  [2, '副', '', '双', '2双 20'],
+  [5, '个', '', '卷/箱300', '5卷 50'],
+  [10, '', '5/瓶', '瓶/箱12', '10瓶 50'],
+])('%s%s at %j of goods in %s become %s', (quantity, unit, price, units, expected) => {
+  const { selectNumber, unit: counted, allPrice } = lineOf(entry({ quantity, unit, price }, [goodsIn(units)]))!
+  expect(`${selectNumber}${counted} ${allPrice}`).toBe(expected)
+})
+
+test.each([
+  [5, '瓶', '', '箱'],
+  [5, '箱', '', '盒'],
+  [500, '个', '', '盒'],
+  [10, '只', '', '双'],
+  [6, '件', '', '罐/箱24'],
+  [3, '斤', '', '袋'],
+  [1, '打', '', '盒'],
+  [3, '箱', '5/瓶', '箱'],
+  [10, '', '45/箱', '瓶/箱12'],
+])('%s%s at %j of goods in %s is left to the user', (quantity, unit, price, units) =>
+  expect(entry({ quantity, unit, price }, [goodsIn(units)])).toMatchObject({
+    list: [],
+    manualSelection: true,
+    quantity,
+    unit,
+  }),
+)
+
+test('if the best match lacks the ordered unit, no similar goods takes its place', () => {
+  const [red, blue] = [goodsIn('顶', { id: 'red' }), goodsIn('顶/箱30', { id: 'blue' })]
+  expect(entry({ unit: '箱' }, [red, blue]).list).toEqual([])
+  expect(entry({ unit: '个' }, [red, blue]).list.map(({ id }) => id)).toEqual(['red', 'blue'])
+})
+
+test('a price for another unit is converted for each goods that the user may choose', () => {
+  const matched = entry({ unit: '箱', price: '5/瓶' }, [goodsIn('瓶/箱12'), goodsIn('瓶/箱24')])
+  expect([0, 1].map((activeIdx) => lineOf({ ...matched, activeIdx })!.salePrice)).toEqual([60, 120])
+})
 
 test('a row without a match has no line and no quantity until the user selects goods', () => {
   const failed = entry({ quantity: 5 }, [])
