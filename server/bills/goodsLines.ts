@@ -188,6 +188,7 @@ export const goodsLineColumns = (line: GoodsLine): LineColumns => ({
   side: line.side,
   goods: line.goodsId,
   storehouse: line.hmxStorehouseId,
+  unit: line.unit_id,
   number: accMul(line.number, line.unitScale),
   source: line.callDocumentId,
 })

@@ -8,6 +8,8 @@ interface LineSearch {
   /** Skip lines with a price of 0. */
   priced?: boolean
   partner?: string
+  /** The id of the unit of the line. */
+  unit?: string
   from?: string
   to?: string
 }
@@ -24,11 +26,19 @@ interface LastLine {
 
 const columns = 'CAST(id AS TEXT) AS id, CAST(bill AS TEXT) AS bill, partner, number, amount - tax AS net'
 const conditions = `kind = :kind AND date BETWEEN :from AND :to AND :partner IN ('', partner)
-  AND status = ${billStatus.audited} AND NOT gift AND number > 0 AND list >= :priced`
+  AND :unit IN ('', unit) AND status = ${billStatus.audited} AND NOT gift AND number > 0 AND list >= :priced`
 
-const valuesOf = ({ kind, priced = false, partner = '', from = '', to = '' }: Omit<LineSearch, 'goods'>) => ({
+const valuesOf = ({
+  kind,
+  priced = false,
+  partner = '',
+  unit = '',
+  from = '',
+  to = '',
+}: Omit<LineSearch, 'goods'>) => ({
   kind,
   partner,
+  unit,
   from,
   to: to || '9999',
   priced: Number(priced),

@@ -58,6 +58,17 @@ test.each([
   },
 )
 
+test('a unit is proposed at its own last price, even if pieces were bought since at another', async () => {
+  trade(2, 'supplier', line(nails, 1, 190, { unitScale: 12 }))
+  trade(2, 'supplier', line(nails, 10, 25))
+  const proposed = await Promise.all(['', '个', '盒'].map((unit) => proposals('supplier', unit)))
+  expect(proposed.map(({ 2: { unitAuxiliary, valAuxiliary } }) => [unitAuxiliary, valAuxiliary])).toEqual([
+    ['个', 25],
+    ['个', 25],
+    ['盒', 190],
+  ])
+})
+
 test('the sources are tried in the saved order, without those that are switched off', async () => {
   const read = async () => (await shop.ask(`GET ${path}/queryById`, { configType: 1 })).hmxPriorityConfigList
   const [lastOfPartner, preset, lastOfAnybody, retail] = await read()

@@ -47,19 +47,25 @@ const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Proposal => ({
   valAuxiliary: round(accMul(val, scale), 4),
 })
 
-/** The last line with this goods and a price: with the partner of the query, or with any partner. */
-function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'own' | 'any') {
+/** The last line with this goods and a price, in one unit or in any: with the partner of the query, or with anybody. */
+function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'own' | 'any', unit?: string) {
   if (whose === 'own' && !partner) return undefined
-  const last = findLastLine({ goods: goods.id, kind, priced: true, partner: whose === 'own' ? partner!.id : '' })
+  const last = findLastLine({ goods: goods.id, kind, priced: true, unit, partner: whose === 'own' ? partner!.id : '' })
   return last && bills.line<BillLine>(last.bill, last.id)
 }
 
-/** The price of the last line with this goods. A new line that has no unit yet also takes over its unit. */
+/**
+ * The price of the last line with this goods. A new line that has no unit yet also takes over its unit. In any other
+ * unit, the goods cost what they last cost in that unit, as a box may be cheaper than its pieces.
+ */
 const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
   const line = lastPricedLine(query, kind, whose)
   if (!line) return undefined
   const former = query.goods.goodsManyNorms.find(({ id }) => id === line.unit_id)
-  return perBasicUnit(round(line.salePrice / line.unitScale, 8), unitOf({ ...query, unit: query.unit ?? former }))
+  const unit = unitOf({ ...query, unit: query.unit ?? former })
+  const proposal = perBasicUnit(round(line.salePrice / line.unitScale, 8), unit)
+  const inSameUnit = line.unit_id === unit.id ? line : lastPricedLine(query, kind, whose, unit.id)
+  return inSameUnit?.unitScale === Number(unit.scale) ? { ...proposal, valAuxiliary: inSameUnit.salePrice } : proposal
 }
 
 const lastDiscount = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {

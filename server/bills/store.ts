@@ -39,6 +39,7 @@ defineSchema(`
     side TEXT NOT NULL, goods TEXT NOT NULL, storehouse TEXT NOT NULL, subject TEXT NOT NULL,
     number INTEGER NOT NULL, list INTEGER NOT NULL, tax INTEGER NOT NULL, amount INTEGER NOT NULL,
     gift INTEGER NOT NULL, source INTEGER NOT NULL, executed INTEGER NOT NULL DEFAULT 0,
+    unit TEXT NOT NULL DEFAULT '',
     PRIMARY KEY (kind, date, bill, id)
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS line_id ON line (id);
@@ -60,6 +61,8 @@ export interface LineColumns {
   side?: Side
   goods?: string
   storehouse?: string
+  /** The id of the unit in which the goods are counted on the line. */
+  unit?: string
   /** The id of the expense name or the account, on a line without goods. */
   subject?: string
   number?: number
@@ -136,12 +139,12 @@ function insertLines(
 ): void {
   const head = { kind, date, bill, status, execution, partner: columns.partner ?? '', handler }
   for (const line of columns.lines) {
-    const { id, side = 'none', goods = '', storehouse = '', subject = '', gift, source } = line
+    const { id, side = 'none', goods = '', storehouse = '', unit = '', subject = '', gift, source } = line
     const [number, list, tax, amount] = [line.number, line.list, line.tax, line.amount].map((figure) =>
       toUnits(figure ?? 0),
     )
     const references = { gift: gift ? 1 : 0, source: Number(source) || 0 }
-    insert('line', { ...head, id, side, goods, storehouse, subject, number, list, tax, amount, ...references })
+    insert('line', { ...head, id, side, goods, storehouse, unit, subject, number, list, tax, amount, ...references })
   }
 }
 

@@ -14,6 +14,13 @@ export const upgrades: Record<Scope, string[]> = {
   book: [
     // Stock movements have other indexes now. They are created when the database is opened.
     'DROP INDEX movement_order; DROP INDEX IF EXISTS movement_posting',
+    // Lines have a column for their unit, by which the last price of a unit is found.
+    `ALTER TABLE line ADD COLUMN unit TEXT NOT NULL DEFAULT '';
+     CREATE TEMP TABLE line_unit (id INTEGER PRIMARY KEY, unit TEXT NOT NULL);
+     INSERT INTO line_unit SELECT one.value ->> 'id', one.value ->> 'unit_id' FROM bill_lines, json_each(doc) AS one
+       WHERE one.value ->> 'unit_id' IS NOT NULL;
+     UPDATE line SET unit = line_unit.unit FROM line_unit WHERE line_unit.id = line.id;
+     DROP TABLE line_unit`,
   ],
 }
 
