@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { Refusal } from '../core/api'
+import { elapsed } from '../core/time'
 import { drawDigits } from './captchaPicture'
 
 /** Captchas: pictures with four digits, stored under a key that the page chooses. */
@@ -17,7 +18,7 @@ const lifetime = 10 * 60_000
 
 export function drawCaptcha(key: string): Promise<string> {
   const digits = String(randomInt(10_000)).padStart(4, '0')
-  captchas.set(key, { digits, expires: Date.now() + lifetime })
+  captchas.set(key, { digits, expires: elapsed() + lifetime })
   if (captchas.size > mostKept) captchas.delete(captchas.keys().next().value!)
   return drawDigits(digits)
 }
@@ -28,7 +29,7 @@ export function drawCaptcha(key: string): Promise<string> {
  */
 export function useCaptcha(key: string, answer: string, purpose: string): void {
   const captcha = captchas.get(key)
-  if (captcha?.digits !== answer || captcha.expires < Date.now() || (captcha.purpose ??= purpose) !== purpose) {
+  if (captcha?.digits !== answer || captcha.expires < elapsed() || (captcha.purpose ??= purpose) !== purpose) {
     captchas.delete(key)
     throw new Refusal('图形验证码错误')
   }

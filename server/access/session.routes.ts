@@ -24,8 +24,10 @@ const account = '/accountbookinfo/hmxAccountBook'
 const purposes = { 1: 'register', 2: 'reset' } as const
 
 async function signIn(call: Call) {
-  const user = users.first({ phone: text(call.data.username) })
-  if (!user || !(await isPassword(user, text(call.data.password)))) throw new Refusal('手机号或密码输入错误')
+  const phone = field.text('手机号', 20)(call.data.username)
+  const user = users.first({ phone })
+  const isCorrect = await isPassword(user ?? { phone, password: '' }, text(call.data.password))
+  if (!user || !isCorrect) throw new Refusal('手机号或密码输入错误')
   call.user = user
   noteOperation(call, { object: '账号', type: '登录' })
   return inRequestTransaction(call, () => {

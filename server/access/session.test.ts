@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from '../app'
 import { createBusiness, phoneOf, signUp } from '../testing'
 import { createBook } from './books'
@@ -12,11 +12,12 @@ const { ask } = phoneOf()
 let shop: ReturnType<typeof createBusiness>
 let phone = '13700000000'
 
+// Once for all tests, since the time that has passed must not begin anew.
+beforeAll(() => void vi.useFakeTimers({ toFake: ['Date', 'performance'] }))
+
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'] })
   shop = createBusiness()
   phone = String(Number(phone) + 1)
-  return () => vi.useRealTimers()
 })
 
 const signIn = (password: string) => ask('POST /sys/login', { username: phone, password })
@@ -103,6 +104,30 @@ test('after ten wrong passwords, even simultaneous ones, the correct one is refu
   await expect(signIn('secret1')).rejects.toThrow('次数过多')
   await Promise.all(guesses)
   vi.advanceTimersByTime(15 * 60_000)
+  await signIn('secret1')
+})
+
+test('an unknown phone number is refused in the same words as a known one, also after many attempts', async () => {
+  const refusals = async () => {
+    const messages = []
+    for (let count = 0; count < 11; count++) messages.push(await signIn('guess').catch(String))
+    return messages
+  }
+  const unknown = await refusals()
+  phone = String(Number(phone) + 1)
+  await register('secret1', await askForCode(1))
+  expect(unknown).toEqual(await refusals())
+})
+
+test('a clock that ran ahead for a while locks neither sign-in nor SMS codes', async () => {
+  const right = Date.now()
+  vi.setSystemTime(right + 365 * 24 * 3600_000)
+  await register('secret1', await askForCode(1))
+  for (let count = 0; count < 11; count++) await signIn('guess').catch(String)
+  for (let count = 0; count < 9; count++) await askForCode(2)
+  vi.setSystemTime(right)
+  vi.advanceTimersByTime(24 * 3600_000)
+  await askForCode(2)
   await signIn('secret1')
 })
 

@@ -55,11 +55,19 @@ export async function hashPassword(password: string): Promise<string> {
 
 const passwordAttempts = rateLimit(10, 15 * 60_000)
 
-export async function isPassword(user: User, password: string): Promise<boolean> {
-  if (!passwordAttempts.take(user.phone)) throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
-  const [salt, hash] = user.password.split(':').map((part) => Buffer.from(part, 'hex'))
-  const isCorrect = hash !== undefined && timingSafeEqual(await computeHash(password, salt), hash)
-  if (isCorrect) passwordAttempts.renew(user.phone)
+/**
+ * Compares a password with that of a user. For a phone number without an account or password it takes as long and
+ * refuses after as many attempts, so that nobody can find out which numbers are known.
+ */
+export async function isPassword(
+  { phone, password: stored }: Pick<User, 'phone' | 'password'>,
+  password: string,
+): Promise<boolean> {
+  if (!passwordAttempts.take(phone)) throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
+  const [salt, hash] = stored.split(':').map((part) => Buffer.from(part, 'hex'))
+  const computed = await computeHash(password, salt)
+  const isCorrect = hash !== undefined && timingSafeEqual(computed, hash)
+  if (isCorrect) passwordAttempts.renew(phone)
   return isCorrect
 }
 

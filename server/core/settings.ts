@@ -5,6 +5,8 @@ export const settings = {
   host: process.env.HOST ?? '127.0.0.1',
   dataFolder: process.env.DATA_FOLDER ?? 'data',
   samplePassword: process.env.SAMPLE_PASSWORD,
+  /** The time zone of the business, from which the server takes every day and time. */
+  timeZone: process.env.TIME_ZONE ?? 'Asia/Shanghai',
   speech: {
     authUrl: process.env.SPEECH_AUTH_URL,
     url: process.env.SPEECH_URL,

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { Refusal } from './api'
 import { rateLimit } from './limits'
-import { dayLength } from './time'
+import { dayLength, elapsed } from './time'
 
 /** SMS verification codes. There is no SMS service: the server prints the codes to its console. */
 
@@ -19,10 +19,10 @@ const dailyLimit = rateLimit(10, dayLength)
 
 export function sendCode(purpose: string, phone: string): void {
   const last = sent.get(`${purpose}:${phone}`)
-  if (last && last.expires - lifetime + minimumInterval > Date.now()) throw new Refusal('请稍后再获取验证码')
+  if (last && last.expires - lifetime + minimumInterval > elapsed()) throw new Refusal('请稍后再获取验证码')
   if (!dailyLimit.take(phone)) throw new Refusal('今天获取验证码的次数已用完，请明天再试')
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  sent.set(`${purpose}:${phone}`, { code, expires: Date.now() + lifetime, tries: 0 })
+  sent.set(`${purpose}:${phone}`, { code, expires: elapsed() + lifetime, tries: 0 })
   console.log(`SMS code for ${phone}: ${code}`)
 }
 
@@ -30,7 +30,7 @@ export function sendCode(purpose: string, phone: string): void {
 export function redeemCode(purpose: string, phone: string, code: string): void {
   const key = `${purpose}:${phone}`
   const sentCode = sent.get(key)
-  const valid = sentCode && sentCode.expires > Date.now() && sentCode.tries++ < mostTries
+  const valid = sentCode && sentCode.expires > elapsed() && sentCode.tries++ < mostTries
   if (!valid || sentCode.code !== code) throw new Refusal('短信验证码错误或已失效')
   sent.delete(key)
 }

@@ -1,4 +1,5 @@
 import { setParameter } from '../access/books'
+import { timeOf } from '../core/time'
 import { adverts } from '../services/adverts'
 import { noteVisit } from '../services/shop'
 
@@ -9,8 +10,8 @@ const hour = 3600_000
 export function sampleShop(): void {
   setParameter('store', 'https://shop.example/qinghe')
   for (let visit = 0; visit < visits; visit++) {
-    const time = new Date(Date.now() - visit ** 2 * 0.53 * hour)
-    noteVisit(visitors[(visit * 3) % visitors.length], time.toLocaleString('sv'))
+    const time = timeOf(Date.now() - visit ** 2 * 0.53 * hour)
+    noteVisit(visitors[(visit * 3) % visitors.length], time)
   }
 }
 
