@@ -1,10 +1,11 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { BillLine } from '@rules/bill/types'
 import { refuseOutdatedBill } from './access'
 import { bills } from './store'
 import { fromUnits } from '../ledger/units'
 import { balance } from '../ledger/entries'
+import { daysAfter, today } from '../core/time'
 import { carriers } from '../records/carriers'
 import { stockOf } from '../ledger/stock'
 import { bill, createBusiness, line, receiptRequest } from '../testing'
@@ -76,6 +77,9 @@ test('short stock, low prices, high debts and missing costs are refused until th
   setParameter('prompt_credit_limit', '1')
   const lenient = { negativeInventory: true }
   expect(refusal(() => sell(1, 9, lenient))).toBe(303)
+  // A rebate lowers the price: 10 pieces for 100 less 1 are sold below their cost of 10.
+  const sellTen = (rebate: number) => save(delivery, bill(buyer, [line(nail, 10, 10)], { rebate }), lenient)
+  expect([0, 1].map((rebate) => refusal(() => sellTen(rebate)))).toEqual([undefined, 303])
   expect(refusal(() => sell(1, 101, lenient))).toBe(101)
   expect(refusal(() => sell(1, 101, { ...lenient, compulsoryCredit: true }))).toBeUndefined()
   // Each of two sales is within the limit, both together are not.
@@ -136,6 +140,7 @@ const refusedBills: [fault: string, lineFields: object, billFields: object, mess
   ['a negative rebate', {}, { rebate: -1 }, '金额不正确'],
   ['a day that does not exist', {}, { date: '2026-02-30' }, '日期'],
   ['a day before the start of the account book', {}, { date: '2025-12-31' }, '启用时间'],
+  ['a day after tomorrow', {}, { date: daysAfter(today(), 2) }, '不能晚于今天'],
   ['freight without a carrier', {}, withLogistics({ expressPrice: 5 }), '物流公司'],
 ]
 test.for(refusedBills)('a bill is refused with %s', ([, lineFields, billFields, message]) => {
@@ -173,6 +178,28 @@ test.for([
   )
   await expect(ask(`POST ${path}/delete`, { ids: [unusedId, '1'] })).rejects.toThrow('不能删除')
   await ask(`POST ${path}/delete`, { ids: [unusedId] })
+})
+
+test('an ordinary bill has the day of its first save in the time zone of the business', ({ onTestFinished }) => {
+  onTestFinished(() => void vi.useRealTimers())
+  const { addGoods, addPartner, save, command, call } = createBusiness()
+  const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 1, 3, incoming)], { isSupplement: false, date: '' })
+  const saveAt = (time: string, stored: object = {}) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(time) })
+    return save(receipt, { ...sent, ...stored })
+  }
+  const newYear = saveAt('2027-01-01T07:00+08:00')
+  expect([newYear.date, newYear.orderNumber.slice(-11)]).toEqual(['2027-01-01', '20270101001'])
+  expect(saveAt('2027-01-03T07:00+08:00', newYear).date).toBe('2027-01-01')
+
+  // The account book was opened only after that day.
+  call.book = { ...call.book, enableDate: '2027-01-02' }
+  expect(() => command(newYear.id, commandCodes.audit)).toThrow('不能早于账套启用时间')
+  expect(saveAt('2027-01-03T07:00+08:00', bills.get(newYear.id)).date).toBe('2027-01-03')
+
+  // The clock of the server ran ahead, and was corrected.
+  const ahead = saveAt('2027-06-01T12:00+08:00')
+  expect(saveAt('2027-01-03T12:00+08:00', ahead).date).toBe('2027-01-03')
 })
 
 test('colours and sizes must add up to the quantity, and each needs enough stock', () => {

@@ -32,11 +32,12 @@ function withLineIds<Line extends { id: string }>(lines: Line[], stored?: Stored
 
 /**
  * The date of a bill. Only a back-dated bill (补单) has the date that the user entered. Any other bill has the date of
- * its first save, or today's if the account book was opened after that.
+ * its first save, or today's if the account book was opened after that or the clock ran ahead at that time.
  */
 function dateOf(sent: AnyBill, stored: StoredBill | undefined, { call, time }: CommandContext): string {
   if (sent.isSupplement) return sent.date.slice(0, 10)
-  return stored && stored.date >= (call.book.enableDate ?? '') ? stored.date : time.slice(0, 10)
+  const day = time.slice(0, 10)
+  return stored && stored.date >= (call.book.enableDate ?? '') && stored.date <= day ? stored.date : day
 }
 
 /** The fields that the server sets, whatever the request says. */
