@@ -1,7 +1,7 @@
 import type { Menu } from '@rules/menus'
 import { Refusal, Success, text, type Answer, type Call, type Route, type Routes } from '../core/api'
 import { isBusy } from '../core/busyBooks'
-import { sql, withinBook } from '../core/database'
+import { fileInBook, sql, withinBackup, withinBook } from '../core/database'
 import { moveToOtherThread } from '../core/longWork'
 import { emptyBook, restoreBook, withBackup } from '../core/reset'
 import { createFirstRecords } from '../records/newBook'
@@ -26,13 +26,38 @@ function startLongWork({ member }: Call): void {
   moveToOtherThread()
 }
 
+/** How much a book holds: 2 or 3 with bills, 1 with only goods or partners, else 0. */
+const contentQuery = `SELECT 2 * EXISTS (SELECT 1 FROM bill)
+  + EXISTS (SELECT 1 FROM goods UNION ALL SELECT 1 FROM partner) AS content`
+
+const contentIn = (row: unknown) => (row as { content: number }).content
+
+function contentOfCopy(name: string): number {
+  try {
+    return withinBackup(fileInBook(name), (database) => contentIn(database.prepare(contentQuery).get()))
+  } catch {
+    // There is no copy, or it cannot be read.
+    return 0
+  }
+}
+
+/**
+ * The copy for a later restore: the new one, unless the last one holds more. So a book that is reset twice in a row, as
+ * when the first reply was lost, can still be restored.
+ */
+function bestCopy(newCopy: string): string {
+  const { copyBeforeReset = newCopy } = currentBook()
+  return contentOfCopy(copyBeforeReset) > contentIn(sql(contentQuery).get()) ? copyBeforeReset : newCopy
+}
+
 async function reset(call: Call) {
   if (!(await isPassword(call.user, text(call.data.password)))) throw new Refusal('密码不正确！')
   startLongWork(call)
   noteOperation(call, { object: '账套', type: '重置' })
-  const emptyAndRefill = (copyBeforeReset: string) =>
+  const emptyAndRefill = (newCopy: string) =>
     // Without the token, because the owner may have signed out since.
     inRequestTransaction({ ...call, token: '' }, () => {
+      const copyBeforeReset = bestCopy(newCopy)
       emptyBook()
       changeBookState({ copyBeforeReset })
       createFirstRecords(call.user.phone)

@@ -4,8 +4,12 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { bills } from '../bills/store'
 import { openDatabase, sql } from '../core/database'
 import { storePicture } from '../core/files'
+import { goods } from '../records/goods'
+import { partners } from '../records/partners'
+import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
 import { changeBookState, currentBook } from './books'
 import { hashPassword, users } from './users'
@@ -16,8 +20,10 @@ let folder: string
 let shop: ReturnType<typeof createBusiness>
 
 function buy() {
-  const lines = [line(shop.addGoods('钉子'), 5, 2, { side: 'in' })]
-  shop.command(shop.save(billTypes.receipt, bill(shop.addPartner('厂家'), lines), {}).id, commandCodes.audit, {})
+  const [{ id: hmxStorehouseId }] = warehouses.find()
+  const lines = [line(shop.addGoods('钉子'), 5, 2, { side: 'in', hmxStorehouseId })]
+  const receipt = bill(shop.addPartner('厂家'), lines, { hmxStorehouseId })
+  shop.command(shop.save(billTypes.receipt, receipt, {}).id, commandCodes.audit, {})
 }
 
 beforeEach(async () => {
@@ -56,6 +62,43 @@ test('the owner can reset the account book with his password, and a restore brin
   shop.addPartner('后来的')
   await restore()
   expect(contents()).toEqual(before)
+})
+
+test('after two resets in a row, a restore brings back the bills, and a third book keeps its own copy', async () => {
+  const before = contents()
+  await reset()
+  await reset()
+  shop.addGoods('后来的')
+  await reset()
+  await restore()
+  expect(contents()).toEqual(before)
+
+  const { length } = bills.find({})
+  buy()
+  await reset()
+  await restore()
+  expect(bills.find({})).toHaveLength(length + 1)
+})
+
+test('a page that was left open during a reset or a restore reaches no new record', async () => {
+  const idsOf = (found: { id: string }[]) => found.map(({ id }) => Number(id))
+  const records = () => [bills.find({}), bills.find({}).flatMap(({ lines }) => lines), goods.find(), partners.find()]
+  const before = records().map(idsOf)
+  await reset()
+  changeBookState({ opened: true, enableDate: '2026-01-01' })
+  buy()
+  const afterReset = records().map(idsOf)
+  await reset()
+  shop.addPartner('误输入')
+  const [mistaken] = idsOf(partners.find())
+  await restore()
+  buy()
+  const afterRestore = records().map((found) => idsOf(found).at(-1)!)
+  afterReset.forEach((ids, index) => {
+    expect(ids[0]).toBeGreaterThan(before[index].at(-1)!)
+    expect(afterRestore[index]).toBeGreaterThan(ids.at(-1)!)
+  })
+  expect(afterRestore.at(-1)).toBeGreaterThan(mistaken)
 })
 
 test('a reset that fails leaves the account book unchanged', async () => {

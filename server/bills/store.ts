@@ -3,6 +3,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 import type { Bill, Side } from '@rules/bill/types'
 import { defineSchema, onceInTransaction, sql } from '../core/database'
+import { countOnAfterReset } from '../core/reset'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/units'
 import { queryNumber, insert } from '../ledger/rows'
@@ -48,6 +49,8 @@ defineSchema(`
   CREATE TABLE IF NOT EXISTS payment (bill INTEGER NOT NULL, account TEXT NOT NULL, amount INTEGER NOT NULL);
   CREATE INDEX IF NOT EXISTS payment_bill ON payment (bill);
   CREATE INDEX IF NOT EXISTS payment_account ON payment (account)`)
+
+countOnAfterReset('counter')
 
 /** A bill of any kind. Its lines are goods, amounts or settled debts. */
 export type AnyBill = Bill & { lines: { id: string }[] }

@@ -8,6 +8,14 @@ const excludedTables = new Set<string>()
 /** Excludes tables, such as settings and departments, from reset and restore. */
 export const keepThroughReset = (...tables: string[]) => tables.forEach((table) => excludedTables.add(table))
 
+const keptWhenEmptied = new Set<string>()
+
+/**
+ * Keeps the counters of a reset book, so that no id is used twice: a page that was left open must not reach another
+ * record. A restore replaces them like all other tables.
+ */
+export const countOnAfterReset = (table: string) => void keptWhenEmptied.add(table)
+
 const names = (rows: unknown[]) => (rows as { name: string }[]).map(({ name }) => name)
 
 const tables = () =>
@@ -15,7 +23,7 @@ const tables = () =>
     (table) => !excludedTables.has(table),
   )
 
-const deleteStatements = () => tables().map((table) => `DELETE FROM main."${table}"`)
+const deletionOf = (table: string) => `DELETE FROM main."${table}"`
 
 const quoted = (path: string) => `'${path.replaceAll("'", "''")}'`
 
@@ -57,7 +65,10 @@ export function withBackup<T>(purpose: string, finish: (name: string) => T): Pro
   })
 }
 
-export const emptyBook = () => deleteStatements().forEach((statement) => sql(statement).run())
+export const emptyBook = () =>
+  tables()
+    .filter((table) => !keptWhenEmptied.has(table))
+    .forEach((table) => sql(deletionOf(table)).run())
 
 /** A query for the quoted column names of a table. Only `table_xinfo` includes generated columns. */
 const columnQuery = (information: 'table_info' | 'table_xinfo') =>
@@ -77,7 +88,7 @@ export function restoreBook<T>(backup: string, finish: () => T): Promise<T> {
           : `INSERT INTO main."${table}" (${columns}) SELECT ${columns} FROM backup."${table}"`
       }),
     )
-    const copy = ['BEGIN', ...deleteStatements(), ...copyStatements, 'COMMIT'].join(';')
+    const copy = ['BEGIN', ...tables().map(deletionOf), ...copyStatements, 'COMMIT'].join(';')
     executeOutside(`ATTACH ${quoted(backupFile)} AS backup;${copy}`)
     return finish()
   })
