@@ -1,5 +1,5 @@
 import { isBusy } from '../core/busyBooks'
-import { currentBookId, defineSchema, sql, writeUnnoticed } from '../core/database'
+import { currentBookId, defineSchema, defineSchemaWith, sql, writeUnnoticed } from '../core/database'
 import { dayLength, today } from '../core/time'
 // Imported first, because it creates the table of the triggers below.
 import '../ledger/turnover'
@@ -23,12 +23,20 @@ const droppingTrigger = (change: string, row: string) => `
   WHEN substr(${row}.date, 1, 7) IN summed_month
   BEGIN DELETE FROM summed_month WHERE month = substr(${row}.date, 1, 7); END;`
 
+const keys = ['subject', 'date', 'kind', 'id', 'storehouse']
+
+// Nothing is lost with the stored sums, so a table with other columns than today's is simply made anew.
+defineSchemaWith('book', (database) => {
+  const stored = (database.pragma('table_info(turnover_month)') as { name: string }[]).map(({ name }) => name)
+  if (String(stored) !== String([...keys, ...columns])) database.exec('DROP TABLE IF EXISTS turnover_month')
+})
+
 defineSchema(`
   CREATE TABLE IF NOT EXISTS summed_month (month TEXT PRIMARY KEY) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS turnover_month (
     subject TEXT NOT NULL, date TEXT NOT NULL, kind INTEGER NOT NULL, id TEXT NOT NULL, storehouse TEXT NOT NULL,
     ${columns.map((name) => `${name} INTEGER NOT NULL`)},
-    PRIMARY KEY (subject, date, kind, id, storehouse)
+    PRIMARY KEY (${keys})
   ) WITHOUT ROWID;
   ${droppingTrigger('insert', 'new')} ${droppingTrigger('update', 'new')} ${droppingTrigger('delete', 'old')}`)
 
