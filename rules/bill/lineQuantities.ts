@@ -68,11 +68,16 @@ export function toBasicUnits(number: number, unitScale: number): number {
  * user enters them.
  */
 export function openPart(line: BillLine, open: number): Partial<BillLine> {
-  const changes = changesForQuantity(line, toBasicUnits(open, line.unitScale))
+  const inPieces = (quantity = 0) => toBasicUnits(quantity, line.unitScale)
+  const changes = changesForQuantity(line, inPieces(open))
   if (!hasColorSize(line) || open === line.number) return changes
-  const cells = line.attributeOrderInfoRequest
-    .filter(({ openNumber }) => openNumber)
-    .map(({ openNumber, ...cell }) => ({ ...cell, number: openNumber }))
-  const areComplete = accAddMoreParam(cells.map(({ number }) => number)) === open
-  return areComplete ? { ...changes, attributeOrderInfoRequest: cells } : { number: 0, attributeOrderInfoRequest: [] }
+  const cells = line.attributeOrderInfoRequest.filter(({ openNumber }) => openNumber)
+  if (accAddMoreParam(cells.map(({ openNumber }) => inPieces(openNumber))) !== inPieces(open))
+    return { number: 0, attributeOrderInfoRequest: [] }
+  const { unitScale = line.unitScale } = changes
+  const attributeOrderInfoRequest = cells.map(({ openNumber, ...cell }) => ({
+    ...cell,
+    number: round(inPieces(openNumber) / unitScale, 6),
+  }))
+  return { ...changes, attributeOrderInfoRequest }
 }

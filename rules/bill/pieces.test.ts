@@ -65,6 +65,20 @@ test.each<[string, object, number, object]>([
     { number: 5, attributeOrderInfoRequest: [large] },
   ],
   [
+    'colours and sizes are converted to the basic unit together with their line',
+    { ...shirts(0.416667, 1), number: 10, unitScale: 12 },
+    1.416667,
+    {
+      ...{ unit_id: 'piece', unit: '件', unitScale: 1, norms: '', goodsCode: '' },
+      ...{ salePrice: 8.333333333333, discountUnitPrice: 7.5, taxUnitPrice: 8.475 },
+      number: 17,
+      attributeOrderInfoRequest: [
+        { ...small, number: 5 },
+        { ...large, number: 12 },
+      ],
+    },
+  ],
+  [
     'without open quantities of its colours and sizes, the line comes empty',
     shirts(),
     5,

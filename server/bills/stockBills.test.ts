@@ -232,6 +232,12 @@ test.for([
   expect(stockOf(nails, '2').costPrice).toBe((8 + price) / 2)
 })
 
+test('a transfer at the price of a piece from a box books the amount that its page shows', async () => {
+  await audited(transfers, transferOf('2', sentLine(nails, 60, { allotPrice: 0.041666666667 })))
+  const { number, costPrice } = stockOf(nails, '2')
+  expect(number * costPrice).toBeCloseTo(2.5)
+})
+
 test('a cost adjustment revalues the stock at the time of its audit', async () => {
   const body = (hmxStorehouseId: string) => ({
     hmxStorehouseId,

@@ -31,7 +31,7 @@ export interface Transfer extends stock.StockBill<TransferLine> {
 
 const readLine = (sent: RequestRecord): TransferLine => ({
   ...stock.readCostedLine(sent, 'out'),
-  allotPrice: field.figure('调拨单价', { places: 2 })(sent.allotPrice),
+  allotPrice: field.figure('调拨单价')(sent.allotPrice),
 })
 
 /** Computes the amounts at the new price. A user who may not see costs cannot change the price. */

@@ -1,6 +1,7 @@
 import { newLine } from '@/features/goods/pickedLine'
 import { readLine } from '@/features/lines/wire'
 import type { BillLine, Side } from '@rules/bill/types'
+import { accAddMoreParam } from '@rules/exact'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
 import { amountOf, materialOf, readTemplate, writeTemplate } from './template'
@@ -52,6 +53,19 @@ test('lines from a template have whole pieces, and rounding makes no material de
   expect(textsOf(disassemblyLines({ ...chosen, quantity: 1 }, String))).toContain('in A 5×1 10')
   const [, , shirts] = disassemblyLines({ ...chosen, quantity: 5 }, String)
   expect(shirts.attributeOrderInfoRequest).toMatchObject([{ number: 2 }, { number: 3 }])
+
+  // Cloth is measured, so its colours keep their decimals.
+  const colorsFor = (quantity: number, ...numbers: number[]) => {
+    const colored = numbers.map((number, index) => ({ ...cells[index], number }))
+    const cloth = { ...shirt, count: accAddMoreParam(numbers), attributeOrderInfoRequest: colored }
+    const [, made] = disassemblyLines({ ...chosen, hmxProductionMaterialList: [cloth], quantity }, String)
+    return [made.number, ...made.attributeOrderInfoRequest.map(({ number }) => number)]
+  }
+  expect(colorsFor(3, 1.5, 0.5)).toEqual([6, 4.5, 1.5])
+  expect(colorsFor(3, 0.833333, 0.333333)).toEqual([3.5, 2.5, 1])
+  expect(colorsFor(1, 1, 0.666667)).toEqual([2, 1, 1])
+  expect(colorsFor(3, 1, 0.666667)).toEqual([5, 3, 2])
+  expect(colorsFor(1, 0.333333)).toEqual([1, 1])
 
   const box = { id: 'u500', unit: '盒', scale: 500, retailPrice: 17.5 } as GoodsUnit
   const screws = { id: 'S', goodsName: 'S', goodsManyNorms: [{ ...box, id: 'u1', unit: '个', scale: 1 }, box] }

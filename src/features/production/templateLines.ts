@@ -1,9 +1,10 @@
 import { figure, text, type Wire } from '@/features/bill/wire'
-import { setPieces } from '@/features/lines/billLine'
+import { changeLine, setPieces } from '@/features/lines/billLine'
 import { readLine } from '@/features/lines/wire'
 import { basicUnitOf, unitFields, hasTwoDecimals, toBasicUnits, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine, Side } from '@rules/bill/types'
-import { accAdd, accAddMoreParam, accMul } from '@rules/exact'
+import { accAdd, accAddMoreParam, accMul, round } from '@rules/exact'
+import type { ColorSizeRow } from '@rules/goods/goodsLine'
 import { hasColorSize } from '@rules/goods/record'
 import { priceInUnit } from '@rules/goods/units'
 import { cellsInProportion, readTemplate, scaleOf, unitOf, writeItem } from './template'
@@ -12,6 +13,23 @@ import type { TemplateItem, Template } from './template'
 /** Converts production templates into the lines of a bill, and the lines of a disassembly into a template. */
 
 export const [takesApart, assembles] = ['1', '2']
+
+/**
+ * Multiplies the colours and sizes of a template. They keep up to two decimals, as for cloth; if one would need more,
+ * all are shared in whole pieces.
+ */
+function multipliedCells(cells: ColorSizeRow[], quantity: number): ColorSizeRow[] {
+  const factor = quantity / accAddMoreParam(cells.map(({ number }) => number))
+  // The template has six decimals, whose rounding is multiplied, too.
+  const roundingError = Math.min(1e-6 * factor, 1e-3) + 1e-9
+  const isExact = cells.every(({ number }) => {
+    const multiplied = Number(number) * factor
+    return Math.abs(multiplied - round(multiplied, 2)) <= roundingError
+  })
+  return isExact
+    ? cellsInProportion(cells, round(quantity, 2), 2)
+    : cellsInProportion(cells, Math.max(1, Math.round(quantity)), 0)
+}
 
 /**
  * Creates the bill line of a template item if the template is used `runs` times. It has no serial numbers: the user
@@ -38,8 +56,12 @@ function lineFrom(item: TemplateItem, runs: number, side: Side, hmxStorehouseId:
     costPrice: price / unitScale,
   }
   const line = { ...readLine(fields, side), passthrough: undefined }
-  setPieces(line, accMul(toBasicUnits(item.count, unitScale), runs))
-  return { ...line, attributeOrderInfoRequest: cellsInProportion(item.cells, line.number, 0) }
+  const pieces = accMul(toBasicUnits(item.count, unitScale), runs)
+  setPieces(line, pieces)
+  const cells = multipliedCells(item.cells, pieces / line.unitScale)
+  if (cells.length)
+    changeLine(line, { number: accAddMoreParam(cells.map(({ number }) => number)), attributeOrderInfoRequest: cells })
+  return line
 }
 
 /** The lines for a disassembly: the main goods of the template on one side, and the materials on the other. */

@@ -67,8 +67,10 @@ export const transfer: StockDefinition<Transfer> = {
         return { ...line, ...priceFor(bill, line) }
       }),
     inUnit(line, unit, bill) {
-      const { salePrice: allotPrice = 0 } = pickedPricesInUnit({ ...line, salePrice: line.allotPrice }, unit)
-      return { allotPrice, salePrice: changesPrice(bill) ? allotPrice : costOfUnit(line, unit.scale) }
+      const { salePrice: converted = 0 } = pickedPricesInUnit({ ...line, salePrice: line.allotPrice }, unit)
+      if (changesPrice(bill)) return { allotPrice: converted, salePrice: converted }
+      // Nobody sees this price on the transfer. A delivery that calls in the line sells at it.
+      return { allotPrice: figure(unit.retailPrice) || converted, salePrice: costOfUnit(line, unit.scale) }
     },
   },
   requests: stockRequests('getById', 'queryPageList'),

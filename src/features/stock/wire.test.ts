@@ -4,6 +4,7 @@ import type { GoodsBill } from '@/features/lines/definition'
 import { changeLine } from '@/features/lines/billLine'
 import { storage } from '@/platform/storage'
 import { billStatus } from '@rules/bill/types'
+import type { GoodsUnit } from '@rules/goods/types'
 import { beforeEach, expect, test } from 'vitest'
 import { atNewCost, costAdjustment } from './costAdjustment'
 import { compareWithBooks, count, outcomes } from './count'
@@ -117,6 +118,16 @@ test('a transfer sends every saved line, and its changed price as a number', () 
     { costPrice: 1200, allotPrice: 1500, allotAllprice: '600.00', price: 3000 },
     { id: '2' },
   ])
+})
+
+test.each([
+  ['1', { allotPrice: 5, salePrice: 1 }],
+  ['2', { allotPrice: 4, salePrice: 4 }],
+])('the price of a line after its unit was changed, on a transfer of type %s', (commitType, prices) => {
+  const units = [{ ...goodsManyNorms[0], retailPrice: 5 }, goodsManyNorms[1]]
+  const wire = line('1', { goodsManyNorms: units, costPrice: 6, allotPrice: 24 })
+  const bill = transfer.read({ ...head, commitType, allotOrderInfoList: [wire] })
+  expect(transfer.list.inUnit!(bill.lines[0], units[0] as GoodsUnit, bill)).toEqual(prices)
 })
 
 test('a cost adjustment sends only the line whose cost has changed', () => {
