@@ -69,6 +69,9 @@ export const executedBy: Record<number, number> = {
   [billTypes.salesOrder]: billTypes.delivery,
   [billTypes.plan]: billTypes.finishedGoods,
   [billTypes.delivery]: billTypes.salesReturn,
+  [billTypes.receipt]: billTypes.purchaseReturn,
+  [billTypes.picking]: billTypes.materialReturn,
+  [billTypes.otherOut]: billTypes.otherIn,
 }
 
 /** The type of source bill whose lines this type of bill fulfils or returns; undefined if there is none. */

@@ -47,13 +47,13 @@ function updateOpenAmount(id: string): void {
 
 /**
  * Returns a function that updates the bills which a posting has settled or executed. It can be called after the posting
- * has been deleted.
+ * has been deleted. `again` if the bill of the posting had been audited before.
  */
-function affectedBillsUpdater(posting: number, { time }: CommandContext) {
+function affectedBillsUpdater(posting: number, { time }: CommandContext, again = false) {
   const [settled, sources] = [billsSettledBy(posting), sourceBillsOf(posting)]
   return () => {
     settled.forEach(updateOpenAmount)
-    sources.forEach((id) => updateExecution(id, time.slice(0, 10)))
+    sources.forEach((id) => updateExecution(id, time.slice(0, 10), again))
   }
 }
 
@@ -89,7 +89,7 @@ export const audit: Command = {
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
     releaseReservation(id)
     const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
-    affectedBillsUpdater(posting, context)()
+    affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
     return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
   },
 }

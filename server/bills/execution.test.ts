@@ -1,6 +1,11 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
+import type { BillLine, TradeBill } from '@rules/bill/types'
 import { expect, test } from 'vitest'
+import { transaction } from '../core/database'
 import { bill, createBusiness, line } from '../testing'
+import { changeStatus } from './commands'
+import { returnsIn } from './execution'
+import { bills } from './store'
 
 const deliveries = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
 
@@ -43,4 +48,55 @@ test('an order shows its delivered and open quantities, and a delivery its retur
   expect(await open('querySaleOrderDetailByOrderIds', order.id)).toMatchObject(rest)
   expect(await open('querySaleOrderDetailByIds', order.lines[0].id)).toMatchObject(rest)
   expect(await open('querySaleOrderDetailByIds', order.lines[1].id)).toEqual([])
+})
+
+test('an order keeps the day of its completion when its deliveries are un-audited and audited again', () => {
+  const shop = createBusiness()
+  shop.setParameter('allow_negative_inventory', '1')
+  const [customer, nails] = [shop.addPartner('客户'), shop.addGoods('钉子')]
+  const on = (day: string, id: string, command: number) =>
+    transaction(() => changeStatus(shop.call, id, command, consent, `${day} 09:00:00`))
+  const consent = { negativeInventory: true, allowZeroCost: true }
+  const deliver = (source: string, number: number) => {
+    const calling = { callDocumentId: source, callDocumentType: '5' }
+    return shop.save(billTypes.delivery, bill(customer, [line(nails, number, 2, calling)]), consent)
+  }
+  const { audit, unaudit, reverse } = commandCodes
+  const order = shop.save(billTypes.salesOrder, bill(customer, [line(nails, 10, 2, { side: 'none' })]))
+  on('2026-05-01', order.id, audit)
+  const [first, second] = [4, 6].map((number) => deliver(order.lines[0].id, number))
+  on('2026-05-02', first.id, audit)
+  on('2026-05-03', second.id, audit)
+
+  for (const { id } of [first, second]) on('2026-05-08', id, unaudit)
+  expect(bills.head(order.id)).toMatchObject({ execution: 0, finished: '' })
+  for (const { id } of [first, second]) on('2026-05-09', id, audit)
+  expect(bills.head(order.id)).toMatchObject({ execution: 1, finished: '2026-05-03' })
+
+  on('2026-05-10', second.id, reverse)
+  on('2026-05-11', deliver(order.lines[0].id, 6).id, audit)
+  expect(bills.head(order.id)).toMatchObject({ execution: 1, finished: '2026-05-11' })
+})
+
+test('receipts, pickings and other outbound bills tell what has been returned of them', () => {
+  const shop = createBusiness()
+  const [partner, nails] = [shop.addPartner('老街'), shop.addGoods('钉子')]
+  const { receipt, purchaseReturn, picking, materialReturn, otherOut, otherIn } = billTypes
+  const entered = (kind: number, number: number, more: Partial<BillLine>) =>
+    shop.save(kind, { ...bill(partner, [line(nails, number, 2, more)]), typeId: '', departmentId: '' } as TradeBill)
+  shop.command(entered(receipt, 100, { side: 'in' }).id, commandCodes.audit)
+  const pairs = [
+    [receipt, 'in', purchaseReturn, 'out'],
+    [picking, 'out', materialReturn, 'in'],
+    [otherOut, 'out', otherIn, 'in'],
+  ] as const
+  for (const [kind, side, returningKind, way] of pairs) {
+    const { id, lines } = entered(kind, 10, { side })
+    shop.command(id, commandCodes.audit)
+    const giveBack = (number: number) =>
+      entered(returningKind, number, { side: way, callDocumentId: lines[0].id, callDocumentType: String(kind) })
+    shop.command(giveBack(4).id, commandCodes.audit)
+    const { orderNumber } = giveBack(1)
+    expect(returnsIn(bills.get(id)!)(lines[0])).toEqual({ returnedNumber: 4, waitingNumber: orderNumber })
+  }
 })

@@ -5,7 +5,7 @@ import { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { fromUnits } from '../ledger/units'
-import { calledInQuantity, linksTo, cellsCalledIn, type Link } from '../ledger/links'
+import { calledInQuantity, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
 
@@ -38,9 +38,10 @@ export function checkLinks(links: Link[], { lines }: BillColumns, { endedOrders 
 
 /**
  * Updates the executed quantities of an order or plan. It is completed once all its lines are executed, and reopened
- * when they no longer are, unless the user has completed or terminated it himself.
+ * when they no longer are, unless the user has completed or terminated it himself. If a bill that was un-audited
+ * completes it `again`, the order keeps the day on which it had been completed.
  */
-export function updateExecution(id: string, day: string): void {
+export function updateExecution(id: string, today: string, again = false): void {
   const order = bills.head(id)!
   if (!billGroups.executed.includes(order.kind)) return
   const lines = lineRowsOf(id).map((line) => ({
@@ -50,8 +51,15 @@ export function updateExecution(id: string, day: string): void {
   lines.forEach((line) => setExecuted(line.id, line.executed))
   if (order.execution === execution.terminated || order.completedByHand) return
   const done = lines.every(({ number, executed }) => executed >= number)
-  if (done !== (order.execution === execution.completed))
-    bills.change(id, { execution: done ? execution.completed : execution.open, finished: done ? day : '' })
+  if (done === (order.execution === execution.completed)) return
+  const { finished, formerlyFinished } = order
+  const day = (again && formerlyFinished) || today
+  bills.change(
+    id,
+    done
+      ? { execution: execution.completed, finished: day, formerlyFinished: undefined }
+      : { execution: execution.open, finished: '', formerlyFinished: finished },
+  )
 }
 
 const quantityInUnit = (units: number, { unitScale }: Pick<BillLine, 'unitScale'>) =>
@@ -65,18 +73,56 @@ export const calledInAndOpen = (line: Pick<BillLine, 'number' | 'unitScale'>, ca
   open: quantityInUnit(Math.max(0, basicUnits(line) - calledIn), line),
 })
 
+/** A line of a saved or audited bill that executes or returns the line of another. */
+export interface ExecutingLine {
+  sourceLine: string
+  bill: string
+  orderNumber: string
+  status: number
+  /** In ledger units. */
+  number: number
+}
+
+type ExecutedBill = Pick<StoredBill, 'kind' | 'lines'>
+
+const idsOf = (lines: { id: string }[]) => JSON.stringify(lines.map(({ id }) => Number(id)))
+
+/** The lines of saved and audited bills that execute or return the lines of this one. */
+export const executingLines = ({ kind, lines }: ExecutedBill) =>
+  sql(
+    `SELECT CAST(source AS TEXT) AS sourceLine, CAST(bill.id AS TEXT) AS bill, bill.number AS orderNumber, bill.status,
+       line.number
+     FROM line INDEXED BY line_source JOIN bill ON bill.id = line.bill
+     WHERE bill.kind = ? AND bill.status IN (${billStatus.saved}, ${billStatus.audited})
+       AND source > 0 AND source IN (SELECT value FROM json_each(?))`,
+  ).all(executedBy[kind], idsOf(lines)) as ExecutingLine[]
+
+/** The quantities by colour and size in the audited lines that execute or return the lines of this bill. */
+const executingCells = ({ kind, lines }: ExecutedBill) =>
+  sql(
+    `SELECT source || '/' || color || '/' || size AS cell, sum(abs(cell.number)) AS number
+     FROM line INDEXED BY line_source JOIN posting ON posting.bill = line.bill AND live
+     JOIN cell ON (cell.posting, cell.line) = (posting.id, line.id)
+     WHERE line.kind = ? AND line.status = ${billStatus.audited}
+       AND source > 0 AND source IN (SELECT value FROM json_each(?)) GROUP BY 1`,
+  ).all(executedBy[kind], idsOf(lines)) as { cell: string; number: number }[]
+
+/** The sums of the quantities by source line, in ledger units. */
+export function quantitiesBySource(lines: Pick<ExecutingLine, 'sourceLine' | 'number'>[]): Map<string, number> {
+  const quantities = new Map<string, number>()
+  for (const { sourceLine, number } of lines) quantities.set(sourceLine, (quantities.get(sourceLine) ?? 0) + number)
+  return quantities
+}
+
 /**
  * Returns a function for the progress of a line: how much of it other bills have executed, and how much is open, in the
- * unit of the line and by colour and size. The progress of a delivery is how much has been returned.
+ * unit of the line and by colour and size. The progress of a delivery or receipt is how much has been returned.
  */
-export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
-  const executingKind = executedBy[bill.kind]
-  const executedByLine = new Map<string, number>()
-  for (const { sourceLine, number } of linksTo(bill.id, executingKind))
-    executedByLine.set(sourceLine, (executedByLine.get(sourceLine) ?? 0) + number)
-  const executedByCell = new Map<string, number>()
-  for (const { sourceLine, color, size, number } of executedByLine.size ? cellsCalledIn(bill.id, executingKind) : [])
-    executedByCell.set(`${sourceLine}/${color}/${size}`, number)
+export function progressIn(bill: ExecutedBill & Pick<Head, 'execution'>) {
+  const audited = executingLines(bill).filter(({ status }) => status === billStatus.audited)
+  const executedByLine = quantitiesBySource(audited)
+  const cells = audited.length ? executingCells(bill) : []
+  const executedByCell = new Map(cells.map(({ cell, number }) => [cell, number]))
   const isTerminated = bill.execution === execution.terminated
 
   return (line: BillLine) => {
@@ -95,15 +141,21 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
 }
 
 /**
- * The numbers of saved bills that will execute an order once they are audited, by the id of the order line. If another
- * bill called in the same line, the goods would be delivered twice.
+ * The numbers of saved bills that will execute or return the lines of a bill once they are audited, by the id of the
+ * line. If another bill called in the same line, the goods would be moved twice.
  */
-export function waitingBills({ kind, status, lines }: StoredBill): Map<string, string> {
-  if (status !== billStatus.audited) return new Map()
-  const rows = sql(
-    `SELECT CAST(source AS TEXT) AS source, bill.number
-     FROM line INDEXED BY line_source JOIN bill ON bill.id = line.bill
-     WHERE bill.kind = ? AND bill.status = ? AND source > 0 AND source IN (SELECT value FROM json_each(?))`,
-  ).all(executedBy[kind], billStatus.saved, JSON.stringify(lines.map(({ id }) => Number(id))))
-  return new Map((rows as { source: string; number: string }[]).map(({ source, number }) => [source, number]))
+export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>): Map<string, string> =>
+  new Map(
+    (bill.status === billStatus.audited ? executingLines(bill) : []).flatMap(({ sourceLine, status, orderNumber }) =>
+      status === billStatus.saved ? [[sourceLine, orderNumber] as const] : [],
+    ),
+  )
+
+/**
+ * Returns a function for the fields of a line that was called in before. Other bills take over its full quantity again,
+ * so the phone asks the user first.
+ */
+export function returnsIn(bill: StoredBill) {
+  const [progressOf, waiting] = [progressIn(bill), waitingBills(bill)]
+  return (line: BillLine) => ({ returnedNumber: progressOf(line).executed, waitingNumber: waiting.get(line.id) })
 }

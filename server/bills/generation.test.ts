@@ -55,7 +55,7 @@ test('receipts are generated from the open lines of several orders, which are co
   expect(await execution()).toMatchObject(Array(2).fill({ notArrivalAmount: 0, status_dictText: '已完成' }))
 })
 
-test('a generated bill gets its share of the rebate of the order', async () => {
+test('a generated bill gets what is left of the rebate of the order', async () => {
   const { shop, nails, audited, ordered } = business()
   const order = shop.save(billTypes.purchaseOrder, bill(shop.addPartner('新街'), [ordered(3)], { rebate: 10 }))
   shop.command(order.id, commandCodes.audit)
@@ -63,7 +63,7 @@ test('a generated bill gets its share of the rebate of the order', async () => {
   audited(billTypes.receipt, [line(nails, 1, 24, calling)])
 
   expect(await shop.ask(receive, { purchaseOrderNumbers: order.orderNumber })).toMatchObject([
-    { buyOrderPage: { allPrice: 48, rebatePrice: 6.67 } },
+    { buyOrderPage: { allPrice: 48, rebatePrice: 10 } },
   ])
 })
 

@@ -3,7 +3,6 @@ import { billKinds } from '@rules/bill/kinds'
 import { executedBy, refusalCodes } from '@rules/bill/numbers'
 import { openPart } from '@rules/bill/lineQuantities'
 import { billStatus, execution, type BillLine } from '@rules/bill/types'
-import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { Refusal, type Call } from '../core/api'
 import { goods, type StoredGoods } from '../records/goods'
@@ -50,14 +49,6 @@ function openLines(order: Order, kind: number): BillLine[] {
   })
 }
 
-/** The share of the order's rebate for these lines, in proportion to their amount. */
-function rebateOn(lines: BillLine[], { rebate, total }: Order): number {
-  const amount = accAddMoreParam(
-    lines.map(({ isGive, taxUnitPrice, number }) => (isGive ? 0 : round(accMul(taxUnitPrice, number), 2))),
-  )
-  return total && Math.min(rebate, round(accMul(rebate, amount) / total, 2))
-}
-
 /** Prices below cost have already been accepted with the order. Negative stock will be checked at the audit. */
 const consent = { compulsory: true, negativeInventory: true }
 
@@ -74,7 +65,6 @@ export function generateFrom(call: Call, orderKind: number, number: string): Sto
     sysUserId,
     discountRate,
     lines,
-    rebate: rebateOn(lines, order),
     remark: `调${billKinds[orderKind].name}${number};`,
     isGenerated: true,
   }

@@ -107,13 +107,18 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   execution: number
   /** The day on which the order was completed or terminated. */
   finished: string
+  /** The day on which an order had been completed before a bill that executes it was taken back. */
+  formerlyFinished?: string
   /** The user has completed the order by hand, so it stays completed even if not all of it has been executed. */
   completedByHand?: boolean
   /** The user has accepted that the bill exceeds the credit limit. */
   creditAccepted?: boolean
   auditName?: string
   auditTime?: string
-  /** Terminated orders that this bill had executed before it was un-audited. It may execute them again. */
+  /**
+   * Terminated orders that this bill had executed before it was un-audited. It may execute them again. Undefined if it
+   * never was un-audited.
+   */
   endedOrders?: string[]
 }
 

@@ -15,6 +15,7 @@ import { checkGoodsLines, summaryOf } from './goodsLines'
 import { nestedRecord } from './head'
 import { proposedPurchasePrice } from './pricePriorities'
 import { pricedLineColumns, pricedLines } from './prices'
+import { shareOfRebates } from './rebates'
 import type { BillColumns, StoredBill } from './store'
 import { debtAccount, debtSign } from './tradePosting'
 import { hidesPrices, readTrade, tradeToReply, tradeHeadToReply, type Trade, type TradeNames } from './tradeWire'
@@ -38,14 +39,17 @@ function storedMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partia
 }
 
 function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
-  const hidden = hidesPrices(call, bill.kind) && !bill.isGenerated
-  return {
+  const { isGenerated } = bill
+  const hidden = hidesPrices(call, bill.kind) && !isGenerated
+  const computed = {
     ...bill,
     isGenerated: undefined,
     ...(hidden && storedMoney(bill, stored)),
     hmxCompanyName: partnerName(bill.hmxCompanyId),
     lines: pricedLines(bill.lines, stored, hidden, (line) => proposedPurchasePrice(line, bill.hmxCompanyId)),
   }
+  const sharesRebate = isGenerated || (hidden && (!stored || stored.sharesRebate)) || undefined
+  return { ...computed, sharesRebate, ...(sharesRebate && { rebate: shareOfRebates(computed) }) }
 }
 
 function columns(bill: Trade & { kind: number }): BillColumns {

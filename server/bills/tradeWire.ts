@@ -18,6 +18,7 @@ import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadT
 import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type RequestRecord } from './head'
 import { readShares, sharesToReply } from './payments'
 import { pricedLineConverter, readPricedLine } from './prices'
+import { rebateLeft } from './rebates'
 import type { Head, StoredBill } from './store'
 import { cashSign } from './tradePosting'
 
@@ -57,6 +58,8 @@ export type Trade = TradeBill & {
    * The server generates the bill from an order, so its prices are right even if the user may not see them. Not stored.
    */
   isGenerated?: boolean
+  /** The server has set the rebate, as the bill's share of those of the bills that it executes or returns. */
+  sharesRebate?: boolean
 }
 
 const incoming = [billTypes.receipt, billTypes.salesReturn]
@@ -252,6 +255,7 @@ export function tradeToReply(bill: StoredBill<Trade>, call: Call, names: TradeNa
     [names.head]: {
       ...tradeHeadToReply(bill, call, names),
       ...(names.outStorehouse && { InAllPrice: sumOf('in'), OutAllPrice: sumOf('out') }),
+      ...(names.progress && { rebateLeft: mask(rebateLeft(bill)) }),
       [names.lines]: tradeLinesToReply(bill, call, names),
     },
     collectionPayPage: paymentToReply(bill, names, mask),

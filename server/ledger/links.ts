@@ -55,11 +55,3 @@ export const callingBillNumberOf = (posting: number) =>
      JOIN posting AS calling ON calling.id = link.posting WHERE posting.id = ?`,
     posting,
   )
-
-/** How much of each colour and size has been called in from the lines of a bill by audited bills of one kind. */
-export const cellsCalledIn = (sourceBill: string, kind: number) =>
-  sql(
-    `SELECT CAST(sourceLine AS TEXT) AS sourceLine, color, size, sum(abs(cell.number)) AS number
-     FROM link JOIN cell ON (cell.posting, cell.line) = (link.posting, link.line)
-     WHERE sourceBill = ? AND link.kind = ? GROUP BY sourceLine, color, size`,
-  ).all(sourceBill, kind) as { sourceLine: string; color: string; size: string; number: number }[]

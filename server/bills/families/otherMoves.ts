@@ -15,7 +15,7 @@ import { otherTypes } from '../../records/otherTypes'
 import { partnerName, partners } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
-import { linksOf } from '../execution'
+import { linksOf, returnsIn } from '../execution'
 import { refuseUnseenZeroCost } from '../checks'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines, linesField, summaryOf } from '../goodsLines'
@@ -98,8 +98,10 @@ function headToReply(head: Head<OtherMove>, call: Call) {
 function toReply(bill: StoredBill<OtherMove>, call: Call) {
   const names = kinds[bill.kind]
   const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
+  const returnsOf = bill.kind === otherOut ? returnsIn(bill) : undefined
   const lines = bill.lines.map((line) => ({
     ...lineToReply({ ...line, taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]) }),
+    ...returnsOf?.(line),
     hmxAccountBookId: call.book.id,
     [names.side!]: String(names.code),
   }))

@@ -48,8 +48,12 @@ function namesOf(kind: number): TradeNames {
     ...(trade === 'buys' ? purchaseNames : saleNames),
     ...(returned && twoWarehouses),
     ...(kind === billTypes.delivery && { progress: { executed: 'deliverNumber', open: 'notDeliverNumber' } }),
+    ...(kind === billTypes.receipt && { progress: { executed: 'arrivalNumber', open: 'notArrivalNumber' } }),
   }
 }
+
+/** A purchase return has no links, so its receipt can still be taken back. */
+const linkedKind = (kind: number) => (kind === billTypes.purchaseReturn ? undefined : executedKind(kind))
 
 export default defineFamily<Trade>({
   kinds: [...billGroups.purchases, ...billGroups.sales],
@@ -60,7 +64,7 @@ export default defineFamily<Trade>({
     checkUnseenPrices(bill, context)
     checkTradeCredit(bill, context)
   },
-  posting: (bill) => tradePosting(bill, linksOf(bill.lines, executedKind(bill.kind))),
+  posting: (bill) => tradePosting(bill, linksOf(bill.lines, linkedKind(bill.kind))),
   actions: () => ({
     'POST add': save,
     'PUT edit': save,

@@ -19,7 +19,7 @@ type CallingBill = Bill & WithGoods<Line>
 interface CalledBill<B extends CallingBill> extends Omit<CallInSource, 'head'> {
   head: Partial<B> & Partial<WithPartner>
   lines: B['lines']
-  /** The rebate of the whole source bill, which is not part of its lines. */
+  /** What is left of the rebate of the source bill. It is not part of the lines, so the user has to enter it. */
   rebate?: number
 }
 
@@ -73,8 +73,10 @@ export function useCallIn<B extends CallingBill>(
       bill.value.lines.push(...lines.map((line) => ({ ...line, callDocumentType: callType })))
     }
     onAdded?.(bill.value.lines.slice(before))
+    // A receipt that is called into a delivery names what the supplier has deducted, not what the customer may.
+    const isSameTrade = kind.trade === editor.definition.kind.trade
     const rebates = filled.flatMap(({ orderNumber = '', rebate }) =>
-      rebate ? `${name}${orderNumber}优惠${rebate}元` : [],
+      rebate && isSameTrade ? `${name}${orderNumber}还有${rebate}元优惠` : [],
     )
     if (rebates.length)
       showDialog({ title: '整单优惠没有带入', content: `${rebates.join('，')}。如需扣除，请填写本单的整单优惠。` })

@@ -37,7 +37,7 @@ test.each([
     order,
     [],
     called({ done: ['钉子', '螺丝'] }),
-    ['钉子、螺丝已全部调用过，会按原数量再次调入。'],
+    ['钉子、螺丝已调用过，会按原数量再次调入。'],
   ],
   ['a plan, which a picking does not execute', picking, plan, [], called({ waiting: ['X1'], done: ['钉子'] }), []],
   [

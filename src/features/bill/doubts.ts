@@ -1,6 +1,7 @@
 import type { BillKind } from '@rules/bill/kinds'
 import { executedBy } from '@rules/bill/numbers'
 import type { WithPartner } from '@rules/bill/types'
+import { figure, text, type Wire } from './wire'
 
 /** Questions before lines are called in, where the result may not be what the user expects. */
 
@@ -15,9 +16,15 @@ export interface CallInSource {
   lines: Line[]
   /** The numbers of saved bills that already call in the same lines. */
   waiting?: string[]
-  /** The names of goods that are called in although the source bill is fully executed for them. */
+  /** The names of goods that other bills have already called in, and that come with their full quantity again. */
   done?: string[]
 }
+
+/** What the server tells about earlier returns of these lines. Their full quantity is called in again. */
+export const earlierReturns = (lines: Wire[]) => ({
+  waiting: lines.map(({ waitingNumber }) => text(waitingNumber)),
+  done: lines.flatMap(({ returnedNumber, goodsName }) => (figure(returnedNumber) ? text(goodsName) : [])),
+})
 
 const listed = (names: string[]) => [...new Set(names)].filter(Boolean).join('、')
 
@@ -36,7 +43,7 @@ function repeats(
     taken.lines.some(({ callDocumentId }) => existing.has(callDocumentId)) &&
       `${source.name}${orderNumber}已调入本单，商品会重复。`,
     saved && `待审核的${name}${saved}已有这些商品，会重复。`,
-    goods && `${goods}已全部调用过，会按原数量再次调入。`,
+    goods && `${goods}已调用过，会按原数量再次调入。`,
   ].flatMap((doubt) => doubt || [])
 }
 

@@ -1,4 +1,5 @@
 import type { Source } from '@/features/bill/callIn'
+import { earlierReturns } from '@/features/bill/doubts'
 import { figure, records, text, type Wire } from '@/features/bill/wire'
 import { changeLine, copyLine } from '@/features/lines/billLine'
 import { isLoaded, readLine } from '@/features/lines/wire'
@@ -98,11 +99,11 @@ export const pickingToReturn: Source<ProductionBill> = {
   bring(picking, bill) {
     const hmxStorehouseId = bill.hmxStorehouseId || text(picking.hmxStorehouseId)
     const remark = `调生产领料单${text(picking.orderNumber)};`
+    const lines = records(picking[pickings.lines])
     return {
+      ...earlierReturns(lines),
       head: { hmxStorehouseId, ...(!bill.sysUserId && handlerOf(picking)) },
-      lines: records(picking[pickings.lines])
-        .map((line) => returnedLine(line, remark))
-        .map(withStorehouse(hmxStorehouseId)),
+      lines: lines.map((line) => returnedLine(line, remark)).map(withStorehouse(hmxStorehouseId)),
     }
   },
 }

@@ -18,7 +18,7 @@ interface MoneyWords {
 
 /** A source for calling in lines (调单) on purchase and sales bills. */
 export interface CallInSource extends Omit<Source<TradeBill>, 'bring'> {
-  /** Reads the head fields and lines that are copied. `rebate` is the rebate of the source bill, which is not. */
+  /** Reads the head fields and lines that are copied. What is left of the rebate of the source bill is not. */
   contents(reply: Wire): { orderNumber: string; head: Partial<TradeBill>; lines: BillLine[]; rebate?: number }
 }
 

@@ -1,5 +1,5 @@
 import type { BillRequests } from '@/features/bill/definition'
-import { text, yesIsOne, yesIsZero, type HeadNames, type Wire } from '@/features/bill/wire'
+import { figure, text, yesIsOne, yesIsZero, type HeadNames, type Wire } from '@/features/bill/wire'
 import { writeSerials } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
 import { billTypes, carrierItems } from '@rules/bill/numbers'
@@ -28,6 +28,7 @@ interface LineWire {
   write(line: BillLine, consent: Consent): Wire
   /** The direction of colours and sizes, if it is not that of the line. Lines of orders have none. */
   cells?: 'in' | 'out'
+  /** The fields with the executed or returned quantity, and with the open one. */
   executed: string
   open: string
 }
@@ -61,12 +62,6 @@ const soldLine = ({ isGive }: BillLine, { compulsory }: Consent) => ({
 })
 const deliveredFields = { executed: 'deliverNumber', open: 'notDeliverNumber' }
 const arrivedFields = { executed: 'arrivalNumber', open: 'notArrivalNumber' }
-
-const progress = (line: BillLine, { executed, open }: typeof deliveredFields, dueDate: string) => ({
-  [executed]: line.executed ?? 0,
-  [open]: openQuantity(line),
-  [dueDate]: line.dueDate || undefined,
-})
 
 const salesNames = { discountRate: 'orderRebate', rebate: 'orderDiscountPrice' }
 const purchaseNames = { discountRate: 'discountRate', rebate: 'rebatePrice' }
@@ -156,7 +151,7 @@ const salesOrder: TradeFormat = {
     ...deliveredFields,
     cells: 'out',
     read: (line) => [line, 'none'],
-    write: (line, consent) => ({ ...soldLine(line, consent), ...progress(line, deliveredFields, 'deliverTime') }),
+    write: (line, consent) => ({ ...soldLine(line, consent), deliverTime: line.dueDate || undefined }),
   },
   fixedFields: { type: 1 },
   consentFlags: ['compulsoryCredit', 'negativeInventory'],
@@ -174,7 +169,7 @@ const purchaseOrder: TradeFormat = {
     ...arrivedFields,
     cells: 'in',
     read: (line) => [atGoodsPrice(line), 'none'],
-    write: (line) => ({ isGive: yesIsZero(line.isGive), ...progress(line, arrivedFields, 'arrivalTime') }),
+    write: (line) => ({ isGive: yesIsZero(line.isGive), arrivalTime: line.dueDate || undefined }),
   },
   fixedFields: { type: 1 },
   consentFlags: ['compulsoryCredit'],
@@ -193,13 +188,10 @@ const productionPlan: TradeFormat = {
     open: 'unfinishCount',
     cells: 'in',
     read: (line) => [{ ...line, isGive: false }, 'none'],
-    write: (line) => ({
-      isGive: '1',
-      finishedCount: line.executed ?? 0,
-      unfinishCount: openQuantity(line),
-      orderedCount: line.passthrough?.orderedCount ?? 0,
-      unorderCount: line.passthrough?.unorderCount ?? line.number,
-    }),
+    write(line) {
+      const orderedCount = figure(line.passthrough?.orderedCount)
+      return { isGive: '1', orderedCount, unorderCount: openQuantity({ ...line, executed: orderedCount }) }
+    },
   },
   fixedFields: { type: 1, rebatePrice: 0 },
   consentFlags: ['compulsoryCredit'],

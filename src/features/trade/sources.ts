@@ -1,7 +1,7 @@
 import { seesCosts } from '@/common/utils/permissions'
 import type { Source } from '@/features/bill/callIn'
 import { inDocuments } from '@/features/bill/domains'
-import { figure, withoutFields, records, text, type Wire } from '@/features/bill/wire'
+import { figure, withoutFields, record, records, text, type Wire } from '@/features/bill/wire'
 import { asPrice } from '@/features/goods/pickedLine'
 import { changeLine, copyLine } from '@/features/lines/billLine'
 import { readLine } from '@/features/lines/wire'
@@ -33,10 +33,10 @@ const tradeSource = (type: number, picker: CallInSource['picker']): CallInSource
   picker,
   read: tradeFormats[type].read,
   contents(reply) {
-    const { orderNumber, lines, rebate, ...bill } = readTrade(type, reply)
+    const { orderNumber, lines, passthrough, ...bill } = readTrade(type, reply)
     const { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = bill
     const head = { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName }
-    return { orderNumber, lines, rebate, head }
+    return { orderNumber, lines, rebate: figure(record(passthrough?.head).rebateLeft ?? bill.rebate), head }
   },
 })
 

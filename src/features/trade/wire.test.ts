@@ -75,7 +75,12 @@ test('saving a delivery sends back its colours, serial numbers, price and the id
     { sizeId: 'M', number: 0 },
   ]
   const lines = [
-    line({ attributeGoodsResponse: [{ id: 'g', attributeList: [{ colorId: 'red', sizeList }] }], isGive: '1' }),
+    line({
+      attributeGoodsResponse: [{ id: 'g', attributeList: [{ colorId: 'red', sizeList }] }],
+      isGive: '1',
+      deliverNumber: 0,
+      notDeliverNumber: 2,
+    }),
     line({ id: 'l2', specialFunctionType: '2', serialNumberId: 's1,s2', isGift: '0', allPrice: 0 }),
   ]
   const reply = {
@@ -130,6 +135,7 @@ test('saving a delivery sends back its colours, serial numbers, price and the id
           isGive: '1',
           compulsory: '1',
           saleOrderType: '2',
+          notDeliverNumber: 3,
           attributeOrderInfoRequest: [
             { id: 'cell', mainId: 'h', accountBookId: 'B', orderType: '6', outStoreId: 'w', outNumber: 2, price: 50 },
           ],

@@ -13,8 +13,9 @@ import {
   type Wire,
 } from '@/features/bill/wire'
 import { readLine, summaryOf, writeGoodsLine } from '@/features/lines/wire'
-import { billAmounts } from '@rules/bill/amounts'
+import { billAmounts, openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups } from '@rules/bill/numbers'
 import type { BillLine, Consent, TradeBill } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 import { readLogistics } from './requestParts'
@@ -62,10 +63,18 @@ const incomingFirst = (lines: BillLine[]) => [
   ...lines.filter(({ side }) => side !== 'in'),
 ]
 
+/** The progress of a line. Orders always send it, other bills only if the server keeps it for them. */
+function writeProgress(type: number, line: BillLine): Wire {
+  const { executed, open } = tradeFormats[type].line
+  const hasProgress = billGroups.executed.includes(type) || line.passthrough?.[open] != null
+  return hasProgress ? { [executed]: line.executed ?? 0, [open]: openQuantity(line) } : {}
+}
+
 function writeTradeLines(type: number, mainId: string, lines: BillLine[], consent: Consent = {}): Wire[] {
   const { cells, write } = tradeFormats[type].line
   return lines.map((line) => ({
     ...writeGoodsLine(line, { orderType: String(type), mainId, side: cells ?? (line.side === 'in' ? 'in' : 'out') }),
+    ...writeProgress(type, line),
     ...write(line, consent),
   }))
 }

@@ -1,0 +1,81 @@
+import { sumOfLines } from '@rules/bill/amounts'
+import { executedKind } from '@rules/bill/numbers'
+import { billStatus, type TradeBill } from '@rules/bill/types'
+import { sql } from '../core/database'
+import type { Link } from '../ledger/links'
+import { fromUnits, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
+import { executingLines, linksOf, quantitiesBySource, type ExecutingLine } from './execution'
+import { basicUnits } from './moves'
+import { bills, type StoredBill } from './store'
+
+/**
+ * Divides the rebate (整单优惠) of an order among the bills that execute it, and that of a receipt among its returns.
+ * Each takes, by amount, its share of what the others have left; the one that completes the order takes the rest.
+ */
+
+type Source = Pick<StoredBill<TradeBill>, 'id' | 'kind' | 'rebate' | 'lines'>
+
+/**
+ * How much of a bill's rebate belongs to each of its source bills. If it has several, they share by their own rebates
+ * on the goods that it has called in.
+ */
+function rebateBySource(bill: string, sourceKind: number): Map<string, number> {
+  const rows = sql(
+    `SELECT CAST(origin.id AS TEXT) AS id, calling.rebate,
+       CAST(sum(1.0 * source.amount * line.number / source.number) * origin.rebate / origin.total AS INTEGER) AS weight
+     FROM bill AS calling
+     JOIN line ON (line.kind, line.date, line.bill) = (calling.kind, calling.date, calling.id)
+     JOIN line AS source ON source.id = line.source
+     JOIN bill AS origin ON origin.id = source.bill
+     WHERE calling.id = ? AND origin.kind = ? AND origin.rebate > 0 GROUP BY origin.id`,
+  ).all(bill, sourceKind) as { id: string; rebate: number; weight: number }[]
+  const weights = rows.length === 1 ? [1] : rows.map(({ weight }) => weight)
+  const parts = splitByWeight(rows[0]?.rebate ?? 0, weights)
+  return new Map(rows.map(({ id }, index) => [id, parts[index]]))
+}
+
+/** What the bills with these lines have left of the rebate of their source, in ledger units. */
+function unitsLeft({ id, kind, rebate }: Source, calling: ExecutingLine[]): number {
+  const callers = [...new Set(calling.map(({ bill }) => bill))]
+  return Math.max(0, toUnits(rebate) - sumUnits(callers, (bill) => rebateBySource(bill, kind).get(id) ?? 0))
+}
+
+/** How much of a bill's rebate is left for further bills that execute or return it. */
+export const rebateLeft = (source: Source): number =>
+  source.rebate && fromUnits(unitsLeft(source, executingLines(source)))
+
+/** The share of the lines that a bill calls in, beside the lines of others. `exceeds` if too little is left for it. */
+function shareBeside(others: ExecutingLine[], source: Source, links: Link[]) {
+  const [executed, called] = [others, links].map(quantitiesBySource)
+  let [openAmount, calledAmount, exceeds] = [0, 0, false]
+  for (const line of source.lines) {
+    const number = basicUnits(line)
+    const open = Math.max(0, number - (executed.get(line.id) ?? 0))
+    const wanted = called.get(line.id) ?? 0
+    const amountOf = (part: number) => Math.round((toUnits(line.allPrice) * part) / number)
+    openAmount += amountOf(open)
+    calledAmount += amountOf(Math.min(open, wanted))
+    exceeds ||= wanted > open
+  }
+  const left = unitsLeft(source, others)
+  return { exceeds, share: openAmount ? shareInCents(left, calledAmount, openAmount) : left }
+}
+
+function shareOf(source: Source | undefined, links: Link[], bill: string): number {
+  if (!source?.rebate) return 0
+  const others = executingLines(source).filter((line) => line.bill !== bill)
+  const { exceeds, share } = shareBeside(others, source, links)
+  if (!exceeds) return share
+  // A saved bill with the same goods does not count, since only one of the two should be audited.
+  const audited = others.filter(({ status }) => status === billStatus.audited)
+  return shareBeside(audited, source, links).share
+}
+
+/** The rebate of a bill that executes or returns others: its shares of theirs, but never more than its own total. */
+export function shareOfRebates({ id, kind, lines }: Pick<StoredBill<TradeBill>, 'id' | 'kind' | 'lines'>): number {
+  const links = linksOf(lines, executedKind(kind))
+  const sources = [...new Set(links.map(({ sourceBill }) => sourceBill))]
+  const linksTo = (source: string) => links.filter(({ sourceBill }) => sourceBill === source)
+  const share = sumUnits(sources, (source) => shareOf(bills.get<TradeBill>(source), linksTo(source), id))
+  return Math.min(fromUnits(share), sumOfLines(lines))
+}
