@@ -69,8 +69,14 @@ test.each<[string, object, number, object]>([
     { ...shirts(0.416667, 1), number: 10, unitScale: 12 },
     1.416667,
     {
-      ...{ unit_id: 'piece', unit: '件', unitScale: 1, norms: '', goodsCode: '' },
-      ...{ salePrice: 8.333333333333, discountUnitPrice: 7.5, taxUnitPrice: 8.475 },
+      unit_id: 'piece',
+      unit: '件',
+      unitScale: 1,
+      norms: '',
+      goodsCode: '',
+      salePrice: 8.333333333333,
+      discountUnitPrice: 7.5,
+      taxUnitPrice: 8.475,
       number: 17,
       attributeOrderInfoRequest: [
         { ...small, number: 5 },
