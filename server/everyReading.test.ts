@@ -2,25 +2,12 @@ import { beforeAll, expect, test } from 'vitest'
 import { costData } from './access/books'
 import { allPermissions } from '@rules/menus'
 import { operations } from './access/operations'
-import { routes } from './app'
 import { readCostedLine } from './bills/stockBills'
+import { carriers } from './records/carriers'
 import { otherTypes } from './records/otherTypes'
-import { bill, createBusiness, line } from './testing'
+import { bill, createBusiness, line, readRequests } from './testing'
 
 /** Tests that apply to every request that reads an account book, including future ones. */
-
-/** The beginnings of the names of requests that change something. All others are read by the tests. */
-const changes =
-  `add edit del batch update change stop set app audit preAudit cancel reverse verify redRush invoiceCancel build
-  openAccount reverseAccountOpening reopen clear upload enable sort move enter save reconciliation print qwenvl`.split(
-    /\s+/,
-  )
-
-const readRequests = routes
-  .filter(
-    ({ route, path }) => route.access === 'book' && !changes.some((name) => path.split('/').at(-1)!.startsWith(name)),
-  )
-  .map(({ methods: [method], path }) => `${method} ${path}`)
 
 /** The cost and the profit (1222.23) of each goods sold. No other number in the account book looks like them. */
 const [cost, price] = [7777.77, 9000]
@@ -42,9 +29,11 @@ beforeAll(() => {
   const stockLines = (side: 'in' | 'out') => [
     readCostedLine({ goodsId, number: 1, unitId: '1', costPrice: cost }, side),
   ]
+  const carrier = carriers.add({ expressName: '快运', expressStatus: '0' } as never).id
+  const logistics = { hmxExpressId: carrier, expressNumber: '1', expressPayPrice: 0, expressPrice: 5, accounts: [] }
   const billsToSave: [kind: number, fields: object][] = [
     [1, { lines: tradeLines('none') }],
-    [2, { lines: [line(goodsId, 10, cost, { side: 'in' })] }],
+    [2, { lines: [line(goodsId, 10, cost, { side: 'in' })], logistics }],
     [3, { lines: tradeLines('out') }],
     [6, { lines: tradeLines('out', price) }],
     [10, { lines: stockLines('out') }],

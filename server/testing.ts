@@ -3,7 +3,7 @@ import type { BillLine, Consent, TradeBill } from '@rules/bill/types'
 import { addMember, changeBookState, createBook, members, roles, setParameter } from './access/books'
 import type { Permissions } from '@rules/menus'
 import { startSession, users, type User } from './access/users'
-import { createApp } from './app'
+import { createApp, routes } from './app'
 import { changeStatus } from './bills/commands'
 import type { Entered } from './bills/family'
 import { saveBill } from './bills/saving'
@@ -17,6 +17,20 @@ import { partners } from './records/partners'
 import { warehouses } from './records/warehouses'
 
 const app = createApp('')
+
+/** The beginnings of the names of requests that change something. All others only read. */
+const changes =
+  `add edit del batch update change stop set app audit preAudit cancel reverse verify redRush invoiceCancel build
+  openAccount reverseAccountOpening reopen clear upload enable sort move enter save reconciliation print qwenvl`.split(
+    /\s+/,
+  )
+
+/** The requests that read an account book, written as in "GET /hmxGoods/hmxGoods/list". */
+export const readRequests = routes
+  .filter(
+    ({ route, path }) => route.access === 'book' && !changes.some((name) => path.split('/').at(-1)!.startsWith(name)),
+  )
+  .map(({ methods: [method], path }) => `${method} ${path}`)
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- A test says itself what it expects of a reply.
 type Result = any

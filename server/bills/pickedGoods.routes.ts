@@ -6,7 +6,7 @@ import { fromUnits } from '../ledger/units'
 import { stockOf } from '../ledger/stock'
 import { attributesOf, attributeTexts } from '../records/attributes'
 import { goods, stockSeenBy, units } from '../records/goods'
-import { isOwnWarehouse, warehouseName, warehouses, warehouseRestriction } from '../records/warehouses'
+import { isOwnWarehouse, visibleWarehouses, warehouseName, warehouses } from '../records/warehouses'
 
 /** The stock, cost, colours and sizes of a goods, for the page that chooses goods and for the lines of a bill. */
 
@@ -33,8 +33,7 @@ function costsByWarehouse(call: Call) {
  */
 function colorsAndSizes({ data, member }: Call) {
   const storehouse = warehouseField(data.storeId)
-  const allowed = warehouseRestriction({ member }).storehouseIds
-  const storehouses = allowed?.filter((id) => !storehouse || id === storehouse) ?? [storehouse]
+  const storehouses = visibleWarehouses({ member }, storehouse) ?? ['']
   const record = goodsField(data.id)
   const { specialFunctionColorStr, specialFunctionSizeStr } = attributeTexts(record)
   const usedByLine = field.list('颜色尺码', field.text('颜色尺码'))(data.attributeIds)

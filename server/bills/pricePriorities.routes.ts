@@ -3,7 +3,7 @@ import { anyMember, needs, Success, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
-import { warehouses } from '../records/warehouses'
+import { visibleWarehouses, warehouses } from '../records/warehouses'
 import { configTypes, firstProposal, off, on, priorities, sourcesInOrder, sourceIds } from './pricePriorities'
 import { priceSources } from './priceSources'
 
@@ -46,10 +46,11 @@ const queryFields = {
 
 /** The proposals for a new line, by type. Proposals that reveal costs are left out for users who may not see them. */
 function proposals({ data, member }: Call) {
-  const { hmxGoodsId, hmxCompanyId, hmxStorehouseId: storehouse, unit: name } = read(queryFields, data)
+  const { hmxGoodsId, hmxCompanyId, hmxStorehouseId, unit: name } = read(queryFields, data)
   const record = hmxGoodsId as StoredGoods
   const unit = record.goodsManyNorms.find((row) => row.unit === name)
-  const query = { goods: record, partner: partners.get(hmxCompanyId), storehouse, unit }
+  const places = visibleWarehouses({ member }, hmxStorehouseId)
+  const query = { goods: record, partner: partners.get(hmxCompanyId), places, unit }
   const visibleTypes = configTypes.filter((type) => !priceSources[type].showsCosts || seesCosts(member))
   return Object.fromEntries(visibleTypes.map((type) => [type, firstProposal(type, query)]))
 }

@@ -38,12 +38,12 @@ export function firstProposal(configType: number, query: PriceQuery) {
 
 /** The proposed price of a new purchase line, per unit of the line; 0 if none is known. */
 export function proposedPurchasePrice(
-  { goodsId, unit_id, hmxStorehouseId: storehouse }: BillLine,
+  { goodsId, unit_id, hmxStorehouseId: places }: BillLine,
   supplier: string,
 ): number {
   const record = goods.get(goodsId) as StoredGoods
   const unit = record.goodsManyNorms.find(({ id }) => id === unit_id)
-  const query = { goods: record, partner: partners.get(supplier), storehouse, unit }
+  const query = { goods: record, partner: partners.get(supplier), places, unit }
   const proposal = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query) : presetBid.propose(query)
   return proposal?.valAuxiliary ?? 0
 }

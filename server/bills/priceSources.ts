@@ -3,7 +3,7 @@ import type { BillLine } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
 import { priceOfUnit } from '@rules/goods/units'
-import { stockOf } from '../ledger/stock'
+import { stockOf, type Places } from '../ledger/stock'
 import type { StoredGoods } from '../records/goods'
 import { findLastLine } from './lastLine'
 import { bills } from './store'
@@ -13,7 +13,8 @@ import { bills } from './store'
 export interface PriceQuery {
   goods: StoredGoods
   partner?: { id: string; setPrice?: string; setDiscountPrice?: string }
-  storehouse: string
+  /** The warehouses whose cost may be proposed. */
+  places?: Places
   /** The unit of the line, if it has one already. */
   unit?: GoodsUnit
 }
@@ -102,7 +103,7 @@ export const presetBid: Source = { name: '预设进价', propose: (query) => lis
 
 const cost: Source = {
   name: '当前成本价',
-  propose: (query) => perBasicUnit(round(stockOf(query.goods.id, query.storehouse).costPrice, 8), unitOf(query)),
+  propose: (query) => perBasicUnit(round(stockOf(query.goods.id, query.places).costPrice, 8), unitOf(query)),
 }
 
 /** Makes a source propose the price per unit of the line, because finished goods receipts do not convert prices. */

@@ -5,11 +5,14 @@ import { collection } from '../core/collection'
 import { field, read } from '../core/input'
 import { goods, goodsCategories, stockedGoodsFilter, type StoredGoods } from '../records/goods'
 import { partnerName, partners } from '../records/partners'
-import { placeName, usableWarehouse } from '../records/warehouses'
-import { suggest, type Suggestion } from './replenishment'
+import { placeName, usableWarehouse, visibleWarehouses } from '../records/warehouses'
+import { suggest, type Suggested } from './replenishment'
 
 const menu = '智能补货'
 const path = '/smartReplenishment'
+
+/** What was suggested for a warehouse or, without one, for all that the user may use together. */
+type Suggestion = Suggested & { storehouseId: string }
 
 /** The suggestions of each user's last analysis. */
 const suggestions = collection<Suggestion & { userId: string }>('suggestion', ['userId,companyId,goodsId'])
@@ -26,11 +29,14 @@ const fields = {
 
 /** Replaces the suggestions of the user by those for new conditions. */
 function analyse(call: Call) {
-  const conditions = read({ ...fields, storehouseId: usableWarehouse(call) }, call.data)
+  const conditions = read(fields, call.data)
+  const storehouseId = usableWarehouse(call)(call.data.storehouseId)
+  const places = visibleWarehouses(call, storehouseId)
   const userId = call.user.id
   suggestions.remove({ userId })
   const goodsIds = goods.ids({ match: stockedGoodsFilter(conditions.goodType) })
-  for (const suggestion of suggest(goodsIds, conditions)) suggestions.add({ ...suggestion, userId })
+  for (const suggestion of suggest(goodsIds, { ...conditions, places }))
+    suggestions.add({ ...suggestion, storehouseId, userId })
   return true
 }
 

@@ -4,9 +4,9 @@ import { round } from '@rules/exact'
 import { moveIfLong } from '../core/longWork'
 import { fromUnits, toUnits } from '../ledger/units'
 import { queryByGoods } from '../ledger/rows'
-import { stockByGoods } from '../ledger/stock'
+import { inPlaces, placesInSql, stockByGoods } from '../ledger/stock'
 import { basicUnitPrices } from '../records/goods'
-import { goodsWithLimits, limitsOf, type GoodsWithLimits } from '../records/stockLimits'
+import { goodsWithLimits, limitsIn, type GoodsWithLimits } from '../records/stockLimits'
 import { lastLineOfEach } from './lastLine'
 
 /** Suggests which goods to buy or produce, from which supplier and at what price. All quantities are in basic units. */
@@ -18,8 +18,8 @@ interface Conditions {
   isConsiderPendingOrder: boolean
   purchasePriceStart: string
   purchasePriceEnd: string
-  /** Empty for all warehouses together. */
-  storehouseId: string
+  /** The warehouses whose stock is looked at together. Missing for the whole business. */
+  places?: string[]
   /** Limits the goods to those that this supplier has delivered. */
   companyId: string
 }
@@ -38,25 +38,25 @@ const incomingKinds = [
   billTypes.finishedGoods,
 ]
 
-const inStorehouse = "AND :storehouse IN ('', storehouse) GROUP BY goods"
+const ofGoods = `AND ${inPlaces()} GROUP BY goods`
 const isOpen = `status = ${billStatus.audited} AND execution = ${execution.open}`
 const openQuantity = (kind: number) =>
-  `SELECT goods, sum(max(0, number - executed)) AS number FROM line WHERE kind = ${kind} AND ${isOpen} ${inStorehouse}`
+  `SELECT goods, sum(max(0, number - executed)) AS number FROM line WHERE kind = ${kind} AND ${isOpen} ${ofGoods}`
 
 const executingKinds = billGroups.executed.map((kind) => `(${kind}, ${executedBy[kind]})`)
 
-/** Quantities by goods, in ledger units. `:storehouse` is empty for all warehouses. */
+/** Quantities by goods, in ledger units. */
 const queries = {
-  reserved: `SELECT goods, sum(number) AS number FROM hold WHERE true ${inStorehouse}`,
+  reserved: `SELECT goods, sum(number) AS number FROM hold WHERE true ${ofGoods}`,
   bought: openQuantity(purchaseOrder),
   planned: openQuantity(plan),
   sold: openQuantity(salesOrder),
   /** What saved bills will bring in. */
   arriving: `SELECT goods, sum(number) AS number FROM line
-    WHERE kind IN (${incomingKinds}) AND status = ${billStatus.saved} AND side = 'in' ${inStorehouse}`,
+    WHERE kind IN (${incomingKinds}) AND status = ${billStatus.saved} AND side = 'in' ${ofGoods}`,
   /** What saved transfers will bring in. Their lines name the warehouse that the goods leave. */
   transferred: `SELECT goods, sum(line.number) AS number FROM line JOIN bill ON bill.id = line.bill
-    WHERE line.kind = ${transfer} AND line.status = ${billStatus.saved} AND :storehouse IN ('', bill.storehouse)
+    WHERE line.kind = ${transfer} AND line.status = ${billStatus.saved} AND ${inPlaces('bill.storehouse')}
     GROUP BY goods`,
   /**
    * The open quantity of orders that saved bills will execute. It is part of both the pending and the ordered quantity.
@@ -67,21 +67,21 @@ const queries = {
     WHERE pending.source > 0 AND pending.status = ${billStatus.saved}
       AND (ordered.kind, pending.kind) IN (VALUES ${executingKinds})
       AND ordered.status = ${billStatus.audited} AND ordered.execution = ${execution.open}
-      AND :storehouse IN ('', pending.storehouse) AND :storehouse IN ('', ordered.storehouse)
+      AND ${inPlaces('pending.storehouse')} AND ${inPlaces('ordered.storehouse')}
     GROUP BY pending.goods`,
 }
 
 /** Returns a function for the quantities of a goods in basic units, with the one that is missing. */
 function quantityReader(conditions: Conditions) {
-  const { storehouseId, replenishmentType, isConsiderPending, isConsiderPendingOrder } = conditions
-  const stocked = stockByGoods(storehouseId)
+  const { places = '', replenishmentType, isConsiderPending, isConsiderPendingOrder } = conditions
+  const stocked = stockByGoods(places)
   const figures = Object.fromEntries(
-    Object.entries(queries).map(([name, query]) => [name, queryByGoods(query, { storehouse: storehouseId })]),
+    Object.entries(queries).map(([name, query]) => [name, queryByGoods(query, { places: placesInSql(places) })]),
   ) as Record<keyof typeof queries, typeof stocked>
 
   return (record: GoodsWithLimits) => {
     const { id } = record
-    const limits = limitsOf(record, storehouseId)
+    const limits = limitsIn(record, places)
     const stock = stocked(id)
     const reserved = figures.reserved(id)
     const pending = figures.arriving(id) + figures.transferred(id) - reserved
@@ -125,7 +125,6 @@ export function suggest(goodsIds: string[], conditions: Conditions) {
     return {
       ...figures,
       goodsId: record.id,
-      storehouseId: conditions.storehouseId,
       companyId: (lastPriced ?? last)?.partner ?? '',
       purchasePrice: lastPriced ? round(lastPriced.net / lastPriced.number, 8) : presetPrices.get(record.id)!,
       suggestPurchaseNumber: isProduced ? 0 : missing,
@@ -135,4 +134,4 @@ export function suggest(goodsIds: string[], conditions: Conditions) {
   })
 }
 
-export type Suggestion = ReturnType<typeof suggest>[number]
+export type Suggested = ReturnType<typeof suggest>[number]

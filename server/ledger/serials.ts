@@ -97,4 +97,4 @@ export const serialsIn = (goods: string, storehouse: string) =>
   ) as StoredSerial[]
 
 export const serialWithId = (id: string) =>
-  sql(`SELECT ${fields} FROM serial WHERE id = ?`).get(id) as StoredSerial | undefined
+  (sql(`SELECT ${fields} FROM serial WHERE id = ?`).all(id) as StoredSerial[]).at(0)

@@ -54,10 +54,18 @@ export function refuseTooLarge(goods: string, { number, value }: Pick<StockBalan
 export const quantityInStock = (goods: string, storehouse: string) =>
   queryNumber('SELECT number FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
 
-/** Returns a function for the stock of any goods, in one warehouse or, without a warehouse, in all together. */
-export const stockByGoods = (storehouse: string) =>
-  queryByGoods("SELECT goods, sum(number) AS number FROM stock WHERE :storehouse IN ('', storehouse) GROUP BY goods", {
-    storehouse,
+/** One warehouse or several. The empty text stands for all together. */
+export type Places = string | string[]
+
+/** SQL condition for the rows of some warehouses, which are given to the parameter `places` by `placesInSql`. */
+export const inPlaces = (column = 'storehouse') =>
+  `(:places = '' OR ${column} IN (SELECT value FROM json_each(nullif(:places, ''))))`
+export const placesInSql = (places: Places) => places && JSON.stringify([places].flat())
+
+/** Returns a function for the stock of any goods in these warehouses. */
+export const stockByGoods = (places: Places) =>
+  queryByGoods(`SELECT goods, sum(number) AS number FROM stock WHERE ${inPlaces()} GROUP BY goods`, {
+    places: placesInSql(places),
   })
 
 /** The current cost of one basic unit in a warehouse. */
@@ -88,16 +96,14 @@ interface StockFigures {
   costPrice: number
 }
 
-/** The stock of one goods, in one warehouse, in several, or in all together. */
-export function stockOf(goods: string, storehouses: string | string[] = ''): StockFigures {
-  const condition =
-    "goods = :goods AND (:places = '' OR storehouse IN (SELECT value FROM json_each(nullif(:places, ''))))"
-  const places = storehouses && JSON.stringify([storehouses].flat())
+/** The stock of one goods in these warehouses. */
+export function stockOf(goods: string, places: Places = ''): StockFigures {
+  const condition = `goods = :goods AND ${inPlaces()}`
   const row = sql(
     `SELECT coalesce(sum(number), 0) AS number, coalesce(sum(value), 0) AS value, coalesce(max(cost), 0) AS cost,
        (SELECT coalesce(sum(number), 0) FROM hold WHERE ${condition}) AS reserved
      FROM stock WHERE ${condition}`,
-  ).get({ goods, places }) as StockBalance & { reserved: number }
+  ).get({ goods, places: placesInSql(places) }) as StockBalance & { reserved: number }
   return {
     number: fromUnits(row.number),
     useNumber: fromUnits(row.number - row.reserved),

@@ -13,7 +13,7 @@ import { attributeTexts } from './attributes'
 import { inCategory } from './categories'
 import { withTexts, type Master } from './masters'
 import { hasOpeningStock, openingLinesOf } from './openingStock'
-import { defaultWarehouse, warehouseName, warehouses, warehouseRestriction } from './warehouses'
+import { defaultWarehouse, visibleWarehouses, warehouseName, warehouses } from './warehouses'
 
 /** Goods with their units and prices, stock limits and opening stock. */
 
@@ -89,10 +89,8 @@ export function openingRows({ id: goodsId }: StoredGoods, member: Member): Openi
 }
 
 /** The stock that a member may see: in one warehouse or, without one, in all of his warehouses together. */
-export function stockSeenBy(member: Member, goodsId: string, storehouse = '') {
-  const allowed = warehouseRestriction({ member }).storehouseIds
-  return stockOf(goodsId, allowed?.filter((id) => !storehouse || id === storehouse) ?? storehouse)
-}
+export const stockSeenBy = (member: Member, goodsId: string, storehouse = '') =>
+  stockOf(goodsId, visibleWarehouses({ member }, storehouse))
 
 /** A goods with its stock, as pages read it. Costs are hidden from members who may not see them. */
 export function shownGoods(record: StoredGoods, member: Member, storehouse = '') {

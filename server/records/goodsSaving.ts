@@ -18,7 +18,8 @@ import {
 } from './masters'
 import { openingFigures, saveOpeningOfGoods } from './openingStock'
 import { placesOfUnits } from './recordsInUse'
-import { defaultWarehouse, warehouses } from './warehouses'
+import { limitsOf, type Limited } from './stockLimits'
+import { defaultWarehouse, isOwnWarehouse, warehouseName, warehouses } from './warehouses'
 
 /** Adds and changes goods. */
 
@@ -88,6 +89,16 @@ function checkUnique(record: Master & Goods, id?: string): void {
   if (duplicate) throw new Refusal(`条形码“${duplicate}”已存在`)
 }
 
+/** Refuses to change the stock limits in a warehouse that the member may not use. */
+function refuseForeignLimits(record: Limited, { member }: SaveRequest, stored: Limited = {}): void {
+  const isOwn = isOwnWarehouse({ member })
+  const changed = warehouses.ids({}).find((id) => {
+    const [before, after] = [stored, record].map((one) => limitsOf(one, id))
+    return !isOwn(id) && (before.miniStock !== after.miniStock || before.highStock !== after.highStock)
+  })
+  if (changed) throw new Refusal(`没有使用仓库“${warehouseName(changed)}”的权限，不能更改它的库存预警`)
+}
+
 const openingRow = field.record('期初库存', { ...openingFigures, storehouseId: field.id('期初仓库', warehouses) })
 
 /** Saves the opening stock of a goods, which can only change until the account book is opened. */
@@ -107,6 +118,7 @@ export function addGoods(call: SaveRequest): StoredGoods {
   const existing = createdByFirstRequest(goods, call)
   if (existing) return changeGoods(existing as StoredGoods, call)
   const record = { ...toStoredForm(call.data), ...createdBy(call) }
+  refuseForeignLimits(record, call)
   checkUnique(record)
   const added = goods.add(record) as StoredGoods
   saveOpeningStock(added, call)
@@ -144,6 +156,7 @@ function keepPurchasePrices(record: Goods, stored: StoredGoods): void {
 export function changeGoods(stored: StoredGoods, call: SaveRequest): StoredGoods {
   refuseOutdated(stored, call.data)
   const record = toStoredForm(call.data, stored)
+  refuseForeignLimits(record, call, stored)
   if (!seesCosts(call.member)) keepPurchasePrices(record, stored)
   if (isUsed(stored)) refuseChangedCounting(record, stored)
   refuseChangedUnits(record, stored)

@@ -34,7 +34,7 @@ import {
 } from './masters'
 import { amountOf, categoryNameOf, goodsIn, templateCategories, templateConverter } from './productionTemplates'
 import { scaleOf, templateOf, templates, unitOf, type Material, type Template } from './productionTemplates'
-import { defaultWarehouse, usableWarehouse } from './warehouses'
+import { defaultWarehouse, isOwnWarehouse, usableWarehouse } from './warehouses'
 
 const path = '/hmxProductionTemplate/hmxProductionTemplate'
 const menu: Menu = '生产模板'
@@ -150,10 +150,9 @@ function list(call: Call) {
 
 /** One template, for its own page and for the editor. */
 function load(call: Call) {
-  const { withMaterials } = templateConverter(call, {
-    storehouse: defaultWarehouse()?.id,
-    unitsField: 'manyNormsList',
-  })
+  const id = defaultWarehouse()?.id
+  const storehouse = id && isOwnWarehouse(call)(id) ? id : undefined
+  const { withMaterials } = templateConverter(call, { storehouse, unitsField: 'manyNormsList' })
   return withMaterials(field.found('模板', templates)(call.data.id))
 }
 

@@ -1,6 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { accAddMoreParam } from '@rules/exact'
 import { newStockWarning, newTotalWarning } from '@rules/goods/stock'
+import type { Goods } from '@rules/goods/types'
 import { sql } from '../core/database'
+import type { Places } from '../ledger/stock'
 import { goods, type StoredGoods } from './goods'
 import { withNextRevision } from './masters'
 
@@ -10,10 +13,10 @@ interface Limits {
   highStock: number
 }
 
-export type GoodsWithLimits = Pick<
-  StoredGoods,
-  'id' | 'goodsWarnings' | 'stockWarningStatus' | 'multiStockWarningStatus'
->
+/** The fields of a goods that hold its limits. */
+export type Limited = Pick<Goods, 'goodsWarnings' | 'stockWarningStatus' | 'multiStockWarningStatus'>
+
+export type GoodsWithLimits = Limited & Pick<StoredGoods, 'id'>
 
 /** Goods with the fields that `limitsOf` needs. Reading thousands of whole records would be slow. */
 export function goodsWithLimits(ids: string[]): GoodsWithLimits[] {
@@ -30,12 +33,21 @@ export function goodsWithLimits(ids: string[]): GoodsWithLimits[] {
 const isOff = (flag: unknown) => String(flag) === 'false'
 
 /** The limits in a warehouse or, without one, those for the total stock. */
-export function limitsOf(record: GoodsWithLimits, storehouse = ''): Limits {
+export function limitsOf(record: Limited, storehouse = ''): Limits {
   const isSwitchedOff = isOff(record.stockWarningStatus) || (storehouse && isOff(record.multiStockWarningStatus))
   const row = isSwitchedOff
     ? undefined
     : record.goodsWarnings?.find(({ hmxStorehouseId }) => hmxStorehouseId === storehouse)
   return { miniStock: Number(row?.miniStock) || 0, highStock: Number(row?.highStock) || 0 }
+}
+
+/** The limits for the total stock or, if warehouses are given, the sums of those in each. */
+export function limitsIn(record: Limited, places: Places): Limits {
+  const each = [places].flat().map((storehouse) => limitsOf(record, storehouse))
+  const [miniStock, highStock] = (['miniStock', 'highStock'] as const).map((name) =>
+    accAddMoreParam(each.map((limits) => limits[name])),
+  )
+  return { miniStock, highStock }
 }
 
 export function setLimits(record: StoredGoods, storehouse: string, limits: Limits): void {

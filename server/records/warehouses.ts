@@ -47,6 +47,14 @@ export function isOwnWarehouse(call: { member: Member }) {
   return (id: string) => !storehouseIds || storehouseIds.includes(id)
 }
 
+/**
+ * The warehouses of which a member may see the stock and the costs: the named one or, without a name, all of his. Missing
+ * if there is no restriction.
+ */
+export function visibleWarehouses(call: { member: Member }, named = ''): string[] | undefined {
+  return named ? [named].filter(isOwnWarehouse(call)) : warehouseRestriction(call).storehouseIds
+}
+
 /** The ids of the enabled warehouses that the user may use. */
 export function warehousesOpenTo(call: Call): Set<string> {
   return new Set(warehouses.ids({ match: inUse(warehouseState) }).filter(isOwnWarehouse(call)))

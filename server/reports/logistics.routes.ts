@@ -6,15 +6,27 @@ import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus } from '@rules/bill/types'
 import { settlementKinds } from '../bills/openBills'
 import { bills } from '../bills/store'
-import { needs, text, type Routes } from '../core/api'
+import { needs, text, type Call, type Routes } from '../core/api'
 import { sql } from '../core/database'
 import { field, read } from '../core/input'
 import { originalAmountOfItem } from '../ledger/items'
 import { carriers } from '../records/carriers'
+import { warehouseRestriction } from '../records/warehouses'
+import { amountsToHide } from './billList'
 import { aboutHandler, type Grouping } from './groupings'
+import { noFilters } from './query'
 import { isReconciled, markToReply, markIdOf } from '../bills/reconciliation'
-import { listing, sumsRoute, summary, type Basis, type ReportContext, type Report, type Row } from './report'
-import { beforePeriod, withoutOpenings, type DbRow } from './selection'
+import {
+  listing,
+  sumsRoute,
+  summary,
+  withoutCosts,
+  type Basis,
+  type ReportContext,
+  type Report,
+  type Row,
+} from './report'
+import { beforePeriod, select, withoutOpenings, type DbRow } from './selection'
 import { entries, restrictedByBill, items, type Source } from './sources'
 import { amount } from './formats'
 
@@ -60,9 +72,13 @@ function aboutCarrier(id: string) {
 
 const opening: Row = { orderType_dictText: '期初', orderStatus_dictText: getOrderStatusText(billStatus.audited) }
 
-/** The fields of a row that describe its bill and its carrier. Opening balances have no bill. */
-function aboutBillAndCarrier({ id, bill: billId, date }: DbRow, carrier: string, { bill }: ReportContext): Row {
-  const head = billId ? bill(billId).head : opening
+/**
+ * The fields of a row that describe its bill and its carrier. Opening balances have no bill. The amounts of a purchase are
+ * hidden here, since the figures of the carrier have the same names.
+ */
+function aboutBillAndCarrier(dbRow: DbRow, carrier: string, { bill, call }: ReportContext): Row {
+  const { id, bill: billId, date } = dbRow
+  const head = billId ? withoutCosts(call, bill(billId).head, amountsToHide(dbRow)) : opening
   return {
     ...head,
     ...aboutCarrier(carrier),
@@ -178,13 +194,23 @@ const withTotals = ({ rows, totals }: Report): Report['rows'] => ({
   answer: (call) => Object.assign({}, rows.answer(call), totals.answer(call)),
 })
 
+/** Whether the lists show an open item to this user. */
+const isListed = (item: string, call: Call): boolean =>
+  select(
+    listedDebts,
+    { ...noFilters, from: '', to: '9999', workplace: warehouseRestriction(call).storehouseIds },
+    { where: ['id = :item'], values: { item } },
+  ).count() > 0
+
 /** The settlements of an open item: all its entries except the first, which created it. */
-const settlements = needs('物流按单结算查询', 'view', ({ data }) => {
+const settlements = needs('物流按单结算查询', 'view', (call) => {
+  const item = text(call.data.collectionPayId)
+  if (!isListed(item, call)) return []
   const [creation, ...settlements] = sql(
     `SELECT entry.*, posting.number, bill_head.doc ->> '$.remark' AS remark
      FROM entry JOIN posting ON posting.id = entry.posting LEFT JOIN bill_head ON bill_head.id = entry.bill
      WHERE item = ? AND ${ofCarriers} AND entry.live ORDER BY entry.id`,
-  ).all(text(data.collectionPayId)) as DbRow[]
+  ).all(item) as DbRow[]
   let settled = 0
   return settlements.map(({ id, kind, date, number, handler, remark, amount: change }) => {
     const before = settled
