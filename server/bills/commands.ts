@@ -81,7 +81,7 @@ export const audit: Command = {
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
-    checkSerials(serials, bill.id)
+    checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
     checkCosts(moves, consent)

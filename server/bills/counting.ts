@@ -1,15 +1,20 @@
+import { isDeepStrictEqual } from 'node:util'
+import { billTypes } from '@rules/bill/numbers'
+import { billStatus } from '@rules/bill/types'
 import { accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { list } from '../core/api'
+import { sql } from '../core/database'
 import { stockedCells, type CellStock } from '../ledger/cells'
 import { fromUnits, sumUnits } from '../ledger/units'
-import { serialsIn } from '../ledger/serials'
+import { lastSerial, serialsIn } from '../ledger/serials'
 import { costOf, quantityInStock } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { countDetails, refuseManyDetails, type GoodsLine } from './goodsLines'
 import { basicUnits } from './moves'
 import { knownCost } from './prices'
 import { renamedTo } from './serials'
+import { bills, lineRowsOf } from './store'
 
 /** Compares the counted quantity of a goods with its book quantity, also by colour and size and by serial number. */
 
@@ -27,27 +32,46 @@ export interface Finding {
   cost: number
   missing: Pieces
   surplus: Pieces
+  /** What other counts had corrected of the goods by then. */
+  corrected?: Corrections
 }
+
+/**
+ * By how much counts have changed the stock of a goods, in ledger units: as a whole, and by colour and size. For each
+ * serial number it is 1 or -1.
+ */
+type Corrections = Record<string, number>
+
+const wholeGoods = ''
 
 const withoutDetails = (number: number): Pieces => ({ number, attributeOrderInfoRequest: [], serialNumberList: [] })
 
+const separated = (difference: number) => ({
+  missing: withoutDetails(Math.max(0, -difference)),
+  surplus: withoutDetails(Math.max(0, difference)),
+})
+
 function byQuantity(lines: GoodsLine[], book: number) {
   const counted = accAddMoreParam(lines.map(({ number, unitScale }) => accMul(number, unitScale)))
-  const difference = accSubMoreParam([counted, book])
-  return { missing: withoutDetails(Math.max(0, -difference)), surplus: withoutDetails(Math.max(0, difference)) }
+  return separated(accSubMoreParam([counted, book]))
 }
 
-function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, specialFunctionSizeId }: StoredGoods) {
-  const counted = lines.flatMap(({ attributeOrderInfoRequest, unitScale }) =>
-    attributeOrderInfoRequest.map(({ colorId: color, sizeId: size, number }) => ({
-      color,
-      size,
-      number: basicUnits({ number: Number(number), unitScale }),
-    })),
-  )
-  const inStock = stockedCells(goodsId, lines[0].hmxStorehouseId).map((cell) => ({ ...cell, number: 0 - cell.number }))
+const cellsIn = ({ attributeOrderInfoRequest }: Pieces, unitScale = 1): CellStock[] =>
+  attributeOrderInfoRequest.map(({ colorId: color, sizeId: size, number }) => ({
+    color,
+    size,
+    number: basicUnits({ number: Number(number), unitScale }),
+  }))
+
+const negative = (cells: CellStock[]) => cells.map((cell) => ({ ...cell, number: 0 - cell.number }))
+
+/** Adds up quantities by colour and size, and separates those below 0 from those above. */
+function separatedCells(
+  cells: CellStock[],
+  { id: goodsId, specialFunctionColorId, specialFunctionSizeId }: StoredGoods,
+) {
   const differences = new Map<string, CellStock>()
-  for (const cell of [...counted, ...inStock]) {
+  for (const cell of cells) {
     const key = `${cell.color}/${cell.size}`
     differences.set(key, { ...cell, number: cell.number + (differences.get(key)?.number ?? 0) })
   }
@@ -70,6 +94,15 @@ function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, spec
   return { missing: cellsWithSign(-1), surplus: cellsWithSign(1) }
 }
 
+const byCells = (lines: GoodsLine[], record: StoredGoods) =>
+  separatedCells(
+    [
+      ...lines.flatMap((line) => cellsIn(line, line.unitScale)),
+      ...negative(stockedCells(record.id, lines[0].hmxStorehouseId)),
+    ],
+    record,
+  )
+
 function bySerials(lines: GoodsLine[]) {
   const counted = lines.flatMap(({ serialNumberList }) => serialNumberList)
   const inStock = serialsIn(lines[0].goodsId, lines[0].hmxStorehouseId)
@@ -81,13 +114,50 @@ function bySerials(lines: GoodsLine[]) {
   return { missing: without(inStock, counted), surplus: without(counted, inStock) }
 }
 
+/** For each table that a loss or overflow changes: what is corrected, and by how much. */
+const correctedPieces = [
+  ['movement', 'posting', `'${wholeGoods}'`, 'number'],
+  ['cell', 'posting', "color || '/' || size", 'number'],
+  ['serial', 'came', 'first', '1'],
+  ['serial', 'gone', 'first', '-1'],
+]
+
+/** What the loss and overflow bills of all counts but one have corrected in a warehouse, by goods. */
+export function correctionsOfOthers(storehouse: string, count: string): Map<string, Corrections> {
+  const corrections = new Map<string, Corrections>()
+  for (const [table, posting, piece, number] of correctedPieces) {
+    const rows = sql(
+      `SELECT goods, ${piece} AS piece, sum(${number}) AS number FROM ${table} WHERE ${posting} IN (
+         SELECT posting.id FROM bill JOIN posting ON posting.bill = bill.id AND posting.live
+         WHERE bill.kind IN (${billTypes.loss}, ${billTypes.overflow}) AND bill.storehouse = ?
+           AND bill.category NOT IN ('', ?)
+       ) GROUP BY 1, 2`,
+    ).all(storehouse, count) as { goods: string; piece: string; number: number }[]
+    for (const { goods, piece, number } of rows) {
+      const ofGoods = corrections.get(goods) ?? {}
+      corrections.set(goods, { ...ofGoods, [piece]: (ofGoods[piece] ?? 0) + number })
+    }
+  }
+  return corrections
+}
+
+const serialsOf = ({ missing, surplus }: Pick<Finding, 'missing' | 'surplus'>) =>
+  [missing, surplus].map(({ serialNumberList }) =>
+    serialNumberList.map(({ hmxSerialNumber1 = '' }) => hmxSerialNumber1),
+  )
+
+const piecesWith = (serialNumberList: Pieces['serialNumberList']): Pieces => ({
+  ...withoutDetails(serialNumberList.length),
+  serialNumberList,
+})
+
 /**
  * The differences in serial numbers that still exist, since other bills may have corrected some after the pre-audit.
  * Missing serial numbers that have been adjusted since then are looked up by their new number.
  */
-export function remainingDifferences(finding: Finding, { goodsId, hmxStorehouseId }: GoodsLine): Finding {
-  const inStock = new Map(serialsIn(goodsId, hmxStorehouseId).map((serial) => [serial.hmxSerialNumber1, serial]))
-  const surplusNumbers = new Set(finding.surplus.serialNumberList.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
+function remainingSerials(finding: Finding, goodsId: string, storehouse: string, changes: Corrections) {
+  const inStock = new Map(serialsIn(goodsId, storehouse).map((serial) => [serial.hmxSerialNumber1, serial]))
+  const [missing, surplus] = serialsOf(finding)
   function findInStock(oldNumber: string) {
     const tried = new Set<string>()
     for (let first: string | undefined = oldNumber; first && !tried.has(first); first = renamedTo(goodsId, first)) {
@@ -95,18 +165,52 @@ export function remainingDifferences(finding: Finding, { goodsId, hmxStorehouseI
       tried.add(first)
     }
   }
-  const missing = finding.missing.serialNumberList
-    .flatMap(({ hmxSerialNumber1: first = '' }) => findInStock(first) ?? [])
-    .filter(({ hmxSerialNumber1 }) => !surplusNumbers.has(hmxSerialNumber1))
-  const surplus = finding.surplus.serialNumberList.filter(({ hmxSerialNumber1: first = '' }) => !inStock.has(first))
-  const piecesWith = (serialNumberList: Pieces['serialNumberList']) => ({
-    ...withoutDetails(serialNumberList.length),
-    serialNumberList,
-  })
-  return { ...finding, missing: piecesWith(missing), surplus: piecesWith(surplus) }
+  // Numbers that agreed with the books, until another count took them out or brought them in.
+  const changedBy = (number: number, known: string[]) =>
+    Object.keys(changes).filter((first) => changes[first] === number && !known.includes(first))
+  return {
+    missing: piecesWith(
+      [...missing, ...changedBy(1, surplus)]
+        .flatMap((first) => findInStock(first) ?? [])
+        .filter(({ hmxSerialNumber1 }) => !surplus.includes(hmxSerialNumber1)),
+    ),
+    surplus: piecesWith(
+      [
+        ...finding.surplus.serialNumberList,
+        ...changedBy(-1, missing).map((first) => lastSerial(goodsId, first)),
+      ].filter(({ hmxSerialNumber1: first = '' }) => !inStock.has(first)),
+    ),
+  }
 }
 
-function findingOf(lines: GoodsLine[]): Finding {
+/** A finding without what other counts have corrected since. It is the same object if that is nothing. */
+function remainingDifferences(finding: Finding, goodsId: string, storehouse: string, corrected: Corrections = {}) {
+  const { missing, surplus, corrected: before = {} } = finding
+  const pieces = Object.keys({ ...before, ...corrected })
+  const changes = Object.fromEntries(
+    pieces
+      .map((piece) => [piece, (corrected[piece] ?? 0) - (before[piece] ?? 0)] as const)
+      .filter(([, number]) => number),
+  )
+  const { [wholeGoods]: ofWhole = 0, ...ofPieces } = changes
+  const hasSerials = serialsOf(finding).flat().length > 0
+  if (!hasSerials && !Object.keys(changes).length) return finding
+  const record = goods.get(goodsId) as StoredGoods
+  if (hasSerialNumbers(record)) {
+    const rest = remainingSerials(finding, goodsId, storehouse, ofPieces)
+    return isDeepStrictEqual(serialsOf(rest), serialsOf(finding)) ? finding : { ...finding, ...rest, corrected }
+  }
+  const changedCells = Object.entries(ofPieces).map(([cell, number]) => {
+    const [color, size] = cell.split('/')
+    return { color, size, number }
+  })
+  const rest = hasColorSize(record)
+    ? separatedCells([...cellsIn(surplus), ...negative([...cellsIn(missing), ...changedCells])], record)
+    : separated(accSubMoreParam([surplus.number, missing.number, fromUnits(ofWhole)]))
+  return { ...finding, ...rest, corrected }
+}
+
+function findingOf(lines: GoodsLine[], corrected?: Corrections): Finding {
   const [{ goodsId, hmxStorehouseId }] = lines
   const record = goods.get(goodsId) as StoredGoods
   const book = fromUnits(quantityInStock(goodsId, hmxStorehouseId))
@@ -116,23 +220,53 @@ function findingOf(lines: GoodsLine[]): Finding {
       ? bySerials(lines)
       : byQuantity(lines, book)
   const cost = surplus.number > missing.number ? knownCost(lines[0]) : costOf(goodsId, hmxStorehouseId)
-  return { book, cost, missing, surplus }
+  return { book, cost, missing, surplus, corrected }
 }
 
 /**
  * The differences by goods id. All lines of the same goods are counted together. Refuses more differences than the loss
  * and overflow bills could hold: a count that leaves out the colours, sizes or serial numbers misses all of them.
  */
-export function findingsOf(lines: GoodsLine[]): Record<string, Finding> {
+export function findingsOf(lines: GoodsLine[], corrections: Map<string, Corrections>): Record<string, Finding> {
   const linesByGoods: Record<string, GoodsLine[]> = {}
   for (const line of lines) (linesByGoods[line.goodsId] ??= []).push(line)
   let details = 0
   return Object.fromEntries(
     Object.entries(linesByGoods).map(([goodsId, goodsLines]) => {
-      const finding = findingOf(goodsLines)
+      const finding = findingOf(goodsLines, corrections.get(goodsId))
       details += countDetails([finding.missing, finding.surplus])
       refuseManyDetails(details, '盘点差异')
       return [goodsId, finding]
     }),
+  )
+}
+
+/** What a pre-audited count has found, and the loss and overflow bills that were generated from it. */
+export interface Findings {
+  /** The differences by goods id: those of the pre-audit, less what other counts had corrected when bills were written. */
+  findings?: Record<string, Finding>
+  generated?: { id: string; kind: number }[]
+}
+
+/**
+ * The findings that are still to be corrected, without what other counts have corrected meanwhile. Those that are the
+ * same objects as before have not changed. Neither do those of goods that a bill of this count has corrected.
+ */
+export function remainingFindings({
+  id,
+  hmxStorehouseId,
+  findings = {},
+  generated = [],
+}: Findings & { id: string; hmxStorehouseId: string }): Record<string, Finding> {
+  const audited = generated.filter((one) => bills.head(one.id)!.status === billStatus.audited)
+  const corrected = new Set(audited.flatMap((one) => lineRowsOf(one.id).map((line) => line.goods)))
+  const corrections = correctionsOfOthers(hmxStorehouseId, id)
+  return Object.fromEntries(
+    Object.entries(findings).map(([goodsId, finding]) => [
+      goodsId,
+      corrected.has(goodsId)
+        ? finding
+        : remainingDifferences(finding, goodsId, hmxStorehouseId, corrections.get(goodsId)),
+    ]),
   )
 }

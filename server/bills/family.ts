@@ -38,6 +38,8 @@ export interface Family<B extends AnyBill = AnyBill> {
 
   /** Returns the lines with prices that are only known at the audit, or undefined if none is missing. */
   priceAtAudit?(bill: StoredBill<B>, context: CommandContext): B['lines'] | undefined
+  /** Whether the bill may take goods that other saved bills have reserved, since they are missing anyway. */
+  takesReserved?(bill: StoredBill<B>): boolean
   checkSave?(bill: StoredBill<B>, context: CommandContext): void
   checkAudit?(bill: StoredBill<B>, context: CommandContext): void
   /** The ledger rows that the audit writes. A saved bill reserves the goods that its posting would take. */

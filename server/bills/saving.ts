@@ -5,7 +5,7 @@ import { may } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
-import { reserve, shortInUsableStock } from '../ledger/shortage'
+import { reserve, shortInStock, shortInUsableStock } from '../ledger/shortage'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
@@ -90,8 +90,9 @@ export function storeBill<B extends AnyBill>(
   const posting = family.posting(bill)
   const { entries = [], serials = [] } = posting
   checkParties(bill, columns, entries, call)
-  checkSerials(serials, bill.id)
-  refuseShort(shortInUsableStock(bill.id, posting), consent)
+  const takesReserved = family.takesReserved?.(bill)
+  checkSerials(serials, bill.id, takesReserved)
+  refuseShort(takesReserved ? shortInStock(posting) : shortInUsableStock(bill.id, posting), consent)
 
   bills.put(bill, columns, entries)
   if (stored) deleteMarksOfBill(bill.id)

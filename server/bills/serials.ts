@@ -58,15 +58,15 @@ export function refuseRepeatedSerials(moves: SerialMove[]): void {
 }
 
 /**
- * Outgoing serial numbers must be in their warehouse, and not be reserved by another bill. Incoming ones must not be in
- * stock yet, unless the bill also takes them out.
+ * Outgoing serial numbers must be in their warehouse, and not be reserved by another bill unless this one takes reserved
+ * goods. Incoming ones must not be in stock yet, unless the bill also takes them out.
  */
-export function checkSerials(moves: SerialMove[], bill: string): void {
+export function checkSerials(moves: SerialMove[], bill: string, takesReserved = false): void {
   refuseRepeatedSerials(moves)
 
   const isAvailable = ({ goods, storehouse, first }: SerialMove) => {
     const serial = findSerialInStock(goods, first)
-    return serial?.storehouse === storehouse && [null, bill].includes(serial.holder)
+    return serial?.storehouse === storehouse && (takesReserved || [null, bill].includes(serial.holder))
   }
   const unavailable = moves.filter((move) => move.leaves && !isAvailable(move))
   refuseUnavailableSerials(unavailable, goodsName)

@@ -1,6 +1,6 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { sql } from '../core/database'
 import { cellStock } from '../ledger/cells'
 import { balance } from '../ledger/entries'
@@ -158,13 +158,99 @@ test('a count with more differences in colours and sizes than a bill can hold is
   await expect(preAudited(sentLine(shirt, 0))).rejects.toThrow('盘点差异的颜色尺码和序列号不能超过20000项')
 })
 
-test('a count corrects the stock even if the loss bill that it has generated was voided', async () => {
+test('a loss that the user has voided stays voided, unless he generates it anew', async () => {
   const { id } = await preAudited(sentLine(nails, 70))
-  const [loss] = (await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })).plusOrMinusList
-  await shop.ask(`GET ${differences}/cancel`, { id: loss.id })
+  const voidLoss = async () => {
+    const [loss] = (await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })).plusOrMinusList
+    await shop.ask(`GET ${differences}/cancel`, { id: loss.id })
+  }
+  await voidLoss()
   expect((await shop.ask(`GET ${counts}/queryById`, { id })).plusOrMinusList).toEqual([])
+  await voidLoss()
   await shop.ask(`GET ${counts}/audit`, { id })
-  expect(stockOf(nails, '1').number).toBe(70)
+  expect(bills.find({ kinds: [billTypes.loss] }).map(({ status }) => status)).toEqual([10, 10])
+  expect(stockOf(nails, '1').number).toBe(72)
+})
+
+describe('several counts of the same goods', () => {
+  const cell = (colorId: string, number: number) => ({ goodsId: shirt, colorId, sizeId: '3', number })
+  let [shirt, drill] = ['', '']
+  beforeEach(() => {
+    shirt = shop.addGoods('衬衫', {
+      specialFunctionType: '1',
+      specialFunctionColorId: '1,2',
+      specialFunctionSizeId: '3',
+    })
+    drill = shop.addGoods('电钻', { specialFunctionType: '2' })
+    receive(shirt, 5, 10, { attributeOrderInfoRequest: [cell('1', 5)] })
+    receive(drill, 2, 100, { serialNumberList: numbered('A', 'B') })
+  })
+
+  /** A pre-audited count of the nails, of red and blue shirts, and of the drills with these numbers. */
+  const counted = (pieces: number, red: number, blue: number, ...serials: string[]) =>
+    preAudited(
+      sentLine(nails, pieces),
+      sentLine(shirt, red + blue, { attributeOrderInfoRequest: [cell('1', red), cell('2', blue)] }),
+      sentLine(drill, serials.length, { serialNumberList: numbered(...serials) }),
+    )
+  const stock = () => [
+    stockOf(nails, '1').number,
+    ...['1', '2'].map((color) => fromUnits(cellStock(shirt, '1', color, '3'))),
+    ...serialsInStock(drill),
+  ]
+  const generate = ({ id }: { id: string }) => shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
+  const confirm = ({ id }: { id: string }) => shop.ask(`GET ${counts}/audit`, { id })
+
+  test.for([[], [0], [1], [0, 1]])(
+    'the last one decides, if the bills of these exist already: %j',
+    async (generated) => {
+      const both = [await counted(60, 4, 0, 'B'), await counted(70, 5, 2, 'A', 'B', 'C')]
+      for (const index of generated) await generate(both[index])
+      // What is sold between pre-audit and confirmation is no difference.
+      shop.command(shop.save(billTypes.delivery, bill(partner, [line(nails, 10, 5)])).id, commandCodes.audit)
+      await confirm(both[0])
+      expect(stock()).toEqual([50, 4, 0, 'B'])
+      await confirm(both[1])
+      expect(stock()).toEqual([60, 5, 2, 'A', 'B', 'C'])
+      await confirm(await counted(60, 5, 2, 'A', 'B', 'C'))
+      expect(stock()).toEqual([60, 5, 2, 'A', 'B', 'C'])
+    },
+  )
+
+  test('two that agree correct the stock once, and the second has no difference left', async () => {
+    const both = [await counted(70, 4, 0, 'A', 'B'), await counted(70, 4, 0, 'A', 'B')]
+    const [, second] = await Promise.all(both.map(generate))
+    await confirm(both[0])
+    // By hand, the loss of the second count would correct the same pieces again.
+    const [{ id }] = second.plusOrMinusList
+    await expect(shop.ask(`GET ${differences}/audit`, { id })).rejects.toThrow('最终确认')
+    const { orderInfoList, plusOrMinusList } = await confirm(both[1])
+    expect(stock()).toEqual([70, 4, 0, 'A', 'B'])
+    expect(plusOrMinusList).toEqual([])
+    expect(orderInfoList.map((one: { plusOrMinusNumber: number }) => one.plusOrMinusNumber)).toEqual([0, 0, 0])
+  })
+
+  test('the second also sets right what is missing since the correction of the first was taken back', async () => {
+    const first = await counted(70, 5, 0, 'A', 'B')
+    const [loss] = (await generate(first)).plusOrMinusList
+    await confirm(first)
+    const second = await counted(70, 5, 0, 'A', 'B')
+    shop.command(loss.id, commandCodes.unaudit)
+    await confirm(second)
+    expect(stock()).toEqual([70, 5, 0, 'A', 'B'])
+  })
+})
+
+test('goods that a saved delivery has reserved do not block a count', async () => {
+  const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
+  receive(drill, 1, 100, { serialNumberList: numbered('A') })
+  const lines = [line(nails, 72, 5), line(drill, 1, 200, { serialNumberList: numbered('A') })]
+  const delivery = shop.save(billTypes.delivery, bill(partner, lines))
+  const { id } = await preAudited(sentLine(nails, 70), sentLine(drill, 0))
+  await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
+  await shop.ask(`GET ${counts}/audit`, { id })
+  expect([stockOf(nails, '1').number, ...serialsInStock(drill)]).toEqual([70])
+  expect(() => shop.command(delivery.id, commandCodes.audit)).toThrow()
 })
 
 test('the difference of a count is valued at the cost in the books, not at the one in the request', async () => {

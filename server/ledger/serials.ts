@@ -76,10 +76,13 @@ export function releaseSerials(bill: string): void {
   sql('DELETE FROM serial_hold WHERE bill = ?').run(bill)
 }
 
-/** Reserves the outgoing serial numbers of a saved bill, and releases its former reservation. */
+/**
+ * Reserves the outgoing serial numbers of a saved bill, and releases its former reservation. A number that another bill
+ * has reserved stays with that one.
+ */
 export function reserveSerials(bill: string, moves: SerialMove[]): void {
   releaseSerials(bill)
-  const add = sql('INSERT OR REPLACE INTO serial_hold (bill, goods, first) VALUES (?, ?, ?)')
+  const add = sql('INSERT OR IGNORE INTO serial_hold (bill, goods, first) VALUES (?, ?, ?)')
   moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => add.run(bill, goods, first))
 }
 
@@ -95,6 +98,13 @@ export const serialsIn = (goods: string, storehouse: string) =>
     goods,
     storehouse,
   ) as StoredSerial[]
+
+/** The newest entry of a serial number that has been in stock. */
+export const lastSerial = (goods: string, first: string) =>
+  sql(`SELECT ${fields} FROM serial WHERE goods = ? AND first = ? ORDER BY serial.id DESC LIMIT 1`).get(
+    goods,
+    first,
+  ) as StoredSerial
 
 export const serialWithId = (id: string) =>
   (sql(`SELECT ${fields} FROM serial WHERE id = ?`).all(id) as StoredSerial[]).at(0)

@@ -1,15 +1,15 @@
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
-import { hasSerialNumbers } from '@rules/goods/record'
 import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
 import { audit, voidBill, runCommand, type Command } from '../commands'
-import { findingsOf, remainingDifferences, type Finding } from '../counting'
+import { correctionsOfOthers, findingsOf, remainingFindings, type Finding, type Findings } from '../counting'
 import { defineFamily, type CommandContext } from '../family'
+import type { GoodsLine } from '../goodsLines'
 import { withDictText } from '../head'
 import { nameOfUser } from '../processLog'
 import { stockMovements } from '../moves'
@@ -26,12 +26,7 @@ import { loss, overflow, type Difference } from './differences'
 
 export const { count } = billTypes
 
-export interface Count extends stock.StockBill {
-  /** The differences by goods id, as the pre-audit has found them. */
-  findings?: Record<string, Finding>
-  /** The loss and overflow bills that were generated from the differences. */
-  generated?: { id: string; kind: number }[]
-}
+export type Count = stock.StockBill & Findings
 
 const names = { ...stock.stockNames, date: 'checkTime', number: 'serialNumber' }
 
@@ -88,43 +83,54 @@ export const preAudit: Command<Count> = {
   allows: ({ status }) => status === billStatus.saved,
   run(bill) {
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
-    const findings = findingsOf(bill.lines)
+    const findings = findingsOf(bill.lines, correctionsOfOthers(bill.hmxStorehouseId, bill.id))
     checkCountedSerials(bill, findings)
     return { status: preAudited, findings }
   },
 }
 
+const correctsStock = ({ status }: { status: number }) => status === billStatus.saved || status === billStatus.audited
+
 /** The generated bills that still correct the stock: not those that the user has voided or reversed. */
 const activeBills = ({ generated = [] }: Pick<Count, 'generated'>) =>
-  generated.filter(({ id }) => [billStatus.saved, billStatus.audited].includes(bills.head(id)!.status))
+  generated.filter(({ id }) => correctsStock(bills.head(id)!))
 
-/** Generates the loss and overflow bills, as far as there are differences and no such bill yet. */
-function generateBills(bill: StoredBill<Count>, context: CommandContext) {
-  const active = activeBills(bill)
-  const { hmxStorehouseId, sysUserId, orderNumber } = bill
-  const findings = { ...bill.findings }
-  for (const line of bill.lines.filter(hasSerialNumbers))
-    findings[line.goodsId] = remainingDifferences(findings[line.goodsId], line)
-  const differences = [
-    { kind: loss, lines: differingLines(bill, findings, 'missing') },
-    { kind: overflow, lines: differingLines(bill, findings, 'surplus') },
-  ]
-  const added = differences
-    .filter(({ kind, lines }) => lines.length && !active.some((other) => other.kind === kind))
-    .map(({ kind, lines }) => {
-      const entered = { hmxStorehouseId, sysUserId, lines, remark: `由盘点单${orderNumber}生成` }
-      return { kind, id: storeBill<Difference>(kind, entered, context).id }
-    })
-  return [...active, ...added]
+/**
+ * Brings the loss and overflow bills up to date with the differences that other counts have left, and writes those that
+ * are missing. Goods that a bill has already corrected, and lines that the user has changed, stay as they are.
+ */
+function updateGenerated(bill: StoredBill<Count>, former: StoredBill<Difference>[], context: CommandContext) {
+  const { id, hmxStorehouseId, sysUserId, orderNumber } = bill
+  const findings = remainingFindings(bill)
+  const isChanged = ({ goodsId }: GoodsLine) => findings[goodsId] !== bill.findings![goodsId]
+  const generated = ([loss, overflow] as const).flatMap((kind) => {
+    const stored = former.find((one) => one.kind === kind)
+    const differing = differingLines(bill, findings, kind === loss ? 'missing' : 'surplus')
+    if (stored && (stored.status !== billStatus.saved || ![...stored.lines, ...differing].some(isChanged)))
+      return { kind, id: stored.id }
+    const lines = stored
+      ? [...stored.lines.filter((line) => !isChanged(line)), ...differing.filter(isChanged)]
+      : differing
+    if (lines.length) {
+      const entered = stored ?? { hmxStorehouseId, sysUserId, remark: `由盘点单${orderNumber}生成`, count: id }
+      return { kind, id: storeBill<Difference>(kind, { ...entered, lines }, context, stored).id }
+    }
+    if (stored) runCommand(voidBill, stored, context)
+    return []
+  })
+  // At once, since the audit of the generated bills looks at it.
+  bills.change<Count>(id, { findings, generated })
+  return generated
 }
+
+const generatedBills = ({ generated = [] }: Count) => generated.map(({ id }) => bills.get<Difference>(id)!)
 
 /** Undoes all pre-audits when the opening of the account book is taken back, since the stock that they used is gone. */
 export function withdrawPreAudits(context: CommandContext): void {
-  for (const { id, generated = [] } of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
-    const generatedBills = generated.flatMap((bill) => bills.get(bill.id) ?? [])
-    const waiting = generatedBills.filter(({ status }) => status === billStatus.saved)
-    waiting.forEach((bill) => runCommand(voidBill, bill, context))
-    bills.change<Count>(id, { status: billStatus.saved, findings: undefined, generated: undefined })
+  for (const bill of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
+    const waiting = generatedBills(bill).filter(({ status }) => status === billStatus.saved)
+    waiting.forEach((one) => runCommand(voidBill, one, context))
+    bills.change<Count>(bill.id, { status: billStatus.saved, findings: undefined, generated: undefined })
   }
 }
 
@@ -132,21 +138,24 @@ export const generate: Command<Count> = {
   right: 'profitloss',
   name: '生成损溢单',
   allows: (bill) => bill.status === preAudited && activeBills(bill).length < (bill.generated?.length || 1),
-  run: (bill, context) => ({ generated: generateBills(bill, context) }),
+  // Here, unlike in the final confirmation, the user asks for new bills in place of those that he has voided.
+  run: (bill, context) => ({
+    generated: updateGenerated(bill, generatedBills(bill).filter(correctsStock), context),
+  }),
 }
 
 /**
- * Final confirmation: audits the loss and the overflow bill. If only colours, sizes or serial numbers differ, the phone
- * shows no difference and does not request the bills, so they are generated here. Missing goods may leave without a
- * known cost.
+ * Final confirmation: audits the loss and the overflow bill, except those that the user has voided. If only colours,
+ * sizes or serial numbers differ, the phone shows no difference and does not request the bills, so they are generated
+ * here. Missing goods may leave without a known cost.
  */
 export const confirm: Command<Count> = {
   right: 'final-confirm',
   name: '最终确认',
   allows: ({ status }) => status === preAudited,
   run(bill, context) {
-    const generated = generateBills(bill, context)
-    const waiting = generated.map(({ id }) => bills.get(id)!).filter(({ status }) => status === billStatus.saved)
+    const generated = updateGenerated(bill, generatedBills(bill), context)
+    const waiting = generatedBills({ ...bill, generated }).filter(({ status }) => status === billStatus.saved)
     const consent = { ...context.consent, allowZeroCost: true }
     waiting.forEach((difference) => runCommand(audit, difference, { ...context, consent }))
     return { status: billStatus.audited, generated, auditName: nameOfUser(context.call), auditTime: context.time }

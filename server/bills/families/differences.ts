@@ -1,22 +1,28 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import type { Call } from '../../core/api'
+import { preAudited } from '@rules/bill/types'
+import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { load } from '../actions'
+import { remainingFindings, type Findings } from '../counting'
 import { defineFamily } from '../family'
 import { checkGoodsLines } from '../goodsLines'
 import { withDictText, readConsent } from '../head'
 import { stockMovements } from '../moves'
 import * as stock from '../stockBills'
-import type { Head } from '../store'
+import { bills, type Head } from '../store'
 
 /** Loss and overflow bills. Both move goods at the average cost of their warehouse. */
 
 export const { loss, overflow } = billTypes
 
-export type Difference = stock.StockBill & { callType?: string }
+export interface Difference extends stock.StockBill {
+  callType?: string
+  /** The stock count that has generated the bill. */
+  count?: string
+}
 
 const kinds = {
   [loss]: { side: 'out', warehouse: '报损仓库', counterAccount: accounts.loss },
@@ -46,10 +52,19 @@ export default defineFamily<Difference>({
   },
   compute: (bill, context) => ({
     ...bill,
+    count: bill.count ?? context.stored?.count,
     lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), context),
   }),
-  columns: stock.stockBillColumns,
+  columns: (bill) => ({ ...stock.stockBillColumns(bill), category: bill.count }),
+  takesReserved: ({ count }) => Boolean(count),
   checkSave: ({ lines }) => checkGoodsLines(lines),
+  checkAudit({ count, lines }) {
+    const counted = count && bills.head<stock.StockBill & Findings>(count)
+    if (!counted || counted.status !== preAudited) return
+    const findings = remainingFindings(counted)
+    if (lines.some(({ goodsId }) => findings[goodsId] !== counted.findings?.[goodsId]))
+      throw new Refusal(`其他盘点单已更正其中商品的库存，请打开盘点单${counted.orderNumber}最终确认`)
+  },
   posting: ({ kind, lines }) => stockMovements(lines, () => ({ counterAccount: kinds[kind].counterAccount })),
 
   headToReply,
