@@ -12,13 +12,16 @@ import { inOtherWords } from './synonyms'
  * missing one.
  */
 
-interface SearchableGoods {
+export interface NamedGoods {
   goodsName: string
+  /** The colours and the sizes of which one each is chosen on the bill. They are not part of the goods' name. */
+  choices?: string[][]
+}
+
+interface SearchableGoods extends NamedGoods {
   specs: string
   /** The number of the goods and its barcodes. Only a whole code matches. */
   codes: string[]
-  /** Colours and sizes that are chosen on the bill. They are not part of the goods' name. */
-  choices?: string[]
 }
 
 export interface Match<Goods> {
@@ -169,7 +172,7 @@ const noFeatures: Features = { terms: [], figures: [], text: '' }
 function entryOf<Goods extends SearchableGoods>(goods: Goods): Entry<Goods> {
   const { goodsName, specs, choices = [] } = goods
   const features = featuresOf(goodsName.includes(specs) ? goodsName : `${goodsName} ${specs}`)
-  return { ...features, goods, choices: choices.length ? featuresOf(choices.join(' ')) : noFeatures }
+  return { ...features, goods, choices: choices.length ? featuresOf(choices.flat().join(',')) : noFeatures }
 }
 
 /** Whether a term is a Chinese character. All others are words in lower-case Latin letters. */
@@ -247,13 +250,31 @@ function isVague(name: string, parts: NameParts): boolean {
 const hasFigures = ({ figures, choices }: Entry<SearchableGoods>, wanted: Figure[]) =>
   wanted.every((figure) => [...figures, ...choices.figures].some((other) => isSame(figure, other)))
 
+const featuresOfChoice = memoize(featuresOf)
+
+/** Whether one colour and one size have all these features. In 军绿 165 170 there are two sizes, so two rows are meant. */
+function isOneChoice({ terms, figures }: Pick<Features, 'terms' | 'figures'>, choices: string[][] = []): boolean {
+  let rest = { terms, figures }
+  for (const list of choices) {
+    const without = list.map(featuresOfChoice).map((choice) => ({
+      terms: rest.terms.filter((term) => !choice.terms.includes(term)),
+      figures: rest.figures.filter((figure) => !choice.figures.some((other) => isSame(figure, other))),
+    }))
+    const restLength = (each: typeof rest) => each.terms.length + each.figures.length
+    rest = without.reduce((best, each) => (restLength(each) < restLength(best) ? each : best), rest)
+  }
+  return !rest.terms.length && !rest.figures.length
+}
+
 /** How well a goods matches the query; 0 if it lacks anything that the query contains. */
 function scoreOf(query: Features, entry: Entry<SearchableGoods>): number {
   const figures = [...entry.figures]
+  const chosen: Pick<Features, 'terms' | 'figures'> = { terms: [], figures: [] }
   for (const figure of query.figures) {
     const position = figures.findIndex((other) => isSame(figure, other))
     if (position >= 0) figures.splice(position, 1)
-    else if (!entry.choices.figures.some((other) => isSame(figure, other))) return 0
+    else if (entry.choices.figures.some((other) => isSame(figure, other))) chosen.figures.push(figure)
+    else return 0
   }
 
   const remaining = [...entry.terms]
@@ -266,8 +287,12 @@ function scoreOf(query: Features, entry: Entry<SearchableGoods>): number {
   })
   let misheard = 0
   for (const [index, term] of query.terms.entries()) {
-    if (matched[index] || entry.choices.terms.includes(term) || (stopWords.has(term) && query.terms.length > 1))
+    if (matched[index]) continue
+    if (entry.choices.terms.includes(term)) {
+      chosen.terms.push(term)
       continue
+    }
+    if (stopWords.has(term) && query.terms.length > 1) continue
     const position = colours.includes(term)
       ? -1
       : remaining.findIndex((other) => isChinese(term) && soundOf(other) === soundOf(term))
@@ -276,6 +301,7 @@ function scoreOf(query: Features, entry: Entry<SearchableGoods>): number {
     ;[matched[index]] = remaining.splice(position, 1)
     misheard++
   }
+  if (!isOneChoice(chosen, entry.goods.choices)) return 0
   if (misheard && misheard * 2 > query.terms.filter((term) => !stopWords.has(term)).length) return 0
   const parts = partsOf(entry)
   const written = matched.filter(isChinese).join('')

@@ -26,8 +26,8 @@ interface CatalogueEntry {
   goodsName: string
   specs: string
   codes: string[]
-  /** The colours and sizes that are chosen on the bill. */
-  choices: string[]
+  /** The colours and the sizes that are chosen on the bill. */
+  choices: string[][]
 }
 
 /**
@@ -41,7 +41,7 @@ function catalogue(): CatalogueEntry[] {
   const { rows } = sql(`
     SELECT json_group_array(json_array(CAST(id AS TEXT), doc ->> '$.goodsName', coalesce(doc ->> '$.specs', ''),
       coalesce(doc ->> '$.goodsNumber', '') || ' ' || coalesce(doc ->> '$.barCodes', ''),
-      coalesce(doc ->> '$.specialFunctionColorId', '') || ',' || coalesce(doc ->> '$.specialFunctionSizeId', ''))) AS rows
+      coalesce(doc ->> '$.specialFunctionColorId', '') || ' ' || coalesce(doc ->> '$.specialFunctionSizeId', ''))) AS rows
     FROM goods WHERE doc ->> '$.disabledStatus' = ?`).get(goodsState.on) as { rows: string }
   const attributeValues = attributes.find().map(({ id, attributeValue }) => [id, attributeValue] as const)
   const source = rows + JSON.stringify(attributeValues)
@@ -52,7 +52,10 @@ function catalogue(): CatalogueEntry[] {
     goodsName,
     specs,
     codes: codes.split(' ').filter(Boolean),
-    choices: choices.split(',').flatMap((choice) => nameOf.get(choice) ?? []),
+    choices: choices.split(' ').flatMap((list) => {
+      const values = list.split(',').flatMap((choice) => nameOf.get(choice) ?? [])
+      return values.length ? [values] : []
+    }),
   }))
   cached = { source, entries }
   return entries
@@ -63,8 +66,12 @@ function readRows(order: string, restore = (text: string, _names: string[]) => t
   const unitNames = units.find().map(({ unitName }) => text(unitName))
   const entries = catalogue()
   const names = entries.map(({ goodsName }) => goodsName)
+  // Colours have the type 1, sizes 2.
+  const choices = ['1', '2'].map((attributeType) =>
+    attributes.find({ attributeType }).map(({ attributeValue }) => attributeValue),
+  )
   const matchOf = goodsMatcher(entries)
-  return readOrder(restore(order, names), { names, units: unitNames, matchOf }).map((row) => {
+  return readOrder(restore(order, names), { names, units: unitNames, choices, matchOf }).map((row) => {
     const { goods: matches, isSure } = matchOf(row.goodsName)
     // Colours and sizes of such goods are chosen on the bill. Until then, the remark keeps what the customer has
     // written.

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import type { RecognisedRow } from '@rules/recognisedOrder'
+import { attributes } from '../../records/attributes'
 import { createBusiness } from '../../testing'
 
 test('each name gets the matching goods that are in use, without costs for users who may not see them', async () => {
@@ -12,6 +14,33 @@ test('each name gets the matching goods that are in use, without costs for users
     { goodsName: '', list: [] },
     { goodsName: 'GJ001', list: [{ goodsName: '羊角锤', costPrice: '******' }] },
   ])
+})
+
+/** Each row of the order as its remark, which keeps the colour and the size until the user chooses them, and quantity. */
+test.each([
+  ['工作服军绿 165 170各5套', ['工作服军绿 165*5', '工作服军绿 170*5']],
+  ['工作服 藏青 M L各10', ['工作服 藏青 M*10', '工作服 藏青 L*10']],
+  ['工作服军绿165、170各5套，藏青165 10套', ['工作服军绿165*5', '工作服军绿170*5', '工作服藏青165*10']],
+  ['工作服藏青：170×3，165×5；军绿：170×2', ['工作服藏青 170*3', '工作服藏青 165*5', '工作服军绿 170*2']],
+  ['工作服军绿\n165 3\n170 5', ['工作服军绿165*3', '工作服军绿170*5']],
+  ['工作服军绿165-167各3套', ['工作服军绿165*3', '工作服军绿166*3', '工作服军绿167*3']],
+  ['工作服军绿M2 L3，藏青L10套', ['工作服军绿M*2', '工作服军绿L*3', '工作服藏青L*10']],
+  ['工作服军绿M码L码各5套', ['工作服军绿M码*5', '工作服军绿L码*5']],
+])('in %j, each colour and size that is chosen on the bill has its own quantity', async (param, expected) => {
+  const shop = createBusiness()
+  const [colours, sizes] = [
+    ['军绿', '藏青'],
+    ['165', '166', '167', '170', 'M', 'L'],
+  ].map((values, index) =>
+    values.map(
+      (attributeValue, sort) =>
+        attributes.add({ attributeType: String(index + 1), attributeGroupId: '', attributeValue, sort }).id,
+    ),
+  )
+  const choices = { specialFunctionColorId: colours.join(), specialFunctionSizeId: sizes.join() }
+  shop.addGoods('涤棉工作服', { goodsWarnings: [], ...choices })
+  const { items } = await shop.ask('POST /gptAnalysis/textAnalysis', { param })
+  expect(items.map(({ remark, quantity }: RecognisedRow) => `${remark}*${quantity}`)).toEqual(expected)
 })
 
 test('a new goods is found at once, and only in its own account book', async () => {

@@ -1,9 +1,10 @@
 import type { RecognisedRow } from '@rules/recognisedOrder'
-import { goodsMatcher, type Matcher } from './matching'
+import { goodsMatcher, type Matcher, type NamedGoods } from './matching'
 import { figure, withLengthsWritten } from './numerals'
 import { masker } from './nameMasking'
 import { rowReader } from './rows'
 import { inSimplified } from './simplified'
+import { withSizesMarked } from './sizes'
 import { cellsOf, columnsOf, tableRow, type Column } from './table'
 import { withoutIrrelevantText } from './irrelevantText'
 import { tokenizer, unitPattern } from './tokens'
@@ -11,6 +12,7 @@ import { varietiesOf } from './varieties'
 
 /**
  * Reads the rows of an order from free text, such as a chat message. The steps, each in its own file:
+ * - `sizes.ts` marks the sizes before quantities, as in 41*2.
  * - `table.ts` reads lines under a row of headings; all other lines go through the following steps.
  * - `nameMasking.ts` replaces each name of the book's goods by one placeholder character.
  * - `irrelevantText.ts` removes telephone numbers, addresses, dates, totals and who is speaking.
@@ -26,7 +28,9 @@ import { varietiesOf } from './varieties'
 export interface Vocabulary {
   names: string[]
   units: string[]
-  matchOf?: Matcher<{ goodsName: string }>
+  /** The colours and the sizes that are chosen on the bill. */
+  choices?: string[][]
+  matchOf?: Matcher<NamedGoods>
 }
 
 const matcherByName = (names: string[]) => goodsMatcher(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
@@ -67,6 +71,7 @@ function normalise(text: string, unit: string): string {
     .replace(/(?<=\d)#(?!\d)/g, '的')
     .replace(/\(((?:改|换)[^()]*)\)/g, ',$1')
     .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')
+    .replace(/(?<=(?<![\d.])\d{1,3})\s*[-~—–]+\s*(?=\d{1,3}[码号]?\s*的?[各每])/g, '到')
     .replace(/(?<=[路街道巷弄])\s+(?=\d+\s*号)|(?<=\d)\s+(?=[号弄幢栋室楼])/g, '')
 }
 
@@ -98,11 +103,14 @@ function withPlainPrice(row: RecognisedRow): RecognisedRow {
 }
 
 /** Reads the rows of an order, which may be a chat, a list, a table or a spoken sentence. */
-export function readOrder(text: string, { names, units, matchOf = matcherByName(names) }: Vocabulary): RecognisedRow[] {
+export function readOrder(
+  text: string,
+  { names, units, choices = [], matchOf = matcherByName(names) }: Vocabulary,
+): RecognisedRow[] {
   const unit = unitPattern(units)
   const { mask, unmask } = masker(names, unit)
-  const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf) })
-  const toTokens = tokenizer(unit, units)
+  const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf, choices) })
+  const toTokens = tokenizer(unit, units, names)
 
   const rows: RecognisedRow[] = []
   let columns: Column[] | undefined
@@ -113,10 +121,10 @@ export function readOrder(text: string, { names, units, matchOf = matcherByName(
       '',
     )
     const masked = prepared.split('\n').map(mask).join('\n')
-    rows.push(...toRows(toTokens(withoutIrrelevantText(masked, (name) => matchOf(name).goods.length > 0))))
+    rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, (name) => matchOf(name).goods.length > 0))))
     textLines = []
   }
-  for (const line of normalise(text, unit).split(/\r?\n/)) {
+  for (const line of withSizesMarked(normalise(text, unit), names, choices.at(1)).split(/\r?\n/)) {
     const cells = cellsOf(line)
     const headings = columnsOf(cells)
     columns = headings ?? columns

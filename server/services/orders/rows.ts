@@ -7,7 +7,7 @@ import { withoutFiller, isChatter, isQuestion } from './fillerWords'
 
 /** Builds the rows of an order from its tokens. Later tokens can complete, correct or cancel earlier rows. */
 
-const isAside = ({ kind }: Token) => kind === 'price' || kind === 'remark' || kind === 'note'
+const isAside = ({ kind }: Token) => ['price', 'remark', 'exclusion', 'note'].includes(kind)
 
 /**
  * Separates prices and remarks ("asides"), which may occur anywhere, from the other tokens. `asides[n]` are those
@@ -57,6 +57,10 @@ export function rowReader(names: NameLookup) {
         return rowGoods === goodsNameFor(name) || matchOf(name).goods.some((goods) => goods.goodsName === rowGoods)
       })
 
+    /** Whether a name means one of several goods that another one may mean: 18回路 is a kind of 配电箱. */
+    const isKindOf = (name: string, other: string) =>
+      matchOf(name).isSure && !matchOf(other).isSure && matchOf(other).goods.includes(matchOf(name).goods[0])
+
     const addRemark = (row: RecognisedRow, text: string) => (row.remark = `${row.remark} ${text}`.trim())
 
     /**
@@ -66,23 +70,35 @@ export function rowReader(names: NameLookup) {
       for (const row of current) {
         const longerName = row.goodsName + text
         const identifiesGoods = varieties.isVariety(text) || matchOf(longerName).isSure
+        const isChoice = matchOf(longerName).isSure && Boolean(matchOf(longerName).goods[0].choices?.length)
         // The text adds nothing: 4寸筒灯 already means the one of 9瓦.
-        if (goodsNameFor(longerName) === goodsNameFor(row.goodsName)) continue
-        if (!matchOf(row.goodsName).isSure && identifiesGoods) row.goodsName = longerName.replace(/的$/, '')
+        if (goodsNameFor(longerName) === goodsNameFor(row.goodsName) && !isChoice) continue
+        if (isChoice) row.goodsName = longerName
+        else if (!matchOf(row.goodsName).isSure && identifiesGoods) row.goodsName = longerName.replace(/的$/, '')
         else addRemark(row, text)
       }
+    }
+
+    /** Cancels the rows that a text such as 不要地漏了 names. Without such rows it is a remark. */
+    function exclude(text: string) {
+      const [, name] = /^(?:不要|别要|别拿|取消)(.+?)了?$/.exec(text) ?? []
+      const cancelled = name ? rowsOf(fullName(name)) : []
+      cancelled.forEach(remove)
+      if (!cancelled.length) describe(text)
     }
 
     function apply(aside: Token) {
       if (aside.kind === 'price') current.forEach((row) => (row.price ||= pricePer(aside.value, aside.unit)))
       else if (aside.kind === 'note') current.forEach((row) => addRemark(row, unmask(aside.text)))
+      else if (aside.kind === 'exclusion') exclude(unmask(aside.text))
       else if (aside.text) describe(unmask(aside.text))
     }
 
     function add({ names: spanNames, quantity, quantities, price }: Omit<Span, 'score'>) {
       const previousName = rows.at(-1)?.goodsName
       // A name without a quantity before its sizes is a heading, not a row.
-      if (rows.at(-1)?.quantity === '' && varieties.isVariety(spanNames[0])) rows.pop()
+      if (rows.at(-1)?.quantity === '' && (varieties.isVariety(spanNames[0]) || isKindOf(spanNames[0], previousName!)))
+        rows.pop()
       const replaced = isReplacing ? current : []
       current = spanNames.map((name, index) => ({
         goodsName: previousName ? varieties.completeName(previousName, name) : name.replace(/的$/, ''),
@@ -114,6 +130,12 @@ export function rowReader(names: NameLookup) {
       current = changed
     }
 
+    /** Cancels what was ordered last, as in 冲击钻1台 取消, or everything. */
+    function cancelOrdered(text: string) {
+      const cancelled = /^\s*[都全]/.test(text) ? [...rows] : current
+      cancelled.forEach(({ goodsName }) => rowsOf(goodsName).forEach(remove))
+    }
+
     function cancel(name: string) {
       const cancelled = rowsOf(fullName(name))
       cancelled.forEach(remove)
@@ -131,6 +153,7 @@ export function rowReader(names: NameLookup) {
       // In 生料带1卷1.5元,要100卷 the first quantity belongs to the price, and is replaced.
       const lacksQuantity = row?.quantity === '' || (row?.quantity === 1 && row.price && row.unit === quantity.unit)
       if (current.length === 1 && lacksQuantity) Object.assign(row, { quantity: quantity.value, unit: quantity.unit })
+      else if (quantity.value === 1 && row?.price && row.unit === quantity.unit) return
       else add({ names: [/^[加零]$/.test(firstText) && row ? row.goodsName : quantity.text.trim()], quantity })
     }
 
@@ -166,6 +189,7 @@ export function rowReader(names: NameLookup) {
       if (token.kind === 'words' || token.kind === 'figure') return void skipped.push(token)
       endSkipped()
       if (token.kind === 'gap' && token.separator !== 'blank') isSameSentence = false
+      if (token.kind === 'cancel') cancelOrdered(token.text)
       if (token.kind === 'change') isReplacing = current.length > 0
     }
 

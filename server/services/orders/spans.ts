@@ -1,5 +1,5 @@
 import { memoize } from '../../core/memo'
-import type { Matcher } from './matching'
+import type { Matcher, NamedGoods } from './matching'
 import { placeholder } from './nameMasking'
 import { certainty, type Figure, type Gap, type Token } from './tokens'
 import type { Varieties } from './varieties'
@@ -61,7 +61,7 @@ const sum = (figures: number[]) => figures.reduce((total, figure) => total + fig
 export interface NameLookup {
   /** Replaces placeholders by the names of the goods. */
   unmask(text: string): string
-  matchOf: Matcher<{ goodsName: string }>
+  matchOf: Matcher<NamedGoods>
   varieties: Varieties
 }
 
@@ -206,6 +206,8 @@ export function spanFinder({ unmask, matchOf, varieties }: NameLookup): (tokens:
       if (several) yield [end, several]
     } else if (name.length < mostTokensOfRow && parts.length) {
       const isChange = lastKind === 'change'
+      // In 换150的 the number is another size.
+      if (isChange && !quantity.unit && tokens[end]?.text.startsWith('的')) return
       const one =
         isChange && parts.length === 1 ? { names: [], score: 2 } : readName(isChange ? parts.slice(0, -1) : parts)
       if (!one) return

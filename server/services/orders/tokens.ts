@@ -1,3 +1,4 @@
+import { refusedDelivery, when } from './irrelevantText'
 import { figure, moneyOf, spokenFigure, valueOf, writtenFigure } from './numerals'
 
 /** Splits the text of an order into tokens: words, numbers ("figures"), prices, remarks and the gaps between them. */
@@ -40,7 +41,7 @@ export interface Gap extends TokenBase {
  * names and numbers beside them. A `remark` may contain a part of the name, as in (黄色); a `note` (备注) never does.
  */
 export interface Phrase extends TokenBase {
-  kind: 'words' | 'each' | 'respectively' | 'change' | 'cancel' | 'remark' | 'note'
+  kind: 'words' | 'each' | 'respectively' | 'change' | 'cancel' | 'remark' | 'exclusion' | 'note'
 }
 export type Token = Figure | Price | Gap | Phrase
 
@@ -68,8 +69,16 @@ export function unitPattern(ownUnits: string[]): string {
   return `(?:(?:${chineseUnits})(?!性|(?<=两)[${countingUnits.join('')}]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$))|(?:${alternatives(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
 }
 
+/** The beginnings of names that look like a unit, such as 双开 and 卷纸. */
+function unitLikeBeginnings(names: string[], unit: string): string {
+  const unitFirst = new RegExp(`^${unit}`, 'u')
+  const words = names.flatMap((name) => name.split(' ')).filter((word) => /^\p{Script=Han}{2}/u.test(word))
+  const beginnings = new Set(words.map((word) => word.slice(0, 2)))
+  return [...beginnings].filter((beginning) => unitFirst.test(beginning)).join('|') || '(?!)'
+}
+
 /** Regular expressions of the tokens. Where several match, the first one wins. */
-function patterns(unit: string) {
+function patterns(unit: string, names: string[]) {
   const smallChange = String.raw`(?:\d{1,2}|[一二三四五六七八九])(?![\d.]|${unit})[毛角]?`
   const yuan = String.raw`${figure}\s*(?:块钱|[元块](?:${smallChange})?|毛钱?)`
   const perUnit = String.raw`(?:\s*[/每]\s*|一)`
@@ -79,14 +88,16 @@ function patterns(unit: string) {
   // In 6×100 and M8 the numbers are sizes, but a number after 20mm is not.
   const notInSize = String.raw`(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz])`
   // In 单控20 双控15, 双 is not the unit of 20 but the beginning of the next name.
-  const nextNameBegins = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}`
-  const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发)(?:了|啦)?'
+  const nextNameBegins = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}|\s+(?:${unitLikeBeginnings(names, unit)}|[xsml]+的\s*\d)`
+  // A unit on the next line is alone there. Otherwise the next name begins.
+  const beforeUnit = String.raw`(?:[^\S\n]*|\s*\n\s*(?=${unit}[^\S\n]*(?:\n|$)))`
+  const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发|去掉|划掉|删掉)(?:了|啦)?'
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit})|(?<exclusion>不是[^,;。!\s]*的(?=[\s,;。!]|$)|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
+    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit})|(?<exclusion>(?:${when}\s*)*${refusedDelivery}[^,;。!\n]*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
     // In 500ml*15瓶 10箱 the quantity is 10箱. What stands before it is the size of a pack.
     packSize: String.raw`(?<packSize>${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d))`,
     cancel: String.raw`(?<cancel>${cancelled}(?=[\s,;。!~]|$))`,
-    change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是|说错了?|写错了?|打错了?|搞错了?|错了|更正|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|改(?=${figure})|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
+    change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是(?!\s*${figure})|说错了?|写错了?|打错了?|搞错了?|错了|更正|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|[改换](?=${figure})|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
     // After a quantity, 46一只 is the price of one.
     priceOfOne: String.raw`(?<=${unit}[\s,]+)(?<priceOfOne>${writtenFigure})一(?<pricedOne>${unit})`,
     // Likewise 一桶160, if nothing follows.
@@ -97,14 +108,14 @@ function patterns(unit: string) {
     each: String.raw`(?<each>(?:的|都)?\s*(?:各(?:自|种|样|色)?(?=[要来拿发订]|\s*${figure}|\s*$)|(?:每[样种款个]各?|一样)(?=[要来拿]?\s*${figure})|都(?=[要来拿]\s*${figure}))(?:要|来|拿|发|订)?)`,
     // 5x可乐 means the same as 可乐x5.
     times: String.raw`(?<=^|[\s,;、])(?<times>\d{1,6})\s*[x*×](?=\s*[\p{Script=Han}\ue000-\uf8ff])`,
-    quantity: String.raw`${notInSize}(?<count>${figure})(?!${nextNameBegins})\s*(?<unit>${unit})(?<half>半)?`,
+    quantity: String.raw`${notInSize}(?<count>${figure})(?!${nextNameBegins})${beforeUnit}(?<unit>${unit})(?<half>半)?`,
     // In M8×80×6包 the last factor is the quantity, since a unit follows it.
     factor: String.raw`(?<=\d)\s*[x*×](?<factor>\d{1,6})(?<factorUnit>(?!${measures.join('|')})${unit})(?=[\s,;。]|$)`,
     bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…_—-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=]|$)`,
     // A Chinese numeral without a unit, as in 生料带二十.
     spokenAlone: String.raw`(?<=[\s各\ue000-\uf8ff])(?<spokenAlone>(?!半)${spokenFigure})(?=[\s,;。]|$)`,
     line: String.raw`(?<line>\s*\n\s*)`,
-    comma: String.raw`(?<comma>\s*(?:[,;。!?~]|还有|另外|以及|然后|再(?=[要来加拿])|外加)\s*)`,
+    comma: String.raw`(?<comma>\s*(?:[,;。!?~]|不是\s*${figure}\s*(?:${unit})?(?=[\s,;。!]|$)|还有|另外|以及|然后|再(?=[要来加拿])|外加)\s*)`,
     and: String.raw`(?<and>\s*(?:[、/&]|\+(?!\d)|(?<!\d)\+)\s*|(?<=[^\s,;。])[和跟与及](?=[^\s,;。])|\s+[和跟与及]\s*)`,
     colon: String.raw`(?<colon>\s*:\s*)`,
     blank: String.raw`(?<blank>(?:[\s=_|·…()]|\.{2,}|[-—–]{1,}(?=\s*\d)|[-—–]{2,})+)`,
@@ -146,11 +157,12 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
   for (const kind of ['each', 'respectively', 'change', 'cancel'] as const) if (groups[kind]) return { kind, text }
   for (const separator of ['line', 'comma', 'and', 'colon', 'blank'] as const)
     if (groups[separator] !== undefined) return { kind: 'gap', text, separator }
-  return { kind: 'remark', text: (groups.bracketed ?? groups.content ?? groups.exclusion ?? '').trim() }
+  if (groups.exclusion) return { kind: 'exclusion', text: groups.exclusion.trim() }
+  return { kind: 'remark', text: (groups.bracketed ?? groups.content ?? '').trim() }
 }
 
-export function tokenizer(unit: string, ownUnits: string[]) {
-  const pattern = new RegExp(Object.values(patterns(unit)).join('|'), 'giu')
+export function tokenizer(unit: string, ownUnits: string[], names: string[]) {
+  const pattern = new RegExp(Object.values(patterns(unit, names)).join('|'), 'giu')
   return (text: string): Token[] => {
     const tokens: Token[] = []
     let position = 0

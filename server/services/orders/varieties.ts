@@ -1,5 +1,5 @@
 import { memoize } from '../../core/memo'
-import { colours, type Matcher } from './matching'
+import { colours, type Matcher, type NamedGoods } from './matching'
 
 /**
  * Completes names that an order shortens to a variety, as in 安全帽红色10顶黄色5顶 and 劳保鞋40、41、42码各5双. A variety is a
@@ -40,20 +40,23 @@ export interface Varieties {
  * The words that distinguish goods of the same name, each with its positions: the first word of the name and an index.
  * Words at the same position exclude each other, such as 冷水 and 热水 after 三角阀.
  */
-function positionsOf(names: string[]): Map<string, Set<string>> {
+function positionsOf(names: string[], choices: string[][]): Map<string, Set<string>> {
   const positions = new Map<string, Set<string>>()
+  const add = (word: string, position: string) => {
+    const start = /^\p{Script=Han}{2,4}/u.exec(word)?.[0]
+    if (start) positions.set(start, (positions.get(start) ?? new Set()).add(position))
+  }
+  choices.forEach((list, index) => list.forEach((choice) => add(choice, `choice ${index}`)))
   for (const name of names) {
     const [first, ...others] = name.split(' ')
-    others.forEach((word, index) => {
-      const start = /^\p{Script=Han}{2,4}/u.exec(word)?.[0]
-      if (start) positions.set(start, (positions.get(start) ?? new Set()).add(`${first} ${index}`))
-    })
+    others.forEach((word, index) => add(word, `${first} ${index}`))
   }
   return positions
 }
 
-export function varietiesOf(names: string[], matchOf: Matcher<{ goodsName: string }>): Varieties {
-  const positions = positionsOf(names)
+/** `choices` are the colours and the sizes that are chosen on the bill. */
+export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choices: string[][] = []): Varieties {
+  const positions = positionsOf(names, choices)
   const distinctiveWords = [...positions.keys()].sort((a, b) => b.length - a.length)
   const variety = new RegExp([...distinctiveWords, ...Object.values(kinds)].join('|'), 'giu')
 
@@ -113,17 +116,26 @@ export function varietiesOf(names: string[], matchOf: Matcher<{ goodsName: strin
     const length = Number(to) - Number(from) + 1
     if (!(length > 1 && length <= longestRange)) return undefined
     const all = Array.from({ length }, (_, index) => text.replace(range, String(Number(from) + index)))
-    return areDifferentGoods(all) ? all : undefined
+    const areChosenOnBill = all.every((name) => matchOf(name).isSure && matchOf(name).goods[0].choices?.length)
+    return areChosenOnBill || areDifferentGoods(all) ? all : undefined
   }
+
+  /** Whether two varieties exclude each other, such as two colours. */
+  const areAlternatives = (one: string, other: string) =>
+    [...(positions.get(one) ?? [])].some((position) => positions.get(other)?.has(position)) ||
+    Object.values(kinds).some((kind) => [one, other].every((each) => new RegExp(`^(?:${kind})$`, 'iu').test(each)))
 
   /** Splits varieties without separators: 雨刮片16寸18寸, 三角阀冷水热水 and 安全帽红黄白. */
   function asSequence(text: string): string[] | undefined {
     const [sizes, unit] = severalSizes.exec(text) ?? []
-    const words = [...distinctiveWords, `[${colours}]色?`].join('|')
-    const sequence = sizes ?? new RegExp(`(?:(?:${words})的?){2,}$`, 'u').exec(text)?.[0]
+    const words = [...distinctiveWords, `[${colours}]色?`, '(?<![a-z])(?:x{0,4}[sl]|\\dxl|m)码'].join('|')
+    const sequence = sizes ?? new RegExp(`(?:(?:${words})的?){2,}$`, 'iu').exec(text)?.[0]
     if (!sequence) return undefined
-    const all = sizes ? sequence.split(new RegExp(`(?<=${unit})`, 'i')) : sequence.match(new RegExp(words, 'gu'))!
-    return all.map((variety) => text.slice(0, -sequence.length) + variety)
+    const all = sizes ? sequence.split(new RegExp(`(?<=${unit})`, 'i')) : sequence.match(new RegExp(words, 'giu'))!
+    // In T恤黑色M码L码 the colour belongs to both sizes.
+    const first = all.map((variety) => sizes || areAlternatives(variety, all.at(-1)!)).lastIndexOf(false) + 1
+    const name = text.slice(0, -sequence.length) + all.slice(0, first).join('')
+    return all.length - first > 1 ? all.slice(first).map((variety) => name + variety) : undefined
   }
 
   /** Splits varieties of which only the first characters are written: 三角阀冷热, 黑白T恤 and 爽肤水清爽滋润. */

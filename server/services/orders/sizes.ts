@@ -1,0 +1,30 @@
+/** Tells sizes from the quantities after them, as in 劳保鞋 41*2 42*5 and T恤 M2 L3. */
+
+const letters = String.raw`\d?x{0,4}[sml]`
+const outsideRemark = String.raw`(?<!\([^()\n]*|其中[^,;。\n]*|备注[^\n]*)`
+const product = new RegExp(String.raw`(?<![\d.*×x])\d{2,3}(?=[*×x]\d{1,4}(?![\d.*×x]))${outsideRemark}`, 'gi')
+const sizeBeforeCount = new RegExp(
+  String.raw`(?<![\d.*×x-])\d{2,3}(?=(?:\s*[*×x:]\s*|[^\S\n]+)(\d{1,4})(?![\d.*×x码]))${outsideRemark}`,
+  'gi',
+)
+const lettersBeforeCount = new RegExp(String.raw`(?<![\da-z])${letters}(?=[*×x:\s]*\d)${outsideRemark}`, 'gi')
+const sizeAtEnd = new RegExp(String.raw`(?:^|\s)(\d{2,3}|${letters})码?$`, 'i')
+
+/**
+ * Adds 的 to the sizes that a quantity follows. `names` are those of the goods, and `choices` the sizes that are chosen
+ * on the bill.
+ */
+export function withSizesMarked(text: string, names: string[], choices: string[] = []): string {
+  const chosen = new Set(choices.map((size) => size.toLowerCase()))
+  const sizes = new Set([...names, ...chosen].flatMap((name) => sizeAtEnd.exec(name)?.[1].toLowerCase() ?? []))
+  const isSize = (size: string) => sizes.has(size.toLowerCase())
+  /** Marks sizes only in a list, since 600*600 is a dimension and M8 a thread. */
+  function markList(before: string, pattern: RegExp): string {
+    const listed = new Set([...before.matchAll(pattern)].map(([size]) => size.toLowerCase()).filter(isSize))
+    return listed.size < 2 ? before : before.replace(pattern, (size) => (isSize(size) ? `${size}的` : size))
+  }
+  const marked = text.replace(sizeBeforeCount, (size, count: string) =>
+    chosen.has(size) && !chosen.has(count) ? `${size}的` : size,
+  )
+  return markList(markList(marked, product), lettersBeforeCount)
+}
