@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { treeOf } from '../server/access/permissionTree'
 import { BillPage } from './billPage'
@@ -21,6 +22,16 @@ async function restrictSalespeople(server: Server, rights: Parameters<typeof tre
   await call('POST', '/sysConfig/systemConfig/edit', { sysConfigList })
 }
 
+/** Collects what the server refuses from now on. */
+function refusalsOf(page: Page): string[] {
+  const refusals: string[] = []
+  page.on('response', async (response) => {
+    const { success, message } = await response.json().catch(() => ({}))
+    if (success === false) refusals.push(`${response.url()} ${message}`)
+  })
+  return refusals
+}
+
 test('a clerk sells goods and finds the bill again, and is offered nothing that the server would refuse', async ({
   phone,
   server,
@@ -34,11 +45,7 @@ test('a clerk sells goods and finds the bill again, and is offered nothing that 
     收款结算单: write,
   })
   const { page } = phone
-  const refusals: string[] = []
-  page.on('response', async (response) => {
-    const { success, message } = await response.json().catch(() => ({}))
-    if (success === false) refusals.push(`${response.url()} ${message}`)
-  })
+  const refusals = refusalsOf(page)
   const texts = (selector: string) => page.locator(`${selector}:visible`).allInnerTexts()
   const bill = new BillPage(phone)
   await phone.signIn('13800000001')
@@ -84,4 +91,21 @@ test('a user who may not see costs gets no fields for the amounts of a purchase'
   await bill.press('选择商品')
   await phone.page.locator('.entry:visible .goods').first().click()
   expect(await bill.row('单价').innerText()).toContain('******')
+})
+
+test('the lists of finance and of plans open with bills that the user may view', async ({ phone, server }) => {
+  await restrictSalespeople(server, { 单据查询: view, 一般费用单: view, 生产计划: view })
+  const refusals = refusalsOf(phone.page)
+  const tabs = () => phone.page.locator('[role=tab]:visible').allInnerTexts()
+  await phone.signIn('13800000001')
+  await phone.settles()
+  await phone.open('pages/baobiao/DocumentQuery')
+  await phone.press('财务单据')
+  await expect.poll(tabs).toEqual(['一般费用'])
+  await phone.page.goBack()
+  await phone.button('财务单据').waitFor()
+  await phone.open('pages/baobiao/baobiao')
+  await phone.press('生产计划单查询')
+  await expect.poll(tabs).toEqual(['生产计划'])
+  expect(refusals).toEqual([])
 })

@@ -28,11 +28,13 @@ const viewOnly: Operation[] = ['view']
 const viewAndEdit: Operation[] = ['view', 'edit']
 const record: Operation[] = ['view', 'enter', 'edit', 'delete']
 const invoice: Operation[] = ['view', 'enter', 'edit', 'cancel', 'print']
-const count: Operation[] = ['view', 'enter', 'edit', 'cancel', 'pre-verify', 'profitloss', 'final-confirm', 'print']
-const bill: Operation[] = ['view', 'enter', 'edit', 'cancel', 'verify', 'de-approval', 'red-flush', 'print']
+const count: Operation[] = ['view', 'enter', 'edit', 'cancel', 'pre-verify', 'profitloss', 'final-confirm']
+/** Everybody who may view these bills may also print them. */
+const bill: Operation[] = ['view', 'enter', 'edit', 'cancel', 'verify', 'de-approval', 'red-flush']
+const printedBill: Operation[] = [...bill, 'print']
 /** Operations of bills whose audit cannot be withdrawn; they can only be reversed. */
-const finalBill = bill.filter((code) => code !== 'de-approval')
-const sharedBill: Operation[] = [...bill, 'share']
+const finalBill = printedBill.filter((code) => code !== 'de-approval')
+const sharedBill: Operation[] = [...printedBill, 'share']
 const endOrder: Operation[] = ['stop', 'complete']
 
 const each = <Name extends string>(operations: Operation[], ...menus: Name[]) =>
@@ -51,19 +53,18 @@ export const menuGroups = {
   },
   库存管理: {
     ...each(count, '盘点单'),
-    ...each(bill, '调拨单', '报损单', '报溢单'),
+    ...each(bill, '调拨单', '报损单', '报溢单', '序列号调整单'),
     ...each(
-      bill.filter((code) => code !== 'print'),
-      '序列号调整单',
+      bill.filter((code) => code !== 'de-approval'),
+      '拆装单',
     ),
-    ...each(finalBill, '拆装单'),
     ...each(viewAndEdit, '库存上下限设置'),
     ...each(viewOnly, '单据查询', '库存查询'),
   },
   生产管理: {
     ...each(record, '生产模板'),
-    ...each([...bill, ...endOrder], '生产计划'),
-    ...each(bill, '生产领料', '生产退料', '成品入库'),
+    ...each([...printedBill, ...endOrder], '生产计划'),
+    ...each(printedBill, '生产领料', '生产退料', '成品入库'),
   },
   财务管理: {
     ...each(finalBill, '收款结算单', '付款结算单', '其他收入单', '一般费用单', '转账单'),
@@ -114,7 +115,6 @@ export const menuGroups = {
   库存报表: each(viewOnly, '商品进销存明细表', '出入库明细查询', '商品序列号跟踪查询', '颜色尺码库存统计'),
   生产报表: each(
     viewOnly,
-    '生产计划单查询',
     '生产计划单明细查询',
     '生产领料出库单统计',
     '生产领料明细查询',
@@ -155,6 +155,7 @@ export const entryNames = {
   智能补货分析: '智能补货',
   账户信息: '银行账户',
   物流信息: '快递物流',
+  生产计划: '生产计划单查询',
 } as const
 
 type MenuGroups = typeof menuGroups

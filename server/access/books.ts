@@ -1,3 +1,4 @@
+import { invoiceKinds } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
 import { parameterDefaults, type ParameterCode, type ParameterEntry } from '@rules/parameters'
 import { Refusal, text } from '../core/api'
@@ -179,6 +180,12 @@ export const seesCosts = (member: Member) => may(member, costData, 'view')
 /** Whether a member has one of the operations for any type of bill, for functions that all bills share. */
 export const mayInSomeBill = (member: Member, ...codes: Operation[]) =>
   Object.values(billKinds).some(({ menu }) => codes.some((code) => may(member, menu, code)))
+
+const printedMenus = [...Object.values(billKinds), ...Object.values(invoiceKinds)].map(({ menu }) => menu)
+
+/** Whether a member may print any bill or invoice. Some menus have no right to print: there it is enough to view them. */
+export const mayPrint = (member: Member) =>
+  printedMenus.some((menu) => may(member, menu, allPermissions[menu].includes('print') ? 'print' : 'view'))
 
 /** Whether a member may assign a role: only if he has all its permissions and warehouses himself. */
 export function mayAssign(member: Member, role: Role): boolean {

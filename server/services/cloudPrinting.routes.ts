@@ -1,5 +1,5 @@
-import { mayInSomeBill } from '../access/books'
-import { allowedIf, Refusal, Success, type Call, type Routes } from '../core/api'
+import { mayPrint } from '../access/books'
+import { allowedIf, Refusal, Success, type Answer, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read, type Field, type Read } from '../core/input'
 import { now } from '../core/time'
@@ -11,7 +11,7 @@ import { addCloudPrinter, cloudPrinters } from './cloudPrinters'
  */
 
 const onlyStored = '本地服务器只保存打印任务，不会发往打印机'
-const mayPrint = ({ member }: Call) => mayInSomeBill(member, 'print')
+const printing = (answer: Answer) => allowedIf(({ member }) => mayPrint(member), answer)
 const requiredText = (label: string, most?: number) => field.required(field.text(label, most), `请输入${label}`)
 
 const printer = {
@@ -49,25 +49,22 @@ const sandboxed = {
 }
 
 export default {
-  'GET /hmxCloudPrint/hmxCloudPrint/queryPrinter': allowedIf(mayPrint, () => ({
+  'GET /hmxCloudPrint/hmxCloudPrint/queryPrinter': printing(() => ({
     records: cloudPrinters
       .find()
       .map(({ id, brand, name, deviceId }) => ({ id, brand, name, deviceId, note: onlyStored })),
   })),
-  'POST /hmxCloudPrint/hmxCloudPrint/add': allowedIf(mayPrint, ({ data }) => addCloudPrinter(read(printer, data))),
-  'POST /hmxuserorderprintrecord/hmxUserOrderPrintRecord/add': allowedIf(mayPrint, (call) =>
+  'POST /hmxCloudPrint/hmxCloudPrint/add': printing(({ data }) => addCloudPrinter(read(printer, data))),
+  'POST /hmxuserorderprintrecord/hmxUserOrderPrintRecord/add': printing((call) =>
     records.add({ ...read(record, call.data), ...senderAndTime(call) }),
   ),
-  'POST /hmxCloudPrinting/hmxCloudPrinting/print': allowedIf(
-    mayPrint,
+  'POST /hmxCloudPrinting/hmxCloudPrinting/print': printing(
     (call) => new Success(onlyStored, jobs.add({ ...read(job, call.data), ...senderAndTime(call) }).id),
   ),
-  'GET /hmxCloudPrinting/hmxCloudPrinting/getResPrint': allowedIf(
-    mayPrint,
+  'GET /hmxCloudPrinting/hmxCloudPrinting/getResPrint': printing(
     (call) => new Success(onlyStored, { time: jobOf(call).time }),
   ),
-  'GET /hmxCloudPrinting/hmxCloudPrinting/document': allowedIf(
-    mayPrint,
+  'GET /hmxCloudPrinting/hmxCloudPrinting/document': printing(
     (call) => new Response(jobOf(call).htmlCode, { headers: sandboxed }),
   ),
 } satisfies Routes

@@ -1,4 +1,4 @@
-import { currentBook, may, mayInSomeBill } from '../access/books'
+import { currentBook, may, mayPrint } from '../access/books'
 import { allowedIf, anyMember, needs, Success, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read, type Read } from '../core/input'
@@ -16,8 +16,7 @@ const templates = collection<Read<typeof templateFields>>('printTemplates', ['or
 const ofType = ({ data }: Call) => templates.find(read({ orderType }, data))
 
 /** A missing template may be added by all members who may print, since they could not print without it. */
-const mayAdd = (call: Call) =>
-  may(call.member, '打印设置', 'edit') || (mayInSomeBill(call.member, 'print') && !ofType(call).length)
+const mayAdd = (call: Call) => may(call.member, '打印设置', 'edit') || (mayPrint(call.member) && !ofType(call).length)
 
 export default {
   [`GET ${path}/list`]: anyMember(({ data }) =>

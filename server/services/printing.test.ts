@@ -43,3 +43,13 @@ test('a job for a cloud printer is only stored, and its document is shown to the
   expect(document.headers.get('Content-Security-Policy')).toMatch(/^sandbox;/)
   await expect(shop.hire({ 销售出库: ['print'] }).ask(`GET ${jobs}/document`, { cusOrderId })).rejects.toThrow('自己的')
 })
+
+test.each([
+  ['may', { 销售出库: ['print'] }],
+  ['may', { 销项发票信息: ['print'] }],
+  ['may', { 报损单: ['view'] }],
+  ['may not', { 销售出库: ['view'], 销项发票信息: ['view'] }],
+])('a member %s print with %o', async (expected, rights) => {
+  const { success } = await createBusiness().hire(rights).send('GET /hmxCloudPrint/hmxCloudPrint/queryPrinter')
+  expect(success).toBe(expected === 'may')
+})
