@@ -40,6 +40,13 @@ export function withLengthsWritten(text: string, unit: string): string {
   return text.replace(length, (_, metres, tenths) => `${valueOf(metres)}.${valueOf(tenths)}米`)
 }
 
+/** Converts a weight such as 1斤2两 to 1.2斤. */
+export const withWeightsWritten = (text: string): string =>
+  text.replace(
+    new RegExp(`(${figure})斤(${figure})两`, 'gu'),
+    (_, jin, liang) => `${accAdd(valueOf(jin), accMul(valueOf(liang), 0.1))}斤`,
+  )
+
 /** A price as a row has it: 22.5/盒, or only the figure if the order names no unit. */
 export const pricePer = (price: number, unit?: string): number | string => (unit ? `${price}/${unit}` : price)
 

@@ -1,6 +1,6 @@
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { goodsMatcher, type Matcher, type NamedGoods } from './matching'
-import { figure, withLengthsWritten } from './numerals'
+import { figure, withLengthsWritten, withWeightsWritten } from './numerals'
 import { masker } from './nameMasking'
 import { rowReader } from './rows'
 import { inSimplified } from './simplified'
@@ -116,10 +116,8 @@ export function readOrder(
   let columns: Column[] | undefined
   let textLines: string[] = []
   const readTextLines = () => {
-    const prepared = withUnitsJoined(withLengthsWritten(withoutLineNumbers(textLines).join('\n'), unit), unit).replace(
-      numbering,
-      '',
-    )
+    const lines = withoutLineNumbers(textLines).join('\n').replaceAll('|', '\t')
+    const prepared = withUnitsJoined(withLengthsWritten(withWeightsWritten(lines), unit), unit).replace(numbering, '')
     const masked = prepared.split('\n').map(mask).join('\n')
     rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, (name) => matchOf(name).goods.length > 0))))
     textLines = []

@@ -94,7 +94,17 @@ export function rowReader(names: NameLookup) {
       else if (aside.text) describe(unmask(aside.text))
     }
 
+    /** Reads the price of a row that is already there: 大号的13块 after 塑料袋大号10捆. */
+    function setPrice([name]: string[], { value, unit }: Figure): boolean {
+      const priced = unit === '块' ? rowsOf(fullName(name)) : []
+      if (priced.length !== 1 || priced[0].price || priced[0].unit === unit) return false
+      priced[0].price = value
+      current = priced
+      return true
+    }
+
     function add({ names: spanNames, quantity, quantities, price }: Omit<Span, 'score'>) {
+      if (quantity && spanNames.length === 1 && setPrice(spanNames, quantity)) return
       const previousName = rows.at(-1)?.goodsName
       // A name without a quantity before its sizes is a heading, not a row.
       if (rows.at(-1)?.quantity === '' && (varieties.isVariety(spanNames[0]) || isKindOf(spanNames[0], previousName!)))
