@@ -5,18 +5,16 @@ import { billTypes } from './numbers'
 export interface Sharing {
   /** The label for the partner: supplier or customer. */
   partner: string
-  /** The field with the total of the bill. An exchange has two lists, and sums each of them instead. */
-  total: string
   /** Whether the bill can also be shared as a web page, for which there are share settings. */
   online: boolean
 }
 
-const toSupplier: Sharing = { partner: '供应商', total: 'allPrice', online: true }
+const toSupplier: Sharing = { partner: '供应商', online: true }
 const toCustomer: Sharing = { ...toSupplier, partner: '客户' }
 
 /** The types of bill that can be shared. */
 export const sharedKinds: Record<number, Sharing> = {
-  [billTypes.purchaseOrder]: { ...toSupplier, total: 'purchaseOrderPrice' },
+  [billTypes.purchaseOrder]: toSupplier,
   [billTypes.receipt]: toSupplier,
   [billTypes.purchaseReturn]: toSupplier,
   [billTypes.purchaseExchange]: toSupplier,
@@ -49,6 +47,8 @@ export const sharedTexts = [
   ...(['documentType', 'orderNumber', 'billDate', 'createName', 'remark'] as const),
   ...(['companyName', 'companyPhone', 'companyAddress'] as const),
   ...(['clientText', 'clientPhone', 'clientAddress', 'clientAvatar'] as const),
+  /** Whole texts with the rebate and the amount due. Both are empty on a bill without a rebate. */
+  ...(['rebateText', 'dueText'] as const),
   ...(['allPrice', 'allPrice1', 'diffPrice', 'allPriceChinese', 'allPriceChinese1', 'diffPriceChinese'] as const),
 ]
 
@@ -67,12 +67,14 @@ const rowsOf = (lines: SharedLine[]) => lines.map((line) => ({ line }))
 
 export function sharedRows(bill: SharedBill, isExchange: boolean): SharedRow[] {
   const first = rowsOf(bill.goodsList)
-  if (!isExchange) return [...first, total('产品合计', '合计金额', bill.allPrice, bill.allPriceChinese)]
+  const rebate: SharedRow[] = bill.rebateText ? [{ total: [bill.rebateText, bill.dueText] }] : []
+  if (!isExchange) return [...first, total('产品合计', '合计金额', bill.allPrice, bill.allPriceChinese), ...rebate]
   return [
     ...first,
     total('换入产品合计', '换入合计金额', bill.allPrice, bill.allPriceChinese),
     ...rowsOf(bill.goodsList1),
     total('换出产品合计', '换出合计金额', bill.allPrice1, bill.allPriceChinese1),
+    ...rebate,
     total('换货差额合计', '换货合计金额', bill.diffPrice, bill.diffPriceChinese),
   ]
 }

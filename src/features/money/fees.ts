@@ -6,7 +6,7 @@ import { commandsByCode, confirmation } from '@/features/bill/statusCommands'
 import { figure, withoutFields, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
 import type { FeeBill } from '@/features/print/printedBill'
 import type { BillKind } from '@rules/bill/kinds'
-import { blankMoney, paidOf, totalOf, type MoneyBill } from '@rules/bill/money'
+import { blankMoney, paidOf, totalOf, type AmountLine, type MoneyBill } from '@rules/bill/money'
 import { copiedLines, readAmountLine, hasLines } from './moneyBill'
 
 /** Expenses and other income. The two kinds of bills differ only in their texts. */
@@ -49,6 +49,15 @@ function read(reply: Wire): MoneyBill {
 
 const amountsOf = (bill: MoneyBill) => ({ allPrice: totalOf(bill), rebatePrice: bill.rebate, payPrice: paidOf(bill) })
 
+const writeLine = ({ passthrough, id, subject, name, amount, remark }: AmountLine) => ({
+  ...passthrough,
+  id,
+  costNameId: subject,
+  costName: name,
+  price: amount,
+  remark,
+})
+
 const write = ({ type }: BillKind, bill: MoneyBill): Wire => ({
   createUserId: getUserInfoId(),
   ...bill.passthrough,
@@ -59,16 +68,7 @@ const write = ({ type }: BillKind, bill: MoneyBill): Wire => ({
   hmxCompanyName: bill.hmxCompanyName,
   hmxCompanyId: bill.hmxCompanyId || undefined,
   companyId: bill.hmxCompanyId || undefined,
-  [linesKey]: bill.lines.map(({ passthrough, id, subject, name, amount, remark }) => ({
-    ...passthrough,
-    id,
-    costNameId: subject,
-    costName: name,
-    price: amount,
-    remark,
-    open: false,
-    hmxAccountBookId: getAccountBookId(),
-  })),
+  [linesKey]: bill.lines.map((line) => ({ ...writeLine(line), open: false, hmxAccountBookId: getAccountBookId() })),
 })
 
 const printDataOf = ({ name }: BillKind, bill: MoneyBill): BillPrintData => ({
@@ -82,7 +82,7 @@ const printDataOf = ({ name }: BillKind, bill: MoneyBill): BillPrintData => ({
     hmxCompanyId: bill.hmxCompanyId,
     hmxCompanyId_dictText: bill.hmxCompanyName,
   },
-  lines: bill.lines.map(({ name, amount, remark }) => ({ costName: name, price: amount, remark })),
+  lines: bill.lines.map(writeLine),
 })
 
 export function feeDefinition({ kind, words }: FeeKind): BillDefinition<MoneyBill> {

@@ -58,7 +58,18 @@ const printDataOf = (bill: MoneyBill): BillPrintData => ({
   billId: bill.id,
   billType: '转账单',
   head: { ...printedHead(bill), ...amountsOf(bill), transferDate: bill.date, outBankId_dictText: bill.bankName },
-  lines: bill.lines.map(({ name, amount, remark }) => ({ inBankId_dictText: name, inPrice: amount, remark })),
+  // Templates name the account and the amount of a line in different ways.
+  lines: bill.lines.map(({ passthrough, subject, name, amount, remark }) => ({
+    ...passthrough,
+    inBankId: subject,
+    inBankId_dictText: name,
+    inBankName: name,
+    inPrice: amount,
+    bankId: subject,
+    bankName: name,
+    price: amount,
+    remark,
+  })),
 })
 
 const { audit, cancel, reverse } = commandsByCode({ key: 'status' })

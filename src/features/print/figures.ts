@@ -1,6 +1,6 @@
 import { formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
 import { seesCosts } from '@/common/utils/permissions'
-import { accAddMoreParam, fixed, hiddenFigure } from '@rules/exact'
+import { accAddMoreParam, delcommafy, fixed, hiddenFigure } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
 import { among, productionTypes, purchaseTypes, stockTypes } from '@rules/print/types'
 import type { PrintData } from './printedBill'
@@ -33,6 +33,18 @@ export const formatBillFields = (bill: PrintData, fields: string[], format: Form
   head: formatFields(bill.head, fields, format),
   lines: bill.lines.map((line) => formatFields(line, fields, format)),
 })
+
+/** The rebate of a purchase or sales bill, which its total does not include. 0 if it is hidden from the user. */
+export const rebateOf = ({ billType, head }: Pick<PrintData, 'billType' | 'head'>): number =>
+  delcommafy(head[among(purchaseTypes, billType) ? 'rebatePrice' : 'orderDiscountPrice']) || 0
+
+/** The title of the amount due on such a bill. */
+export const dueTitle = (billType: string) =>
+  ['采购退货单', '销售退货单'].includes(billType)
+    ? '应退金额'
+    : among(purchaseTypes, billType)
+      ? '应付金额'
+      : '应收金额'
 
 const costs = ['costPrice', 'oldPrice', 'newPrice', 'trimPrice']
 const prices = ['salePrice', 'goodsPrice', 'basicPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'price']

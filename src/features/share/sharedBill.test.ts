@@ -1,6 +1,7 @@
 import type { PrintData } from '@/features/print/printedBill'
 import { purchase, sale } from '@/features/print/testing'
 import { storage } from '@/platform/storage'
+import { sharedRows } from '@rules/bill/shared'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { paginate } from './paginate'
 import { inSpreadsheet, linkText, onPoster, sharedBill, toChinese } from './sharedBill'
@@ -47,15 +48,30 @@ test('a shared delivery has its own fields, both parties, and formatted figures'
 })
 
 test.each([
-  ['采购订单', '供应商：城北 2+0 680.00 0.00 0.00'],
+  ['采购订单', '供应商：城北 2+0 687.25 0.00 0.00'],
   ['其他入库单', '供应商：城北 2+0 687.25 0.00 0.00'],
   ['其他出库单', '客户：城北 2+0 687.25 0.00 0.00'],
-  ['采购换货单', '供应商：城北 1+1 598.00 89.25 508.75'],
+  ['采购换货单', '供应商：城北 1+1 598.00 89.25 501.50'],
   ['销售换货单', '客户：城北 1+1 598.00 89.25 -508.75'],
 ])('the lists and totals of %s', (billType, expected) => {
-  const bill = shared({ ...purchase, billType, head: { ...purchase.head, purchaseOrderPrice: 680 } })
+  const bill = shared({ ...purchase, billType })
   const lists = `${bill.goodsList.length}+${bill.goodsList1.length}`
   expect([bill.clientText, lists, bill.allPrice, bill.allPrice1, bill.diffPrice].join(' ')).toBe(expected)
+})
+
+const withoutRebate = { ...sale, head: { ...sale.head, orderDiscountPrice: 0, receivablePrice: 687.25 } }
+
+test.each<[string, PrintData, string]>([
+  ['销售出库单', sale, '产品合计：687.25 整单优惠：7.25 应收金额：陆佰捌拾元整 680.00'],
+  ['销售退货单', sale, '产品合计：687.25 整单优惠：7.25 应退金额：陆佰捌拾元整 680.00'],
+  ['采购订单', purchase, '产品合计：687.25 整单优惠：7.25 应付金额：陆佰捌拾元整 680.00'],
+  ['采购换货单', purchase, '换入产品合计：598.00 换出产品合计：89.25 整单优惠：7.25 换货差额合计：501.50'],
+  ['销售出库单', withoutRebate, '产品合计：687.25'],
+  ['其他入库单', purchase, '产品合计：687.25'],
+])('%s shows what is due after its rebate', (billType, data, expected) => {
+  const rows = sharedRows(shared({ ...data, billType }, onPoster), billType.includes('换货'))
+  const totals = rows.flatMap((row) => ('total' in row ? row.total : []))
+  expect(totals.filter((text) => text && !text.includes('合计金额')).join(' ')).toBe(expected)
 })
 
 test.each([

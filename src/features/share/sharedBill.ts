@@ -2,7 +2,7 @@ import { knownServers, BASE_URL } from '@/common/http/config'
 import { formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
 import { getAccountBookId } from '@/common/utils/session'
 import { capitalWords } from '@/common/utils/capitalWords'
-import { asText } from '@/features/print/figures'
+import { asText, dueTitle, rebateOf } from '@/features/print/figures'
 import { linesOf, type PrintData } from '@/features/print/printedBill'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
@@ -42,14 +42,26 @@ const sharedLines = (lines: Fields[], gift: string): SharedLine[] =>
     allPrice: isGift(line) ? gift : formatPrice(line.allPrice),
   }))
 
-/** The goods lists of a bill and their totals. An exchange has two lists and a difference. */
-function listsOf(data: PrintData, { total, returned }: SharedKind) {
+/** The goods lists of a bill and their totals. An exchange has two lists, and a difference, which is the amount due. */
+function listsOf(data: PrintData, { returned }: SharedKind) {
   const { head, lines } = data
-  if (!returned) return { first: lines, second: [], totals: [delcommafy(head[total] ?? sumOfLines(lines)), 0, 0] }
+  if (!returned) return { first: lines, second: [], totals: [delcommafy(head.allPrice ?? sumOfLines(lines)), 0, 0] }
   const [first, second] = [linesOf(data, 'in'), linesOf(data, 'out')]
   const [incoming, outgoing] = [sumOfLines(first), sumOfLines(second)]
-  const difference = accSubMoreParam(returned === 'out' ? [incoming, outgoing] : [outgoing, incoming])
+  const amounts = returned === 'out' ? [incoming, outgoing] : [outgoing, incoming]
+  const difference = accSubMoreParam([...amounts, rebateOf(data)])
   return { first, second, totals: [incoming, outgoing, difference] }
+}
+
+/** The texts below the totals. On an exchange, the difference already names the amount due. */
+function rebateTexts(data: PrintData, total: number, { returned }: SharedKind, { capitals }: Wording) {
+  const rebate = rebateOf(data)
+  if (!rebate) return { rebateText: '', dueText: '' }
+  const due = accSubMoreParam([total, rebate])
+  return {
+    rebateText: `整单优惠：${formatPrice(rebate)}`,
+    dueText: returned ? '' : `${dueTitle(data.billType)}：${capitals(due)} ${formatPrice(due)}`,
+  }
 }
 
 function parties({ name, partner: label }: SharedKind, business: Business, partner: Partner) {
@@ -83,6 +95,7 @@ export function sharedBill(data: PrintData, business: Business, partner: Partner
     ...head,
     id: data.billId,
     ...parties(kind, business, partner),
+    ...rebateTexts(data, totals[0], kind, wording),
     allPrice,
     allPrice1,
     diffPrice,

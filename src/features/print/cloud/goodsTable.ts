@@ -1,7 +1,7 @@
 import { accAddMoreParam, hiddenFigure } from '@rules/exact'
 import type { CloudColumn, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
 import { among, exchangeTypes } from '@rules/print/types'
-import { isHidden, sumOf, formatUnlessHidden } from '../figures'
+import { asText, dueTitle, formatUnlessHidden, isHidden, rebateOf, sumOf } from '../figures'
 import { capitalWords } from '@/common/utils/capitalWords'
 import { cell, visibleColumns, table } from './documentParts'
 import { tag } from './markup'
@@ -52,19 +52,36 @@ function rowsOf(all: CloudColumn[], centred: string[], right: string[]) {
       [capitalsField]: inCapitals(amount),
     })
 
-  return { line, total, difference }
+  const amountRow = (title: string, amount: number, capitals = '') =>
+    mergedRow({ [capitalsField]: title + capitals, ...sameValue(amountFields, amountText(amount)) })
+
+  /** The rows with the rebate and, unless the difference of an exchange names it, the amount due. */
+  function rebate({ 0: { type }, 6: { otherData = {} } }: CloudTemplate, withDue = true) {
+    const amount = rebateOf({ billType: type, head: otherData })
+    if (!amount || !showsAmounts) return []
+    const due = figureOf(otherData.receivablePrice)
+    return [amountRow('整单优惠', amount), withDue && amountRow(`${dueTitle(type)}：`, due, asText(inCapitals(due)))]
+  }
+
+  return { line, total, difference, rebate }
 }
 
 const amountOf = ({ nowInvoiceAmount, allPrice }: Fields) =>
   figureOf(nowInvoiceAmount) || (isHidden(allPrice) ? hiddenFigure : figureOf(allPrice))
 
-function singleList({ 5: { columnData, tableData } }: CloudTemplate) {
-  const { line, total } = rowsOf(columnData, ['xh', 'idx', 'unit'], ['allPrice', 'number'])
-  return [tableData.map(line), total({ idx: '合计' }, tableData, sumOf(tableData.map(amountOf)))]
+function singleList(record: CloudTemplate) {
+  const { columnData, tableData } = record[5]
+  const { line, total, rebate } = rowsOf(columnData, ['xh', 'idx', 'unit'], ['allPrice', 'number'])
+  return [tableData.map(line), total({ idx: '合计' }, tableData, sumOf(tableData.map(amountOf))), rebate(record)]
 }
 
-function exchange({ 0: { type }, 5: { columnData, tableData, tableData1 = [] }, 6: foot }: CloudTemplate) {
-  const { line, total, difference } = rowsOf(
+function exchange(record: CloudTemplate) {
+  const {
+    0: { type },
+    5: { columnData, tableData, tableData1 = [] },
+    6: foot,
+  } = record
+  const { line, total, difference, rebate } = rowsOf(
     columnData,
     ['xh', 'idx', 'unit', 'changeType'],
     ['allPriceShow', 'numberShow'],
@@ -72,6 +89,7 @@ function exchange({ 0: { type }, 5: { columnData, tableData, tableData1 = [] }, 
   const groups = type === '采购换货单' ? [tableData, tableData1] : [tableData1, tableData]
   return [
     groups.map((lines) => [lines.map(line), total({ changeType: '合计' }, lines, sumOf(lines.map(amountOf)))]),
+    rebate(record, false),
     difference(foot.otherData?.receivablePrice || 0),
   ]
 }

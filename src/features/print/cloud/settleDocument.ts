@@ -1,5 +1,6 @@
 import { accAddMoreParam, delcommafy } from '@rules/exact'
 import type { CloudColumn, CloudLines, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
+import { bill } from '@rules/print/fields'
 import { among, moneyTypes, settlementTypes } from '@rules/print/types'
 import {
   cell,
@@ -21,7 +22,7 @@ import {
   type Item,
 } from './documentParts'
 import { box, px, tag } from './markup'
-import { amountText } from './printData'
+import { amountText, figureOf } from './printData'
 
 const parties: Item[] = [
   ['hmxCompanyId_dictText'],
@@ -83,6 +84,18 @@ function linesTable({ columnData, tableData }: CloudLines) {
   return table('el-table-print', columns, lineRows(columns, tableData), totalRows)
 }
 
+const deductions = ['discountPrice', 'serviceCharge', 'rebatePrice', 'commissionPrice']
+const paid = ['payPrice', 'outPrice']
+
+/** What was deducted from the amounts in the tables or added to them, and the amount that was paid. */
+function deducted({ 0: { type }, 6: { otherData = {} } }: CloudTemplate) {
+  const names = new Map(Object.values(bill[type]?.billFoot ?? {}).map(({ props, name }) => [props, name]))
+  const fields = deductions.filter((field) => names.has(field) && figureOf(otherData[field]))
+  if (!fields.length) return
+  const shown = [...fields, ...paid].filter((field) => names.has(field))
+  return box('deducted', ...shown.map((field) => box('', names.get(field), '：', amountText(otherData[field]))))
+}
+
 function body({ 0: { type }, 5: lines }: CloudTemplate) {
   if (among(settlementTypes, type)) return box('bill_body', settlementTables(lines))
   return among(moneyTypes, type) && box('bill_body', linesTable(lines))
@@ -111,6 +124,7 @@ td{height:20px;background:transparent;text-align:left;${font(tableBody)}}
 .total-label td,.totals td{box-sizing:border-box;${px('height', totalHeight)}}
 .total-label td{padding:0 10px;${px('line-height', totalHeight)}}
 .totals td{padding:2px 3px;background:#ededed}
+.deducted{display:flex;box-sizing:border-box;justify-content:flex-end;gap:20px;width:100%;padding:0 8px;font-size:12px}
 .bill_foot{width:100%;margin:10px 0 5px;font-size:12px}
 .foot-fields{display:flex;justify-content:space-between}
 .codes{margin-top:10px}`
@@ -125,6 +139,7 @@ export const generateSettleHtml = cloudDocument({
     titleRow(record),
     head(record),
     body(record),
+    deducted(record),
     box('bill_foot', box('foot-fields', items(record[6], footItems)), codes(record)),
   ],
 })
