@@ -266,6 +266,21 @@ function isOneChoice({ terms, figures }: Pick<Features, 'terms' | 'figures'>, ch
   return !rest.terms.length && !rest.figures.length
 }
 
+/** The colour and the size of the goods that a name contains, each undefined if there is none. */
+export function choicesIn(name: string, { choices = [] }: NamedGoods): (string | undefined)[] {
+  const { terms, figures } = featuresOf(name)
+  const isIn = (choice: Features) =>
+    choice.terms.every((term) => terms.includes(term)) &&
+    choice.figures.every((figure) => figures.some((other) => isSame(figure, other)))
+  // 2XL contains XL, too.
+  return choices.map((list) =>
+    list
+      .filter((choice) => isIn(featuresOfChoice(choice)))
+      .sort((a, b) => b.length - a.length)
+      .at(0),
+  )
+}
+
 /** How well a goods matches the query; 0 if it lacks anything that the query contains. */
 function scoreOf(query: Features, entry: Entry<SearchableGoods>): number {
   const figures = [...entry.figures]

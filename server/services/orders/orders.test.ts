@@ -26,6 +26,8 @@ test.each([
   ['工作服军绿165-167各3套', ['工作服军绿165*3', '工作服军绿166*3', '工作服军绿167*3']],
   ['工作服军绿M2 L3，藏青L10套', ['工作服军绿M*2', '工作服军绿L*3', '工作服藏青L*10']],
   ['工作服军绿M码L码各5套', ['工作服军绿M码*5', '工作服军绿L码*5']],
+  ['工作服军绿165/2 170/5，藏青165 3套，不要军绿', ['工作服藏青165*3']],
+  ['工作服军绿165 2套，藏青165 3套，总共5套 260', ['工作服军绿165*2', '工作服藏青165*3']],
 ])('in %j, each colour and size that is chosen on the bill has its own quantity', async (param, expected) => {
   const shop = createBusiness()
   const [colours, sizes] = [

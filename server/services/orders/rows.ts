@@ -1,4 +1,5 @@
 import type { RecognisedRow } from '@rules/recognisedOrder'
+import { choicesIn } from './matching'
 import { placeholder } from './nameMasking'
 import { pricePer } from './numerals'
 import { spanFinder, type NameLookup, type Span } from './spans'
@@ -50,12 +51,23 @@ export function rowReader(names: NameLookup) {
       const { goods, isSure } = matchOf(name)
       return isSure ? goods[0].goodsName : name
     }
+    /** Whether a row has the colour and the size that a text names, if these are chosen on the bill. */
+    const hasChoices = (row: RecognisedRow, text: string) => {
+      const { goods, isSure } = matchOf(row.goodsName)
+      const chosen = isSure ? choicesIn(row.goodsName, goods[0]) : []
+      return chosen.every((choice, index) => [undefined, choice].includes(choicesIn(text, goods[0])[index]))
+    }
+    const fullName = (name: string) => (rows.length ? varieties.completeName(rows.at(-1)!.goodsName, name) : name)
     /** The existing rows that a name may refer to: 安全帽 may refer to 安全帽 红色. */
-    const rowsOf = (name: string) =>
-      rows.filter(({ goodsName }) => {
-        const rowGoods = goodsNameFor(goodsName)
-        return rowGoods === goodsNameFor(name) || matchOf(name).goods.some((goods) => goods.goodsName === rowGoods)
+    const rowsOf = (text: string) => {
+      const name = fullName(text)
+      return rows.filter((row) => {
+        const rowGoods = goodsNameFor(row.goodsName)
+        const isSame =
+          rowGoods === goodsNameFor(name) || matchOf(name).goods.some(({ goodsName }) => goodsName === rowGoods)
+        return isSame && hasChoices(row, text)
       })
+    }
 
     /** Whether a name means one of several goods that another one may mean: 18回路 is a kind of 配电箱. */
     const isKindOf = (name: string, other: string) =>
@@ -82,7 +94,7 @@ export function rowReader(names: NameLookup) {
     /** Cancels the rows that a text such as 不要地漏了 names. Without such rows it is a remark. */
     function exclude(text: string) {
       const [, name] = /^(?:不要|别要|别拿|取消)(.+?)了?$/.exec(text) ?? []
-      const cancelled = name ? rowsOf(fullName(name)) : []
+      const cancelled = name ? rowsOf(name) : []
       cancelled.forEach(remove)
       if (!cancelled.length) describe(text)
     }
@@ -96,7 +108,7 @@ export function rowReader(names: NameLookup) {
 
     /** Reads the price of a row that is already there: 大号的13块 after 塑料袋大号10捆. */
     function setPrice([name]: string[], { value, unit }: Figure): boolean {
-      const priced = unit === '块' ? rowsOf(fullName(name)) : []
+      const priced = unit === '块' ? rowsOf(name) : []
       if (priced.length !== 1 || priced[0].price || priced[0].unit === unit) return false
       priced[0].price = value
       current = priced
@@ -121,11 +133,9 @@ export function rowReader(names: NameLookup) {
       rows.push(...current)
     }
 
-    const fullName = (name: string) => (rows.length ? varieties.completeName(rows.at(-1)!.goodsName, name) : name)
-
     function change(span: Span) {
       const { names: spanNames, quantity } = span
-      const changed = spanNames.length ? rowsOf(fullName(spanNames[0])) : current
+      const changed = spanNames.length ? rowsOf(spanNames[0]) : current
       // If several rows match, it is unclear which one to change, so a row is added.
       if (!changed.length || (spanNames.length && changed.length > 1)) return add(span)
       for (const row of changed) Object.assign(row, { quantity: quantity!.value, unit: quantity!.unit || row.unit })
@@ -133,7 +143,7 @@ export function rowReader(names: NameLookup) {
     }
 
     function rename({ names: spanNames }: Span) {
-      const changed = spanNames.length > 1 ? rowsOf(fullName(spanNames[0])) : current
+      const changed = spanNames.length > 1 ? rowsOf(spanNames[0]) : current
       const name = spanNames.at(-1)!
       if (changed.length !== 1) return add({ names: [name] })
       changed[0].goodsName = varieties.completeName(changed[0].goodsName, name)
@@ -147,7 +157,7 @@ export function rowReader(names: NameLookup) {
     }
 
     function cancel(name: string) {
-      const cancelled = rowsOf(fullName(name))
+      const cancelled = rowsOf(name)
       cancelled.forEach(remove)
       if (!cancelled.length && varieties.isVariety(name)) describe(`不要${name}`)
     }

@@ -4,7 +4,7 @@ const letters = String.raw`\d?x{0,4}[sml]`
 const outsideRemark = String.raw`(?<!\([^()\n]*|其中[^,;。\n]*|备注[^\n]*)`
 const product = new RegExp(String.raw`(?<![\d.*×x])\d{2,3}(?=[*×x]\d{1,4}(?![\d.*×x]))${outsideRemark}`, 'gi')
 const sizeBeforeCount = new RegExp(
-  String.raw`(?<![\d.*×x-])\d{2,3}(?=(?:\s*[*×x:]\s*|[^\S\n]+)(\d{1,4})(?![\d.*×x码]))${outsideRemark}`,
+  String.raw`(?<![\d.*×x-])(\d{2,3})(?:\s*[*×x:/]\s*|[^\S\n]+)(?=(\d{1,4})(?![\d.*×x码]))${outsideRemark}`,
   'gi',
 )
 const lettersBeforeCount = new RegExp(String.raw`(?<![\da-z])${letters}(?=[*×x:\s]*\d)${outsideRemark}`, 'gi')
@@ -23,8 +23,8 @@ export function withSizesMarked(text: string, names: string[], choices: string[]
     const listed = new Set([...before.matchAll(pattern)].map(([size]) => size.toLowerCase()).filter(isSize))
     return listed.size < 2 ? before : before.replace(pattern, (size) => (isSize(size) ? `${size}的` : size))
   }
-  const marked = text.replace(sizeBeforeCount, (size, count: string) =>
-    chosen.has(size) && !chosen.has(count) ? `${size}的` : size,
+  const marked = text.replace(sizeBeforeCount, (match, size: string, count: string) =>
+    chosen.has(size) && !chosen.has(count) ? `${size}的 ` : match,
   )
   return markList(markList(marked, product), lettersBeforeCount)
 }

@@ -112,7 +112,7 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
 
   /** Expands a range of sizes: 帆布鞋38到40. */
   function asRange(text: string): string[] | undefined {
-    const [range = '', from, to] = /(\d+)\s*(?:到|至|[-~])\s*(\d+)/.exec(text) ?? []
+    const [range = '', from, to] = /(\d+)[码号]?\s*(?:到|至|[-~])\s*(\d+)/.exec(text) ?? []
     const length = Number(to) - Number(from) + 1
     if (!(length > 1 && length <= longestRange)) return undefined
     const all = Array.from({ length }, (_, index) => text.replace(range, String(Number(from) + index)))
