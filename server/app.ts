@@ -9,10 +9,11 @@ import { sessionBook, signedInUser, signedOut } from './access/users'
 import { inRequestTransaction } from './access/requestTransaction'
 import { Refusal, Success, type Call, type Route, type Routes } from './core/api'
 import { repeatWhilePostponed } from './core/busyBooks'
-import { faultOfData, withinBook } from './core/database'
+import { faultOfData, transaction, withinBook } from './core/database'
+import { effectsOfTransaction, type Effect } from './core/effects'
 import { filesFolder } from './core/files'
 import { Moved, withTimeLimit, WriteRefused, type Reply } from './core/longWork'
-import { answerOnce } from './repetitions'
+import { findAnswer, inTurn, requestKey, storeAnswer } from './repetitions'
 import { readRequest, receiveBody } from './requests'
 
 /** All files with routes, in any folder of the server. */
@@ -41,7 +42,7 @@ type Replacer = (key: string, value: unknown) => unknown
 
 /** A reply with its length, since short ones are not compressed if their length is known. */
 function jsonReply(answer: object, status = 200, replacer?: Replacer): Reply {
-  const body = Buffer.from(JSON.stringify(answer, replacer))
+  const body = answer instanceof Buffer ? answer : Buffer.from(JSON.stringify(answer, replacer))
   return { status, headers: { 'Content-Type': 'application/json', 'Content-Length': String(body.length) }, body }
 }
 
@@ -64,25 +65,38 @@ function memberFor(context: Context, { user, token, data }: Call) {
   return member
 }
 
-function answer(context: Context, route: Route, call: Call, mayMove: boolean): unknown {
-  const { access, right } = route
-  if (access === 'book' || access === 'member') call.member = memberFor(context, call)
-  const answerInBook = () =>
-    inRequestTransaction(call, () => {
-      if (access === 'book') call.book = currentBook()
-      if (Array.isArray(right)) requireRight(call, ...right)
-      else if (right && !right(call)) throw new Refusal('没有权限！')
-      return route.answer(call)
-    })
-  return mayMove && access === 'book' ? withTimeLimit(answerInBook) : answerInBook()
-}
-
 /**
  * Hides purchase prices from users who may not see costs. Every list and bill contains them, in the units of its goods.
  */
 function purchasePriceFilter({ member }: Call): Replacer | undefined {
   if (!member || withinBook(member.hmxAccountBookId, () => seesCosts(member))) return undefined
   return (key, value) => (key === 'presetBidPrice' ? hiddenFigure : value)
+}
+
+/** The reply with the result of a route. It is stored for repetitions if the request has changed something. */
+function replyWith(call: Call, key: string, result: unknown, effects: Effect[]): Reply | Promise<Reply> {
+  if (result instanceof Response) return readResponse(result)
+  const reply = jsonReply(successEnvelope(result), 200, purchasePriceFilter(call))
+  if (key && effects.length) storeAnswer(key, reply.body, effects)
+  return reply
+}
+
+function answer(context: Context, route: Route, call: Call, key: string, mayMove: boolean): Reply | Promise<Reply> {
+  const { access, right } = route
+  if (access === 'book' || access === 'member') call.member = memberFor(context, call)
+  const answerInBook = () =>
+    inRequestTransaction(call, () => {
+      if (access === 'book') call.book = currentBook()
+      const earlier = key && access === 'book' && findAnswer(key, 'book')
+      if (earlier) return jsonReply(earlier)
+      if (Array.isArray(right)) requireRight(call, ...right)
+      else if (right && !right(call)) throw new Refusal('没有权限！')
+      const result = route.answer(call)
+      return result instanceof Promise
+        ? result.then((later) => transaction(() => replyWith(call, key, later, call.effects!)))
+        : replyWith(call, key, result, effectsOfTransaction())
+    })
+  return mayMove && access === 'book' ? withTimeLimit(answerInBook) : answerInBook()
 }
 
 /** The status of a reply in a thread for long requests that refuses to change data. Its text names the database. */
@@ -101,14 +115,19 @@ async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Rou
   const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
   const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '') ?? ''
 
+  const id = context.req.header('X-Request-Id')
+  const key = id ? requestKey(token, id) : ''
+  /** The reply to an earlier request with this id. That may have ended the session, as a new password does. */
+  const earlierReply = () => key && findAnswer(key, 'shared')
+
   async function respondTo(body?: Buffer<ArrayBuffer>, mayMove = true): Promise<Reply> {
+    const earlier = earlierReply()
+    if (earlier) return jsonReply(earlier)
     const request = await readRequest(context, body)
     // Checks the session again, since it may have ended while the body was being received.
-    const call = { ...request, token, user: currentUser(), address } as Call
+    const call = { ...request, token, user: currentUser(), address, effects: [] as Effect[] } as Call
     try {
-      const result = await answer(context, route, call, mayMove)
-      if (result instanceof Response) return readResponse(result)
-      return { ...jsonReply(successEnvelope(result), 200, purchasePriceFilter(call)), isRepeatable: !call.hasWritten }
+      return await answer(context, route, call, key, mayMove)
     } catch (error) {
       if (!(error instanceof Moved)) throw error
       const { otherThread, writes } = error
@@ -118,12 +137,11 @@ async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Rou
     }
   }
 
-  currentUser()
+  if (!earlierReply()) currentUser()
   const body = await receiveBody(context, route)
   const reply = () => repeatWhilePostponed(() => respondTo(body)).catch(replyToFault)
   // Only now, since a request that has arrived in part must be carried out when the browser sends it again.
-  const id = context.req.header('X-Request-Id')
-  return id ? answerOnce(`${token} ${id}`, reply) : reply()
+  return key ? inTurn(key, reply) : reply()
 }
 
 const handle = async (context: Context, route: Route): Promise<Response> =>

@@ -19,7 +19,7 @@ async function answer(forwarded: ForwardedRequest): Promise<ForwardedReply> {
   const respond = async () => app.request(url, request, { incoming: { socket: { remoteAddress: address } } })
   const response = await (isBusy ? occupyBook(bookId, respond) : respond())
   if (response.status === writeRefused) return (await response.text()) as Scope
-  return { ...(await readResponse(response)), isRepeatable: !mayWrite }
+  return readResponse(response)
 }
 
 parentPort!.on('message', async (request: ForwardedRequest) => parentPort!.postMessage(await answer(request)))

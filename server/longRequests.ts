@@ -26,9 +26,7 @@ const [read, change] = [threads(2), threads(2)]
 
 export const answerInOtherThread: OtherThread = async ({ request, body, address, bookId, writes }) => {
   const { url, method } = request
-  // Without its id, or the other thread would repeat its first reply when it gets the request again.
-  const headers = [...request.headers].filter(([name]) => name !== 'x-request-id') as [string, string][]
-  const sent = { url, method, headers, body, address, bookId }
+  const sent = { url, method, headers: [...request.headers] as [string, string][], body, address, bookId }
   let reply: ForwardedReply = writes ? 'book' : await read({ ...sent, mayWrite: false, isBusy: isBusy(bookId) })
   if (reply === 'book') reply = await occupyBook(bookId, () => change({ ...sent, mayWrite: true, isBusy: false }))
   return typeof reply === 'string' ? undefined : reply

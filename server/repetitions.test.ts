@@ -1,22 +1,83 @@
-import { expect, test } from 'vitest'
-import { startSession } from './access/users'
-import { createApp } from './app'
-import { createBusiness } from './testing'
+import { billKinds } from '@rules/bill/kinds'
+import { commandCodes } from '@rules/bill/numbers'
+import { billStatus } from '@rules/bill/types'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { hashPassword, users } from './access/users'
+import { openDatabase, sql } from './core/database'
+import { bill, createBusiness, line } from './testing'
 
-test('a request that the browser sends again is carried out once, and gets the same reply', async () => {
-  const shop = createBusiness()
-  const app = createApp('')
-  const token = startSession(shop.call.user.id)
-  async function add(id: string) {
-    const headers = { 'X-Access-Token': token, 'AccountBook-Id': shop.id, 'X-Request-Id': id }
-    const body = JSON.stringify({ goodsTypeName: '五金' })
-    return (await app.request('/api/hmxGoodsType/hmxGoodsType/add', { method: 'POST', headers, body })).json()
-  }
-  const [first, second] = await Promise.all([add('one'), add('one')])
+const categories = '/hmxGoodsType/hmxGoodsType'
+const receipt = 2
+
+let shop: ReturnType<typeof createBusiness>
+beforeEach(() => void (shop = createBusiness()))
+
+const addCategory = (id: string) => shop.send(`POST ${categories}/add`, { goodsTypeName: '五金' }, id)
+const categoryList = (id?: string) => shop.send(`GET ${categories}/typeList`, {}, id).then(({ result }) => result)
+
+test('a request that is sent again is carried out once, and gets the same reply', async () => {
+  const [first, second] = await Promise.all([addCategory('one'), addCategory('one')])
   expect(first).toMatchObject({ success: true })
-  expect([second, await add('one')]).toEqual([first, first])
-  const categories = () => shop.ask('GET /hmxGoodsType/hmxGoodsType/typeList')
-  expect(await categories()).toHaveLength(1)
-  await add('two')
-  expect(await categories()).toHaveLength(2)
+  expect([second, await addCategory('one')]).toEqual([first, first])
+  expect(await categoryList()).toHaveLength(1)
+  await addCategory('two')
+  expect(await categoryList()).toHaveLength(2)
+})
+
+test('a server that was killed before the reply recognises the request after its start', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
+  onTestFinished(() => {
+    openDatabase()
+    rmSync(folder, { recursive: true })
+  })
+  shop = createBusiness({ folder })
+  const first = await addCategory('one')
+  openDatabase(folder)
+  expect(await addCategory('one')).toEqual(first)
+  expect(await categoryList()).toHaveLength(1)
+})
+
+test('once its record is deleted, the same request creates a new one', async () => {
+  const { result } = await addCategory('one')
+  await shop.ask(`DELETE ${categories}/delete`, { id: result })
+  expect(await addCategory('one')).toMatchObject({ success: true })
+  expect(await categoryList()).toHaveLength(1)
+})
+
+test('an audit that was taken back meanwhile is carried out again', async () => {
+  const { id } = shop.save(receipt, bill(shop.addPartner('厂家'), [line(shop.addGoods('钉子'), 1, 3, { side: 'in' })]))
+  const request = `GET ${billKinds[receipt].path}/changeStatus`
+  const audit = () => shop.send(request, { id, code: billStatus.audited }, 'one')
+  const status = () => sql('SELECT status FROM bill WHERE id = ?').get(id)
+  const first = await audit()
+  expect(first).toMatchObject({ success: true })
+  expect(await audit()).toEqual(first)
+  shop.command(id, commandCodes.unaudit)
+  expect(status()).toMatchObject({ status: billStatus.saved })
+  expect(await audit()).toMatchObject({ success: true })
+  expect(status()).toMatchObject({ status: billStatus.audited })
+})
+
+test('what was only read, or refused, is answered anew', async () => {
+  expect(await categoryList('one')).toEqual([])
+  await addCategory('two')
+  expect(await categoryList('one')).toHaveLength(1)
+
+  const remove = () => shop.send('DELETE /hmxCompany/hmxCompany/delete', { id: '1' }, 'three')
+  expect(await remove()).toMatchObject({ success: false })
+  shop.addPartner('客户')
+  expect(await remove()).toMatchObject({ success: true })
+})
+
+test('a new password ends the session, and the repeated request still learns that it was stored', async () => {
+  users.change(shop.call.user.id, { password: await hashPassword('before') })
+  const passwords = { oldPassword: 'before', password: 'afterwards' }
+  const change = () => shop.send('POST /accountbookinfo/hmxAccountBook/changePwd', passwords, 'one')
+  const [first, second] = await Promise.all([change(), change()])
+  expect(first).toMatchObject({ success: true })
+  expect([second, await change()]).toEqual([first, first])
+  expect(await shop.send(`GET ${categories}/typeList`, {}, 'two')).toMatchObject({ success: false, code: 401 })
 })

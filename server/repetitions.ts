@@ -1,19 +1,80 @@
-import type { Reply } from './core/longWork'
+import { createHash } from 'node:crypto'
+import { deflateRawSync, inflateRawSync } from 'node:zlib'
+import { defineSchemaWith, sharedSql, sql, withinBook } from './core/database'
+import type { Effect } from './core/effects'
 
 /**
- * If the connection is lost before the reply, a browser sends the request again by itself, with the same id. It must not
- * be carried out twice, so the repetition gets the reply of the first request.
+ * If the reply to a change is lost, the phone sends it again with the same id, and gets the reply of the first request
+ * instead of a second bill or a refusal. The replies are stored in the transaction of their change, so that neither is
+ * there without the other.
+ *
+ * A reply counts only while its change still holds. After somebody has taken that back, the same request is a new one.
+ * Readings and refusals are not stored, since they would be different by now.
  */
 
-const keptFor = 10_000
+const schema = `CREATE TABLE IF NOT EXISTS answer (
+  id INTEGER PRIMARY KEY, request TEXT NOT NULL UNIQUE, effects TEXT NOT NULL, reply BLOB NOT NULL
+)`
+defineSchemaWith('shared', (database) => database.exec(schema))
+defineSchemaWith('book', (database) => database.exec(schema))
 
-const replies = new Map<string, Promise<Reply>>()
+const mostAnswers = 500
 
-export function answerOnce(key: string, answer: () => Promise<Reply>): Promise<Reply> {
-  const known = replies.get(key)
-  if (known) return known
-  const reply = answer()
-  replies.set(key, reply)
-  reply.then(({ isRepeatable }) => setTimeout(() => replies.delete(key), isRepeatable ? 0 : keptFor).unref())
-  return reply
+interface StoredAnswer {
+  effects: string
+  reply: Uint8Array
+}
+
+const digest = (text: string) => createHash('sha256').update(text).digest('base64')
+
+/** The key of a request. The token is part of it, so that nobody gets the reply to the request of another user. */
+export const requestKey = (token: string, id: string) => digest(`${token} ${id}`)
+
+/** What was changed, in short; undefined if it no longer exists. Payments and deliveries change a bill as well. */
+function stateOf({ book, table, id, isNew }: Effect): string | undefined {
+  const query = `SELECT doc FROM "${table}" WHERE id = ?`
+  const found = (book ? withinBook(book, () => sql(query).get(id)) : sharedSql(query).get(id)) as
+    { doc: string } | undefined
+  if (!found || isNew) return found && ''
+  if (table !== 'bill_head') return digest(found.doc)
+  const { status, execution, revision } = JSON.parse(found.doc)
+  return [status, execution, revision].join('/')
+}
+
+type EffectWithState = Effect & { state?: string }
+
+/** Stores the reply to a request, with its effects. What concerns the shared database is stored there. */
+export function storeAnswer(request: string, reply: Uint8Array, effects: Effect[]): void {
+  const states = effects.map((effect): EffectWithState => ({ ...effect, state: effect.id && stateOf(effect) }))
+  const values = [request, JSON.stringify(states), deflateRawSync(reply, { level: 1 })]
+  const store = (statement: typeof sql) => {
+    const add = statement('INSERT OR REPLACE INTO answer (request, effects, reply) VALUES (?, ?, ?)')
+    const { lastInsertRowid } = add.run(values)
+    statement('DELETE FROM answer WHERE id <= ?').run(Number(lastInsertRowid) - mostAnswers)
+  }
+  if (effects.every(({ book }) => book)) withinBook(effects[0].book, () => store(sql))
+  else store(sharedSql)
+}
+
+/** The reply to an earlier request with this key, if what it has changed still holds. */
+export function findAnswer(request: string, scope: 'shared' | 'book'): Buffer<ArrayBuffer> | undefined {
+  const statement = scope === 'shared' ? sharedSql : sql
+  const found = statement('SELECT effects, reply FROM answer WHERE request = ?').get(request) as
+    StoredAnswer | undefined
+  const holds = ({ state, ...effect }: EffectWithState) => !effect.id || stateOf(effect) === state
+  return found && JSON.parse(found.effects).every(holds) ? inflateRawSync(found.reply) : undefined
+}
+
+const running = new Map<string, Promise<unknown>>()
+
+/** Carries out requests with the same key one after the other, so that the second finds the reply of the first. */
+export async function inTurn<T>(request: string, work: () => Promise<T>): Promise<T> {
+  while (running.has(request)) await running.get(request)
+  const result = work()
+  const ended = result.then(
+    () => running.delete(request),
+    () => running.delete(request),
+  )
+  running.set(request, ended)
+  return result
 }

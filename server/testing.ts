@@ -46,16 +46,19 @@ interface Reply {
 export function phoneOf(user?: Stored, bookId = '') {
   const headers = { 'X-Access-Token': user ? startSession(user.id) : '', 'AccountBook-Id': bookId }
 
-  async function fetch(request: string, data: object = {}): Promise<Response> {
+  /** `id` marks a request that is sent again, as by a phone that has got no reply. */
+  async function fetch(request: string, data: object = {}, id?: string): Promise<Response> {
     const [method, path] = request.split(' ')
     const definedEntries = Object.entries(data).filter(([, value]) => value !== undefined)
     const query = method === 'GET' && definedEntries.length ? `?${new URLSearchParams(definedEntries)}` : ''
     const body = method === 'GET' ? undefined : JSON.stringify(data)
-    return app.request(`/api${path}${query}`, { method, headers, body })
+    const ownHeaders = id ? { ...headers, 'X-Request-Id': id } : headers
+    return app.request(`/api${path}${query}`, { method, headers: ownHeaders, body })
   }
 
   /** Sends a request, and returns the whole reply, even if it is a refusal. */
-  const send = async (request: string, data?: object): Promise<Reply> => (await fetch(request, data)).json()
+  const send = async (request: string, data?: object, id?: string): Promise<Reply> =>
+    (await fetch(request, data, id)).json()
 
   /** Sends a request, and returns only the result. Throws an error if the request is refused. */
   async function ask(request: string, data?: object): Promise<Result> {

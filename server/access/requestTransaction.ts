@@ -1,6 +1,7 @@
 import type { Call } from '../core/api'
 import { isBusy, whenFree } from '../core/busyBooks'
 import { afterCommit, hasWritten, transaction, withinBook } from '../core/database'
+import { effectsOfTransaction, type Effect } from '../core/effects'
 import { now } from '../core/time'
 import { books, isReadable, membership } from './books'
 import { logOperation } from './operations'
@@ -8,8 +9,8 @@ import { signedInUser } from './users'
 
 declare module '../core/api' {
   interface Call {
-    /** Whether the request has changed data. */
-    hasWritten?: boolean
+    /** Gets what the request has changed. */
+    effects?: Effect[]
   }
 }
 
@@ -38,7 +39,7 @@ export function inRequestTransaction<T>(call: Call, work: () => T): T {
     transaction(() => {
       const result = work()
       if (hasWritten()) {
-        call.hasWritten = true
+        call.effects?.splice(0, Infinity, ...effectsOfTransaction())
         log(call)
       }
       return result

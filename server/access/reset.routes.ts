@@ -6,7 +6,7 @@ import { moveToOtherThread } from '../core/longWork'
 import { emptyBook, restoreBook, withBackup } from '../core/reset'
 import { createFirstRecords } from '../records/newBook'
 import { changeBookState, currentBook, may } from './books'
-import { logOperation, noteOperation } from './operations'
+import { noteOperation } from './operations'
 import { isPassword } from './users'
 import { inRequestTransaction } from './requestTransaction'
 
@@ -76,11 +76,14 @@ function restorableCopy(): string {
 function restore(call: Call) {
   const copy = restorableCopy()
   startLongWork(call)
-  return restoreBook(copy, () => {
-    noteOperation(call, { object: '账套', type: '恢复' })
-    logOperation(call)
-    return new Success('恢复成功')
-  })
+  noteOperation(call, { object: '账套', type: '恢复' })
+  return restoreBook(copy, () =>
+    inRequestTransaction({ ...call, token: '' }, () => {
+      // The restored book has no trace of this request yet, by which a repetition could be recognised.
+      changeBookState({})
+      return new Success('恢复成功')
+    }),
+  )
 }
 
 export default {

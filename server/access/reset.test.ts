@@ -142,3 +142,18 @@ test('deleting an account book removes its files, and deleting an account remove
   expect(['books', 'files'].flatMap((inside) => readdirSync(join(folder, inside)))).toEqual([])
   expect(users.find()).toEqual([])
 })
+
+test('a reset or restore whose reply was lost is carried out once, and again only after the other one', async () => {
+  const resetAgain = () => shop.send(`POST ${path}/setSystemReset`, { password }, 'reset')
+  const restoreAgain = () => shop.send(`GET ${path}/systemRestored`, {}, 'restore')
+  for (let round = 0; round < 2; round++) {
+    expect(await resetAgain()).toMatchObject({ success: true })
+    const added = shop.addPartner('后来的')
+    expect(await resetAgain()).toMatchObject({ success: true })
+    expect(partners.get(added)).toBeDefined()
+    const restored = await restoreAgain()
+    expect(restored).toMatchObject({ success: true, message: '恢复成功' })
+    expect(await restoreAgain()).toEqual(restored)
+    expect(bills.find({})).not.toEqual([])
+  }
+})

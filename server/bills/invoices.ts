@@ -1,5 +1,6 @@
 import type { TaxSplit } from '@rules/bill/invoice'
 import { defineSchema, sql } from '../core/database'
+import { noteEffect } from '../core/effects'
 import { toUnits } from '../ledger/units'
 import { storeInvoiced } from '../ledger/invoiced'
 import { queryNumber, insert } from '../ledger/rows'
@@ -67,7 +68,8 @@ function insertRows(invoice: Invoice): void {
   const { id, type, invoiceType, invoiceNumber, draft, entries } = invoice
   const parties = { partner: invoice.hmxCompanyId, handler: invoice.sysUserId }
   const head = { date: invoice.invoiceTime, ...parties, type, invoiceType, voided: Number(invoice.voided) }
-  sql('DELETE FROM invoice WHERE id = ?').run(id)
+  const { changes: replaced } = sql('DELETE FROM invoice WHERE id = ?').run(id)
+  noteEffect(replaced ? 'bill' : 'newBill', 'invoice', id)
   sql('DELETE FROM invoice_entry WHERE invoice = ?').run(id)
   const doc = JSON.stringify(invoice)
   insert('invoice', { id, ...head, amount: toUnits(invoice.priceTaxTotal), invoiceNumber, draft, doc })

@@ -129,16 +129,25 @@ export function withinBook<T>(id: string | undefined, work: () => T): T {
   }
 }
 
+/** Keeps a value for the current transaction. Outside one there is none. */
+export function perTransaction<T>(create: () => T): () => T | undefined {
+  const values = new WeakMap<object, T>()
+  return () => {
+    if (!transactionStarts) return undefined
+    if (!values.has(transactionStarts)) values.set(transactionStarts, create())
+    return values.get(transactionStarts)
+  }
+}
+
 /**
  * Caches a result for the current transaction and account book. Use it only for data that the transaction does not
  * change.
  */
 export function onceInTransaction<T>(work: () => T): () => T {
-  const results = new WeakMap<object, Map<string, T>>()
+  const results = perTransaction(() => new Map<string, T>())
   return () => {
-    if (!transactionStarts) return work()
-    const byBook = results.get(transactionStarts) ?? new Map<string, T>()
-    results.set(transactionStarts, byBook)
+    const byBook = results()
+    if (!byBook) return work()
     const book = currentBookId()
     if (!byBook.has(book)) byBook.set(book, work())
     return byBook.get(book)!

@@ -1,10 +1,13 @@
-import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { Refusal } from './api'
 import { dataFolder } from './database'
 
-/** Uploaded pictures, stored in the data folder under random names, in one folder for each account book. */
+/**
+ * Uploaded pictures, in one folder of the data folder for each account book. They are named by their content, so that a
+ * picture that is sent again is stored once.
+ */
 
 export function filesFolder(bookId = ''): string {
   const folder = join(dataFolder(), 'files', bookId)
@@ -24,10 +27,11 @@ export function storePicture(content: Buffer | undefined, bookId = ''): string {
   const start = content?.toString('latin1', 0, 12) ?? ''
   const fileType = fileTypes.find(([, pattern]) => pattern.test(start))
   if (!content || !fileType) throw new Refusal('请上传图片文件')
-  const name = `${randomBytes(16).toString('hex')}.${fileType[0]}`
+  const name = `${createHash('sha256').update(content).digest('hex').slice(0, 32)}.${fileType[0]}`
   const file = join(filesFolder(bookId), name)
+  const isStored = statSync(file, { throwIfNoEntry: false })?.size === content.length
   try {
-    writeFileSync(file, content)
+    if (!isStored) writeFileSync(file, content)
   } catch (error) {
     // On a full disk, an incomplete file is left behind.
     rmSync(file, { force: true })

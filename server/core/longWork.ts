@@ -21,8 +21,6 @@ export interface Reply {
   status: number
   headers: Record<string, string>
   body: Uint8Array<ArrayBuffer>
-  /** Whether the request has only read data, so that it can be carried out again. */
-  isRepeatable?: boolean
 }
 
 /** Answers a request in another thread. Undefined if that cannot answer it. */

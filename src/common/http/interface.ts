@@ -1,10 +1,10 @@
 import { holdLoading, showToast } from '@/platform/dialogs'
 import { navigateTo, pagePainting, reLaunch, topPage } from '@/platform/stack'
-import { randomKey } from '@/platform/randomKey'
 import { storage } from '@/platform/storage'
 import { after, delays, timeLimit } from '@/platform/timing'
 import { hasUnsavedInput } from '@/platform/unsaved'
 import { BASE_URL, url_whiteList } from './config'
+import { identify } from './requestIds'
 
 /** The format of every reply of the server. */
 export interface Reply<T = unknown> {
@@ -82,32 +82,43 @@ export const sessionHeaders = () => ({
   'Hmx-Experience-User': Number(storage.get('sampleFlag')) === 1 ? 'new' : 'old',
 })
 
-const headers = (json: boolean, baseUrl: string) => ({
-  'Content-Type': `application/${json ? 'json' : 'x-www-form-urlencoded'};charset=UTF-8`,
-  ...sessionHeaders(),
-  // If the connection is lost, the browser may send a request twice. Our server carries it out once. Other sites may
-  // refuse requests with headers that they do not know.
-  ...(baseUrl.startsWith('/') && { 'X-Request-Id': randomKey() }),
-})
+interface Received {
+  status: number
+  text: string
+  /** The reply; undefined if it is not in the format of the server. */
+  body?: Partial<Reply>
+}
 
-async function send(options: RequestOptions): Promise<Response> {
+async function send(options: RequestOptions): Promise<Received> {
   const { url, method = 'POST', dataType = method === 'DELETE' ? 'form' : 'json', baseUrl = BASE_URL } = options
   const data = withAccountBook(url, options.data)
   const json = dataType === 'json'
   const query = method === 'GET' && data ? `?${asForm(data)}` : ''
   const body = method === 'GET' || !data ? undefined : json ? JSON.stringify(data) : asForm(data)
+  const headers = {
+    'Content-Type': `application/${json ? 'json' : 'x-www-form-urlencoded'};charset=UTF-8`,
+    ...sessionHeaders(),
+  }
+  const { id, ended } = identify(method, baseUrl + url + query, body, JSON.stringify(headers))
   const painting = pagePainting()
   if (painting) await painting
+  let reply: Partial<Reply> | undefined
   try {
-    return await fetch(baseUrl + url + query, {
+    const response = await fetch(baseUrl + url + query, {
       method,
       body,
-      headers: headers(json, baseUrl),
+      // Other sites may refuse requests with headers that they do not know.
+      headers: baseUrl.startsWith('/') ? { ...headers, 'X-Request-Id': id } : headers,
       signal: timeLimit(delays.requestTimeout),
     })
+    const text = await response.text().catch(() => '')
+    reply = parse(text)
+    return { status: response.status, text, body: reply }
   } catch (error) {
     const slow = error instanceof DOMException && error.name === 'AbortError'
     throw new RequestFailed(slow ? '服务器响应超时，请稍后重试' : '无法连接服务器，请检查网络')
+  } finally {
+    ended(Boolean(reply))
   }
 }
 
@@ -134,13 +145,10 @@ export function withReason(body: Partial<Reply>): Reply {
 export async function request<T = unknown>(options: RequestOptions): Promise<Reply<T>> {
   const release = options.showLoading ? holdLoading() : undefined
   try {
-    const response = await send(options)
-    const text = await response.text().catch(() => '')
-    const body = parse(text)
-    checkSession(response.status, body)
-    if (response.status !== 200)
-      throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', response.status, body)
-    if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', response.status, text)
+    const { status, text, body } = await send(options)
+    checkSession(status, body)
+    if (status !== 200) throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', status, body)
+    if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', status, text)
     return withReason(body) as Reply<T>
   } finally {
     if (release) after(delays.maskEnd, release)
