@@ -18,10 +18,14 @@ function inAnyUnit(line: BillLine, { pick, roll }: RandomChoices): BillLine {
   return { ...line, ...unitFields(unit), ...pricesInUnit(line, unit), number: (1 + roll(most)) / 100 }
 }
 
-/** The part of a line that has one of its colours and sizes. */
-function ofOneCell(line: BillLine, { pick }: RandomChoices): BillLine {
+/** The part of a line that has one of its colours and sizes, or only some pieces of it. */
+function ofOneCell(line: BillLine, { pick, roll }: RandomChoices): BillLine {
   const cell = pick(line.attributeOrderInfoRequest)
-  return { ...line, number: Number(cell.number), attributeOrderInfoRequest: [cell] }
+  if (roll(2)) return { ...line, number: Number(cell.number), attributeOrderInfoRequest: [cell] }
+  const [piece] = line.goodsManyNorms
+  const number = 1 + roll(toBasicUnits(Number(cell.number), line.unitScale))
+  const inPieces = { ...unitFields(piece), ...pricesInUnit(line, piece), number }
+  return { ...line, ...inPieces, attributeOrderInfoRequest: [{ ...cell, number }] }
 }
 
 function randomPart(line: BillLine, random: RandomChoices): BillLine {

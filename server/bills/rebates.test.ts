@@ -19,7 +19,13 @@ const consent = { negativeInventory: true, compulsory: true, allowZeroCost: true
 function business() {
   const shop = createBusiness()
   shop.setParameter('allow_negative_inventory', '1')
-  const clerk = shop.hire({ 采购入库: ['view', 'enter', 'edit'], 采购退货: ['view', 'enter'], 采购订单: ['view'] })
+  const sales = { 销售订单: ['view'], 销售出库: ['view', 'enter', 'edit'], 补录单据: ['view'] }
+  const clerk = shop.hire({
+    采购入库: ['view', 'enter', 'edit'],
+    采购退货: ['view', 'enter'],
+    采购订单: ['view'],
+    ...sales,
+  })
   return {
     shop,
     supplier: shop.addPartner('老街'),
@@ -35,21 +41,28 @@ const calling = ({ id, goodsId, taxUnitPrice }: BillLine, kind: number, number: 
 const rebatesOf = (kind: number) =>
   accAddMoreParam(bills.find<TradeBill>({ kinds: [kind], status: [billStatus.audited] }).map(({ rebate }) => rebate))
 
-test.each(Array.from({ length: 40 }, (_, seed) => seed))(
-  'the receipts of an order take exactly its rebate, by whatever road they were entered: %i',
-  (seed) => {
+const { purchaseOrder, receipt, purchaseReturn, salesOrder, delivery } = billTypes
+const orders = [
+  { orderKind: purchaseOrder, kind: receipt, side: 'in' },
+  { orderKind: salesOrder, kind: delivery, side: 'out' },
+] as const
+
+test.each(Array.from({ length: 40 }, (_, seed) => ({ ...orders[seed % 2], seed })))(
+  'the bills that execute an order take exactly its rebate, by whatever road they were entered: %o',
+  ({ orderKind, kind, side, seed }) => {
     const { shop, supplier, goods, owner, clerk } = business()
     const { roll, pick } = seededRandom(seed + 1)
-    const { purchaseOrder, receipt } = billTypes
+    /** On a delivery, this user sees the amounts and enters the rebate himself. */
+    const hidesRebate = (user: typeof owner) => user === clerk && kind === receipt
     const ordered = goods.map((id) => line(id, 3 + roll(9), 30 + roll(5000) / 100, { side: 'none' }))
-    const { id } = shop.save(purchaseOrder, bill(supplier, ordered, { rebate: 1 + roll(1900) / 100 }))
+    const { id } = shop.save(orderKind, bill(supplier, ordered, { rebate: 1 + roll(1900) / 100 }), consent)
     shop.command(id, audit)
     const order = () => bills.get<TradeBill>(id) as Order
-    const receipts = (status: number) => bills.find<TradeBill>({ kinds: [receipt], status: [status] })
+    const executing = (status: number) => bills.find<TradeBill>({ kinds: [kind], status: [status] })
 
-    /** What is neither received nor on a saved receipt. */
+    /** What is on no other bill yet. */
     function openLines(): [BillLine, number][] {
-      const waiting = receipts(billStatus.saved).flatMap(({ lines }) => lines)
+      const waiting = executing(billStatus.saved).flatMap(({ lines }) => lines)
       const progressOf = progressIn(order())
       return order().lines.flatMap((one) => {
         const called = waiting.filter(({ callDocumentId }) => callDocumentId === one.id)
@@ -58,59 +71,59 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed))(
       })
     }
 
-    function receive(isLast: boolean): void {
+    function execute(isLast: boolean): void {
       const open = openLines()
       if (!open.length) return
       const parts = isLast ? open : open.slice(0, 1 + roll(open.length)).map(([one, most]) => [one, 1 + roll(most)])
-      const lines = (parts as typeof open).map(([one, number]) => calling(one, purchaseOrder, number))
+      const lines = (parts as typeof open).map(([one, number]) => calling(one, orderKind, number, { side }))
       const isComplete = lines.length === open.length && lines.every(({ number }, index) => number === open[index][1])
       const named = rebateLeft(order())
       const road = pick(['by hand', 'called in', 'generated'])
       const made = transaction(() => {
         if (road === 'generated' && isLast && !waitingBills(order()).size)
-          return generateFrom(pick([owner, clerk]), purchaseOrder, order().orderNumber)
-        if (road !== 'by hand') return saveBill(clerk, receipt, bill(supplier, lines, { isSupplement: false }), consent)
-        // The owner deducts what the page names, or a part of it if more goods will come.
+          return generateFrom(pick([owner, clerk]), orderKind, order().orderNumber)
+        if (road !== 'by hand' && hidesRebate(clerk))
+          return saveBill(clerk, kind, bill(supplier, lines, { isSupplement: false }), consent)
+        // The user deducts what the page names, or a part of it if more goods will come.
         const rebate = isComplete ? named : round((named * roll(100)) / 100, 2)
-        return saveBill(owner, receipt, bill(supplier, lines, { rebate }), consent)
+        return saveBill(owner, kind, bill(supplier, lines, { rebate }), consent)
       })
       if (roll(3)) shop.command(made.id, audit, consent)
     }
 
-    /** Somebody takes a receipt back and finds that fewer goods have come. */
+    /** Somebody takes a bill back and finds that it had fewer goods. */
     function correct(): void {
-      const [received] = receipts(billStatus.audited)
-      if (!received) return
-      shop.command(received.id, unaudit, consent)
+      const [executed] = executing(billStatus.audited)
+      if (!executed) return
+      shop.command(executed.id, unaudit, consent)
       const editor = pick([owner, clerk])
-      const { rebate, lines, ...stored } = bills.get<TradeBill>(received.id)!
+      const { rebate, lines, ...stored } = bills.get<TradeBill>(executed.id)!
       const fewer = lines.map((one) => ({ ...one, number: 1 + roll(one.number) }))
-      const sent = { ...stored, lines: fewer, rebate: editor === owner ? rebate : 0, isSupplement: editor === owner }
-      if (roll(2)) transaction(() => saveBill(editor, receipt, sent, consent))
-      if (roll(3)) shop.command(received.id, audit, consent)
+      const sent = { ...stored, lines: fewer, rebate: hidesRebate(editor) ? 0 : rebate }
+      if (roll(2)) transaction(() => saveBill(editor, kind, sent, consent))
+      if (roll(3)) shop.command(executed.id, audit, consent)
     }
 
     for (let parts = roll(5); parts > 0; parts--) {
-      receive(false)
+      execute(false)
       if (!roll(3)) correct()
     }
-    receive(true)
-    receipts(billStatus.saved).forEach((saved) => shop.command(saved.id, audit, consent))
+    execute(true)
+    executing(billStatus.saved).forEach((saved) => shop.command(saved.id, audit, consent))
     expect(order()).toMatchObject({ execution: execution.completed })
-    expect([rebatesOf(receipt), rebateLeft(order())]).toEqual([order().rebate, 0])
+    expect([rebatesOf(kind), rebateLeft(order())]).toEqual([order().rebate, 0])
   },
 )
 
 test('a receipt of several orders takes the share of each, and the last one of each the rest', () => {
   const { shop, supplier, goods, clerk } = business()
-  const { purchaseOrder, receipt } = billTypes
-  const orders = [10, 5, 0].map((rebate, index) => {
-    const saved = shop.save(purchaseOrder, bill(supplier, [line(goods[index], 3, 50, { side: 'none' })], { rebate }))
-    shop.command(saved.id, audit)
-    return saved
+  const saved = [10, 5, 0].map((rebate, index) => {
+    const order = shop.save(purchaseOrder, bill(supplier, [line(goods[index], 3, 50, { side: 'none' })], { rebate }))
+    shop.command(order.id, audit)
+    return order
   })
   const receive = (...numbers: number[]) => {
-    const lines = numbers.map((number, index) => calling(orders[index].lines[0], purchaseOrder, number))
+    const lines = numbers.map((number, index) => calling(saved[index].lines[0], purchaseOrder, number))
     const called = lines.filter(({ number }) => number)
     const { id } = transaction(() => saveBill(clerk, receipt, bill(supplier, called, { isSupplement: false })))
     shop.command(id, audit)
@@ -121,7 +134,6 @@ test('a receipt of several orders takes the share of each, and the last one of e
 
 test('a user who may not see costs returns goods at what was paid for them', () => {
   const { shop, supplier, goods, clerk } = business()
-  const { receipt, purchaseReturn } = billTypes
   const lines = [line(goods[0], 10, 10, { side: 'in' })]
   const received = shop.save(receipt, bill(supplier, lines, { rebate: 10 }))
   shop.command(received.id, audit)

@@ -57,7 +57,7 @@ export function createRandomChoices(
     if (goodsId === shirt) {
       const cells = ['1', '2'].map((colorId) => ({ goodsId, colorId, sizeId: '3', number: roll(4) }))
       const number = cells[0].number + cells[1].number
-      return { number, attributeOrderInfoRequest: cells.filter((cell) => cell.number) }
+      return { number, attributeOrderInfoRequest: cells.filter((cell) => cell.number), unitScale: pick([1, 1, 3]) }
     }
     if (goodsId !== drill) return { number: amount(9), unitScale: pick([1, 1, 3, 12]) }
     const inStock = side === 'out' ? pick(serialsIn(drill, warehouse)) : undefined

@@ -171,6 +171,7 @@ test.each<[string, TradeDefinition, number, (line: Wire) => Wire, Wire, object]>
     { number: 10, side: 'in' },
   ],
   ['the whole quantity of a receipt into a delivery', delivery, 2, received, { notArrivalNumber: 0 }, { number: 10 }],
+  ['the whole quantity of a receipt into another', receipt, 2, received, { notArrivalNumber: 3 }, { number: 10 }],
   ['the whole quantity of a delivery into a receipt', receipt, 6, delivered, { notDeliverNumber: 3 }, { number: 10 }],
   [
     'the whole quantity of a delivery into a return',

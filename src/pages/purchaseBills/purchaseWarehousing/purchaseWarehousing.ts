@@ -26,7 +26,11 @@ export const definition: TradeDefinition = {
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   notOverridable: [refusalCodes.belowCost],
-  callIn: { from: [purchaseOrders, receipts, deliveries], changedFields: openOrFullQuantity('notArrivalNumber') },
+  callIn: {
+    from: [purchaseOrders, receipts, deliveries],
+    // Only orders have an open quantity here. That of a receipt is what has not been returned.
+    changedFields: (line) => (line.side === 'none' ? openOrFullQuantity('notArrivalNumber')(line) : {}),
+  },
 }
 
 export default tradeBill(definition, ReplenishedBill)
