@@ -97,15 +97,13 @@ export const executingLines = ({ kind, lines }: ExecutedBill) =>
        AND source > 0 AND source IN (SELECT value FROM json_each(?))`,
   ).all(executedBy[kind], idsOf(lines)) as ExecutingLine[]
 
-/** The quantities by colour and size in the audited lines that execute or return the lines of this bill. */
-const executingCells = ({ kind, lines }: ExecutedBill) =>
+/** The quantities by source line, colour and size of audited bills. */
+const calledInCells = (billIds: string[]) =>
   sql(
     `SELECT source || '/' || color || '/' || size AS cell, sum(abs(cell.number)) AS number
-     FROM line INDEXED BY line_source JOIN posting ON posting.bill = line.bill AND live
-     JOIN cell ON (cell.posting, cell.line) = (posting.id, line.id)
-     WHERE line.kind = ? AND line.status = ${billStatus.audited}
-       AND source > 0 AND source IN (SELECT value FROM json_each(?)) GROUP BY 1`,
-  ).all(executedBy[kind], idsOf(lines)) as { cell: string; number: number }[]
+     FROM posting CROSS JOIN cell ON cell.posting = posting.id CROSS JOIN line ON line.id = cell.line
+     WHERE live AND posting.bill IN (SELECT value FROM json_each(?)) AND source > 0 GROUP BY 1`,
+  ).all(JSON.stringify(billIds.map(Number))) as { cell: string; number: number }[]
 
 /** The sums of the quantities by source line, in ledger units. */
 export function quantitiesBySource(lines: Pick<ExecutingLine, 'sourceLine' | 'number'>[]): Map<string, number> {
@@ -121,8 +119,8 @@ export function quantitiesBySource(lines: Pick<ExecutingLine, 'sourceLine' | 'nu
 export function progressIn(bill: ExecutedBill & Pick<Head, 'execution'>) {
   const audited = executingLines(bill).filter(({ status }) => status === billStatus.audited)
   const executedByLine = quantitiesBySource(audited)
-  const cells = audited.length ? executingCells(bill) : []
-  const executedByCell = new Map(cells.map(({ cell, number }) => [cell, number]))
+  const executingBills = [...new Set(audited.map((line) => line.bill))]
+  const executedByCell = new Map(calledInCells(executingBills).map(({ cell, number }) => [cell, number]))
   const isTerminated = bill.execution === execution.terminated
 
   return (line: BillLine) => {
