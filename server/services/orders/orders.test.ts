@@ -45,6 +45,18 @@ test.each([
   expect(items.map(({ remark, quantity }: RecognisedRow) => `${remark}*${quantity}`)).toEqual(expected)
 })
 
+test('a price after several colours and sizes of a goods is that of all that have none', async () => {
+  const shop = createBusiness()
+  const colours = ['军绿', '藏青'].map(
+    (attributeValue, sort) => attributes.add({ attributeType: '1', attributeGroupId: '', attributeValue, sort }).id,
+  )
+  shop.addGoods('涤棉工作服', { goodsWarnings: [], specialFunctionColorId: colours.join() })
+  shop.addGoods('安全帽', { goodsWarnings: [] })
+  const param = '安全帽2顶，工作服军绿2套 藏青3套\n单价105，工作服军绿1套，99一套'
+  const { items } = await shop.ask('POST /gptAnalysis/textAnalysis', { param })
+  expect(items.map(({ price }: RecognisedRow) => price)).toEqual(['', 105, 105, 99])
+})
+
 test('a new goods is found at once, and only in its own account book', async () => {
   const shop = createBusiness()
   const countMatches = async (business = shop) => {

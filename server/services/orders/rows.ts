@@ -99,8 +99,21 @@ export function rowReader(names: NameLookup) {
       if (!cancelled.length) describe(text)
     }
 
+    /**
+     * Sets the price of the current rows. Colours and sizes that are chosen on the bill have one price, so in 军绿165 2套
+     * 藏青165 3套 105元 it is that of the rows before, too.
+     */
+    function setPrices(price: RecognisedRow['price']) {
+      const last = rows.at(-1)
+      const { goods, isSure } = matchOf(last?.goodsName ?? '')
+      const isGroup = isSure && goods[0].choices?.length && current.includes(last!)
+      const isOther = rows.map((row) => row.price !== '' || goodsNameFor(row.goodsName) !== goods[0]?.goodsName)
+      const priced = isGroup ? rows.slice(isOther.lastIndexOf(true) + 1) : current
+      priced.forEach((row) => (row.price ||= price))
+    }
+
     function apply(aside: Token) {
-      if (aside.kind === 'price') current.forEach((row) => (row.price ||= pricePer(aside.value, aside.unit)))
+      if (aside.kind === 'price') setPrices(pricePer(aside.value, aside.unit))
       else if (aside.kind === 'note') current.forEach((row) => addRemark(row, unmask(aside.text)))
       else if (aside.kind === 'exclusion') exclude(unmask(aside.text))
       else if (aside.text) describe(unmask(aside.text))
@@ -126,11 +139,12 @@ export function rowReader(names: NameLookup) {
         goodsName: previousName ? varieties.completeName(previousName, name) : name.replace(/的$/, ''),
         quantity: (quantities?.[index] ?? quantity)?.value ?? replaced[0]?.quantity ?? '',
         unit: (quantities?.[index] ?? quantity)?.unit ?? replaced[0]?.unit ?? '',
-        price: price ?? '',
+        price: '',
         remark: '',
       }))
       replaced.forEach(remove)
       rows.push(...current)
+      if (price !== undefined) setPrices(price)
     }
 
     function change(span: Span) {
