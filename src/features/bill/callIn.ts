@@ -6,7 +6,7 @@ import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
 import type { Bill, WithGoods, WithPartner } from '@rules/bill/types'
-import { doubtsAbout, type CallInSource } from './doubts'
+import { doubtsAbout, rebateNotCalledIn, type CallInSource } from './doubts'
 import type { BillEditor } from './editor'
 import { mayView } from './open'
 import type { Wire } from './wire'
@@ -19,8 +19,6 @@ type CallingBill = Bill & WithGoods<Line>
 interface CalledBill<B extends CallingBill> extends Omit<CallInSource, 'head'> {
   head: Partial<B> & Partial<WithPartner>
   lines: B['lines']
-  /** What is left of the rebate of the source bill. It is not part of the lines, so the user has to enter it. */
-  rebate?: number
 }
 
 /** A kind of bill from which lines can be called in. */
@@ -73,11 +71,7 @@ export function useCallIn<B extends CallingBill>(
       bill.value.lines.push(...lines.map((line) => ({ ...line, callDocumentType: callType })))
     }
     onAdded?.(bill.value.lines.slice(before))
-    // A receipt that is called into a delivery names what the supplier has deducted, not what the customer may.
-    const isSameTrade = kind.trade === editor.definition.kind.trade
-    const rebates = filled.flatMap(({ orderNumber = '', rebate }) =>
-      rebate && isSameTrade ? `${name}${orderNumber}还有${rebate}元优惠` : [],
-    )
+    const rebates = filled.flatMap((source) => rebateNotCalledIn(editor.definition.kind, kind, source))
     if (rebates.length)
       showDialog({ title: '整单优惠没有带入', content: `${rebates.join('，')}。如需扣除，请填写本单的整单优惠。` })
     return true

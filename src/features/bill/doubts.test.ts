@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
-import { doubtsAbout, type CallInSource } from './doubts'
+import { doubtsAbout, rebateNotCalledIn, type CallInSource } from './doubts'
 
 const [order, delivery, plan, picking] = [
   billTypes.salesOrder,
@@ -66,4 +66,20 @@ test.each([
   ],
 ])('questions before calling in %s', (_case, kind, source, lines, taken, doubts) =>
   expect(doubtsAbout({ ...forWang, orderNumber: 'OWN', lines }, kind, source, [taken])).toEqual(doubts),
+)
+
+test.each([
+  ['what is left of it by an order', delivery, order, { rebate: 10, rebateLeft: 4 }, ['销售订单A1还有4元优惠']],
+  ['nothing of a used one', delivery, order, { rebate: 10, rebateLeft: 0 }, []],
+  ['the whole, if the server does not tell what is left', delivery, order, { rebate: 10 }, ['销售订单A1还有10元优惠']],
+  [
+    'the whole of a bill that is merely copied',
+    order,
+    delivery,
+    { rebate: 10, rebateLeft: 0 },
+    ['销售出库单A1优惠10元'],
+  ],
+  ['nothing of a supplier to a customer', delivery, billKinds[billTypes.receipt], { rebate: 10 }, []],
+])('of a rebate, the user is told %s', (_case, kind, source, rebates, notice) =>
+  expect(rebateNotCalledIn(kind, source, called(rebates))).toEqual(notice),
 )

@@ -18,6 +18,22 @@ export interface CallInSource {
   waiting?: string[]
   /** The names of goods that other bills have already called in, and that come with their full quantity again. */
   done?: string[]
+  /** The rebate of the whole source bill, which is not part of its lines. */
+  rebate?: number
+  /** What the bills that execute or return the source bill have left of its rebate. */
+  rebateLeft?: number
+}
+
+/** Names a rebate that the user may have to enter. That of a supplier does not concern a customer. */
+export function rebateNotCalledIn(
+  { type, trade }: Partial<BillKind>,
+  source: BillKind,
+  { orderNumber = '', rebate, rebateLeft = rebate }: CallInSource,
+): string[] {
+  const isExecuted = executedBy[source.type] === type
+  const amount = isExecuted ? rebateLeft : rebate
+  if (!amount || source.trade !== trade) return []
+  return [`${source.name}${orderNumber}${isExecuted ? `还有${amount}元优惠` : `优惠${amount}元`}`]
 }
 
 /** What the server tells about earlier returns of these lines. Their full quantity is called in again. */

@@ -18,8 +18,14 @@ interface MoneyWords {
 
 /** A source for calling in lines (调单) on purchase and sales bills. */
 export interface CallInSource extends Omit<Source<TradeBill>, 'bring'> {
-  /** Reads the head fields and lines that are copied. What is left of the rebate of the source bill is not. */
-  contents(reply: Wire): { orderNumber: string; head: Partial<TradeBill>; lines: BillLine[]; rebate?: number }
+  /** Reads the head fields and lines that are copied, and the rebate of the source bill, which is not. */
+  contents(reply: Wire): {
+    orderNumber: string
+    head: Partial<TradeBill>
+    lines: BillLine[]
+    rebate?: number
+    rebateLeft?: number
+  }
 }
 
 /** What differs between purchase and sales bills. All use the same editor. */

@@ -33,10 +33,11 @@ const tradeSource = (type: number, picker: CallInSource['picker']): CallInSource
   picker,
   read: tradeFormats[type].read,
   contents(reply) {
-    const { orderNumber, lines, passthrough, ...bill } = readTrade(type, reply)
+    const { orderNumber, lines, rebate, passthrough, ...bill } = readTrade(type, reply)
     const { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = bill
     const head = { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName }
-    return { orderNumber, lines, rebate: figure(record(passthrough?.head).rebateLeft ?? bill.rebate), head }
+    const rebateLeft = figure(record(passthrough?.head).rebateLeft ?? rebate)
+    return { orderNumber, lines, rebate, rebateLeft, head }
   },
 })
 
