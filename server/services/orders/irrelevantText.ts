@@ -71,7 +71,7 @@ const speakerLabel = new RegExp(
   'gmu',
 )
 const startsWithVariety = /^(?:[红黄蓝绿黑白灰银金橙紫粉棕青大中小][色号]?|[xsml]+码?)?\s*\d/iu
-const isGoodsLabel = /^(?:备注|说明|单价|价格|价)$/
+const isGoodsLabel = /^(?:备注|说明|单价|价格|价|更正|(?:数量)?有(?:变化?|改动))$/
 /** Field labels, as in 品名:生料带 数量:5 单位:卷. */
 const fieldLabels =
   /(?:品名|(?:商品|产品|货品)?名称|商品|货品|产品|规格|型号|颜色|尺码|尺寸|(?:订购?|采购)?数量?|单位)\s*:/g

@@ -235,7 +235,8 @@ export function rowReader(names: NameLookup) {
         continue
       }
       endSkipped()
-      if (span.action === 'change') change(span)
+      // In 更正:可乐8箱 the goods may have been ordered before the last one.
+      if (span.action === 'change' || (isReplacing && span.names.length === 1 && span.quantity)) change(span)
       else if (span.action === 'rename') rename(span)
       else if (span.action === 'cancel') cancel(span.names[0])
       else add(span)

@@ -224,7 +224,10 @@ export function spanFinder({ unmask, matchOf, varieties }: NameLookup): (tokens:
     if (!isFigure(quantity) || !next) return undefined
     // In 20米的铜线 the number is a quantity. In 20的弯头 it is a size, and in 20米的,铜线 it belongs to the text before.
     if (next.text.startsWith('的') && (!quantity.unit || others[0]?.kind === 'gap')) return undefined
-    const name = readName(next.kind === 'gap' ? others : [next, ...others])
+    const nameTokens = next.kind === 'gap' ? others : [next, ...others]
+    // In 2盒 1.5 the second number is a price. A size has its unit or 的.
+    if (nameTokens.length === 1 && isFigure(nameTokens[0]) && !nameTokens[0].unit) return undefined
+    const name = readName(nameTokens)
     // A separator is less likely here than after a name: 可乐,3箱 is common, but 3箱,可乐 is not.
     const score = figureScores.quantity[quantity.certainty] + 2.5 * scoreOfGapBeside(next)
     return name && { ...name, quantity, score: name.score + score }
