@@ -134,6 +134,9 @@ export function rowReader(names: NameLookup) {
       // A name without a quantity before its sizes is a heading, not a row.
       if (rows.at(-1)?.quantity === '' && (varieties.isVariety(spanNames[0]) || isKindOf(spanNames[0], previousName!)))
         rows.pop()
+      // In 牛奶2箱 雪碧3箱,牛奶要新鲜的 the name refers to the row that is there.
+      const mentioned = quantity || quantities || isReplacing ? [] : spanNames.flatMap(rowsOf)
+      if (mentioned.length) return void (current = mentioned)
       const replaced = isReplacing ? current : []
       current = spanNames.map((name, index) => ({
         goodsName: previousName ? varieties.completeName(previousName, name) : name.replace(/的$/, ''),
@@ -238,7 +241,7 @@ export function rowReader(names: NameLookup) {
       // In 更正:可乐8箱 the goods may have been ordered before the last one.
       if (span.action === 'change' || (isReplacing && span.names.length === 1 && span.quantity)) change(span)
       else if (span.action === 'rename') rename(span)
-      else if (span.action === 'cancel') cancel(span.names[0])
+      else if (span.action === 'cancel') span.names.forEach(cancel)
       else add(span)
       if (span.isQuestion) questions = [...questions, ...current]
       ;[isReplacing, isSameSentence] = [false, true]

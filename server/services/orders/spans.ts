@@ -267,8 +267,10 @@ export function spanFinder({ unmask, matchOf, varieties }: NameLookup): (tokens:
       if (isFigure(last)) yield* nameThenQuantity(tokens, end, name)
       if (!isShort) continue
       const all = [...name, last]
-      const cancelled = last.kind === 'cancel' && readName(name.at(-1)?.kind === 'gap' ? name.slice(0, -1) : name)
-      if (cancelled) yield [end, { ...cancelled, action: 'cancel', score: cancelled.score + 1 }]
+      const parts = name.at(-1)?.kind === 'gap' ? name.slice(0, -1) : name
+      const [one, several] = last.kind === 'cancel' ? [readName(parts), readNames(parts)] : []
+      for (const cancelled of [one, several && several.names.length > 1 && several])
+        if (cancelled) yield [end, { ...cancelled, action: 'cancel', score: cancelled.score + 1 }]
       for (const span of [quantityThenName(all), last.kind === 'words' && readRenaming(all), nameAlone(all)])
         if (span) yield [end, span]
     }

@@ -93,7 +93,7 @@ function patterns(unit: string, names: string[]) {
   const beforeUnit = String.raw`(?:[^\S\n]*|\s*\n\s*(?=${unit}[^\S\n]*(?:\n|$)))`
   const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发|去掉|划掉|删掉)(?:了|啦)?'
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit})|(?<exclusion>(?:${when}\s*)*${refusedDelivery}[^,;。!\n]*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
+    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d))|(?<exclusion>(?:${when}\s*)*${refusedDelivery}[^,;。!\n]*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
     // In 500ml*15瓶 10箱 the quantity is 10箱. What stands before it is the size of a pack.
     // 3/4 is a size in inches.
     packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d))`,
