@@ -2,7 +2,7 @@ import { serve } from '@hono/node-server'
 import { fileURLToPath } from 'node:url'
 import { finishDeletions } from './access/books'
 import { createApp } from './app'
-import { openDatabase } from './core/database'
+import { isReadOnly, openDatabase } from './core/database'
 import { moveLongWorkTo } from './core/longWork'
 import { ForeignData } from './core/versions'
 import { createSample, ownerPhone } from './sample/sample'
@@ -12,10 +12,13 @@ import { answerInOtherThread } from './longRequests'
 try {
   openDatabase(settings.dataFolder)
 } catch (error) {
-  if (!(error instanceof ForeignData)) throw error
+  if (!(error instanceof ForeignData) && !isReadOnly(error)) throw error
   console.error(
-    `The data in "${settings.dataFolder}" comes from another version of Stockbook, which this one cannot read.\n` +
-      'It stays as it is. Start with another folder, as in: DATA_FOLDER=data2 npm start',
+    error instanceof ForeignData
+      ? `The data in "${settings.dataFolder}" comes from another version of Stockbook, which this one cannot read.\n` +
+          'It stays as it is. Start with another folder, as in: DATA_FOLDER=data2 npm start'
+      : `Stockbook may not write to "${settings.dataFolder}". Allow it, or start with another folder, as in: ` +
+          'DATA_FOLDER=data2 npm start',
   )
   process.exit(1)
 }

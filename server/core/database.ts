@@ -39,12 +39,20 @@ export function defineSchemaWith(scope: Scope, layout: Layout): void {
 /** Defines tables and indexes for all account books, as CREATE … IF NOT EXISTS statements. */
 export const defineSchema = (statements: string) => defineSchemaWith('book', (database) => database.exec(statements))
 
-/** The message for the user if an error comes from damaged or newer data or a full disk, not from the program. */
+/** Whether an error means that this machine does not let the server write to its data. */
+export function isReadOnly(error: unknown): boolean {
+  const { code = '', rawCode = 0 } = Object(error) as { code?: string; rawCode?: number }
+  // The lowest byte is the kind of an SQLite error: 8 for read-only data, 14 for a file that cannot be opened.
+  return [8, 14].includes(rawCode & 255) || /^(EACCES|EPERM|EROFS)$/.test(code)
+}
+
+/** The message for the user if an error comes from the data or the disk, not from the program. */
 export function faultOfData(error: unknown): string | undefined {
   const { code } = Object(error) as { code?: string }
   if (error instanceof ForeignData) return '这个账套的数据来自更新的版本，请先升级服务器'
   if (/^SQLITE_(NOTADB|CORRUPT)/.test(code ?? '')) return '这个账套的数据文件已损坏，请用备份恢复'
   if (/^(SQLITE_FULL|ENOSPC|EDQUOT)/.test(code ?? '')) return '服务器的磁盘已满，这次操作没有保存，请清理磁盘后重试'
+  if (isReadOnly(error)) return '服务器没有写入数据文件夹的权限，这次操作没有保存，请检查文件夹的权限'
 }
 
 function connect(scope: Scope, file = ':memory:'): Connection {
