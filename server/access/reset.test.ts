@@ -125,11 +125,11 @@ test('a full disk is reported, and after any number of failures a restore succee
   expect(contents()).toEqual(before)
 })
 
-test('data that the server may not write to are named as the reason of a refusal', async () => {
+test('if the server may not write to its data, a refusal says so', async () => {
   // SQLite then gives the same error as for a file without the right to write, which root always has.
   sql('PRAGMA query_only = 1').all()
   vi.spyOn(console, 'error').mockReturnValueOnce()
-  await expect(shop.ask('POST /hmxUnit/hmxUnit/add', { unitName: '捆' })).rejects.toThrow('没有写入数据文件夹的权限')
+  await expect(reset()).rejects.toThrow('没有写入数据文件夹的权限')
 })
 
 test('a restore is refused if there are new bills', async () => {
