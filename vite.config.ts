@@ -87,6 +87,8 @@ export default defineConfig({
           name: 'browser',
           setupFiles: ['./src/testing/browser.ts'],
           include: ['e2e/**/*.test.ts'],
+          // The phones are where the business is.
+          env: { TZ: 'Asia/Shanghai' },
           globalSetup: './e2e/sample.ts',
           maxWorkers: 3,
           expect: { poll: { timeout: 15_000 } },

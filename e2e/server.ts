@@ -37,6 +37,8 @@ export class Server {
       PORT: new URL(this.address || 'http://localhost:0').port,
       DATA_FOLDER: this.dataFolder,
       SAMPLE_PASSWORD: samplePassword,
+      // As on most rented machines. The days of the business must not depend on it.
+      TZ: 'UTC',
     }
     this.process = spawn(process.execPath, ['--import', endWithTests, program], {
       env,
