@@ -13,6 +13,8 @@ export const unitFields = ({ id, unit, scale, specs = '', barCode = '' }: GoodsU
   unitScale: Number(scale) || 1,
   norms: specs,
   goodsCode: barCode,
+  isPriceNamed: undefined,
+  suggestionId: undefined,
 })
 
 /** Computes the price fields of a line for another unit. */

@@ -94,6 +94,10 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   callDocumentType: string
   /** The id of the line that was copied. The server takes the price from it if the user may not see prices. */
   copiedId?: string
+  /** The id of the suggestion to buy from which the line was made. The server takes the price from it in the same way. */
+  suggestionId?: string
+  /** The order from which the line was entered names the price, so it counts even if the user may not see prices. */
+  isPriceNamed?: boolean
   /** Whether the user has confirmed a price below cost. */
   compulsory?: boolean
 

@@ -112,6 +112,8 @@ export interface Goods extends Partial<StockFigures>, Partial<Record<Switch, boo
   colorSizeLaunchDate?: string
   /** 1 if the goods occurs in a bill. */
   doOrder?: string
+  /** The id of the goods that was copied. The server takes purchase prices from it that the user may not see. */
+  copiedId?: string
 
   [extension: `extendField${number}`]: string | undefined
   /** The label of the field whose name stands before `_dictText`. */
@@ -146,6 +148,8 @@ export interface GoodsLine extends Goods {
   specialColorSize: boolean
   attributeOrderInfoRequest?: ColorSizeRow[]
   serialNumberList?: SerialNumber[]
+  /** The order from which the line was entered names its price. */
+  isPriceNamed?: boolean
 }
 
 export interface SerialNumber {

@@ -1,7 +1,7 @@
 import type { Operation } from '@rules/menus'
 import { invoiceKinds, invoiceSides, invoiceTypeTexts, invoiceWay, splitByRates, splitOf } from '@rules/bill/invoice'
 import { billStatus, type BillLine } from '@rules/bill/types'
-import { accAddMoreParam } from '@rules/exact'
+import { accAddMoreParam, hiddenFigure } from '@rules/exact'
 import { staff } from '../access/books'
 import { requireRight, noteOperation } from '../access/operations'
 import { departments } from '../access/departments'
@@ -46,6 +46,8 @@ const entryFields = {
   orderInfoId: field.text('商品行'),
   goodsId: field.text('商品'),
   nowInvoiceAmount: amountField('本次开票金额'),
+  /** Missing if the tax of the bill is hidden from the user. */
+  taxAmount: (sent: unknown) => (sent === hiddenFigure ? undefined : amountField('税额')(sent)),
 }
 
 const moneyFields = {
@@ -124,17 +126,33 @@ function withSharedTax(entries: InvoiceEntry[], tax: number): InvoiceEntry[] {
   }))
 }
 
+/**
+ * The tax of an invoice for whole bills. The page adds up the taxes of the bills. If some of them are hidden from the
+ * user, it cannot, and the server does so, unless he has typed another tax.
+ */
+function taxOfBills(typed: number, sent: SentEntry[], entries: InvoiceEntry[]): number {
+  const visible = accAddMoreParam(sent.map(({ taxAmount }) => taxAmount))
+  const all = accAddMoreParam(sent.map(({ taxAmount }, index) => taxAmount ?? entries[index].taxAmount))
+  return typed === visible ? all : typed
+}
+
 function moneyOf(body: RequestRecord, head: InvoiceHead, call: Call) {
   const { invoicePrice, taxAmount, hmxInvoiceInfoList } = read(moneyFields, body)
   const places = decimalPlaces('price')
-  if (taxAmount > invoicePrice) throw new Refusal('税额不能大于价税合计，请修改税额')
+  const refuseHighTax = (tax: number) => {
+    if (tax > invoicePrice) throw new Refusal('税额不能大于价税合计，请修改税额')
+  }
+  refuseHighTax(taxAmount)
   if (head.invoiceWay === invoiceWay.none) return { ...splitOf(invoicePrice, taxAmount, places), entries: [] }
 
   const entries = entriesOf(hmxInvoiceInfoList, head, call)
   if (accAddMoreParam(entries.map(({ amount }) => amount)) !== invoicePrice)
     throw new Refusal('开票金额不等于明细金额，请重新输入！！！')
-  if (head.invoiceWay === invoiceWay.bills)
-    return { ...splitOf(invoicePrice, taxAmount, places), entries: withSharedTax(entries, taxAmount) }
+  if (head.invoiceWay === invoiceWay.bills) {
+    const tax = taxOfBills(taxAmount, hmxInvoiceInfoList, entries)
+    refuseHighTax(tax)
+    return { ...splitOf(invoicePrice, tax, places), entries: withSharedTax(entries, tax) }
+  }
   const rated = entries.map(({ amount, about }) => ({ amount, taxRate: about.taxRate! }))
   return { ...splitByRates(rated, places), entries }
 }

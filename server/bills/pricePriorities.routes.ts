@@ -1,3 +1,4 @@
+import { hiddenFigure } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import { anyMember, needs, Success, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
@@ -44,15 +45,22 @@ const queryFields = {
   unit: field.text('单位'),
 }
 
-/** The proposals for a new line, by type. Proposals that reveal costs are left out for users who may not see them. */
+/**
+ * The proposals for a new line, by type. From a price that is a cost, users who may not see costs learn only the unit.
+ * The server puts it in when they save the bill.
+ */
 function proposals({ data, member }: Call) {
   const { hmxGoodsId, hmxCompanyId, hmxStorehouseId, unit: name } = read(queryFields, data)
   const record = hmxGoodsId as StoredGoods
   const unit = record.goodsManyNorms.find((row) => row.unit === name)
-  const places = visibleWarehouses({ member }, hmxStorehouseId)
-  const query = { goods: record, partner: partners.get(hmxCompanyId), places, unit }
-  const visibleTypes = configTypes.filter((type) => !priceSources[type].showsCosts || seesCosts(member))
-  return Object.fromEntries(visibleTypes.map((type) => [type, firstProposal(type, query)]))
+  const [places, allPlaces] = [hmxStorehouseId, ''].map((id) => visibleWarehouses({ member }, id))
+  const query = { goods: record, partner: partners.get(hmxCompanyId), places, allPlaces, unit }
+  const masked = { val: hiddenFigure, valAuxiliary: hiddenFigure }
+  const proposalOf = (type: number) => {
+    const proposal = firstProposal(type, query)
+    return proposal && priceSources[type].isCost && !seesCosts(member) ? { ...proposal, ...masked } : proposal
+  }
+  return Object.fromEntries(configTypes.map((type) => [type, proposalOf(type)]))
 }
 
 export default {

@@ -84,10 +84,14 @@ test('the sources are tried in the saved order, without those that are switched 
   expect((await proposals('regular'))[1]).toBeNull()
 })
 
-test('a reversed bill proposes no price, and purchase prices need the right to see costs', async () => {
+test('a reversed bill proposes no price, and of a purchase price users who may not see costs learn only its unit', async () => {
   const dearer = trade(2, 'supplier', line(nails, 1, 6))
   expect((await proposals('stranger'))[2].val).toBe(6)
   shop.command(dearer, commandCodes.reverse)
   expect(await proposals('supplier', '盒')).toMatchObject({ 2: { val: 4, valAuxiliary: 48 }, 5: { val: 48 } })
-  expect(Object.keys(await proposals('supplier', '', shop.hire({ 采购入库: ['enter'] })))).toEqual(['1', '3'])
+  const hidden = { val: '******', unitAuxiliary: '盒', valAuxiliary: '******' }
+  expect(await proposals('supplier', '盒', shop.hire({ 采购入库: ['enter'] }))).toMatchObject({
+    2: hidden,
+    4: { val: 100 },
+  })
 })

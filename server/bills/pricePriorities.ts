@@ -1,10 +1,13 @@
 import type { BillLine } from '@rules/bill/types'
+import { round } from '@rules/exact'
+import { priceOfUnit } from '@rules/goods/units'
 import { isOn } from '../access/books'
 import { collection } from '../core/collection'
 import { keepThroughReset } from '../core/reset'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
-import { presetBid, priceSources, type PriceQuery } from './priceSources'
+import { decimalPlaces } from './prices'
+import { cost, priceSources, type PriceQuery } from './priceSources'
 
 /** The order in which the sources of prices and discounts are tried (价格优先级), as the user has set it. */
 
@@ -36,14 +39,21 @@ export function firstProposal(configType: number, query: PriceQuery) {
   return null
 }
 
-/** The proposed price of a new purchase line, per unit of the line; 0 if none is known. */
-export function proposedPurchasePrice(
-  { goodsId, unit_id, hmxStorehouseId: places }: BillLine,
-  supplier: string,
-): number {
+/**
+ * The price that the page proposes for a new purchase line to users who may see it, per unit of the line; 0 if none is
+ * known. `storehouse` is the warehouse of the bill.
+ */
+export function proposedPurchasePrice({ goodsId, unit_id }: BillLine, storehouse: string, supplier?: string): number {
   const record = goods.get(goodsId) as StoredGoods
-  const unit = record.goodsManyNorms.find(({ id }) => id === unit_id)
-  const query = { goods: record, partner: partners.get(supplier), places, unit }
-  const proposal = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query) : presetBid.propose(query)
-  return proposal?.valAuxiliary ?? 0
+  const { goodsManyNorms } = record
+  const unit = goodsManyNorms.find(({ id }) => id === unit_id)!
+  const query = { goods: record, partner: partners.get(supplier), places: storehouse, unit }
+  const rounded = (price = 0) => round(price, decimalPlaces('unit_price'))
+  const tracked = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query) : undefined
+  const preset = priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')
+  return (
+    rounded(tracked?.valAuxiliary) ||
+    (Number(unit.presetBidPrice) ? rounded(preset) : preset) ||
+    rounded(cost.propose(query)?.valAuxiliary)
+  )
 }

@@ -15,6 +15,8 @@ export interface PriceQuery {
   partner?: { id: string; setPrice?: string; setDiscountPrice?: string }
   /** The warehouses whose cost may be proposed. */
   places?: Places
+  /** Those whose average is proposed if the goods never were in the former; by default all. */
+  allPlaces?: Places
   /** The unit of the line, if it has one already. */
   unit?: GoodsUnit
 }
@@ -99,11 +101,15 @@ function partnerDiscount(query: PriceQuery) {
   return { val: Number(ofGoods ? unitOf(query)[preset] : preset) || 0 }
 }
 
-export const presetBid: Source = { name: '预设进价', propose: (query) => listPrice(query, 'presetBidPrice') }
+const presetBid: Source = { name: '预设进价', propose: (query) => listPrice(query, 'presetBidPrice') }
 
-const cost: Source = {
+/** The cost in the warehouse or, if the goods never were there, the average of the others. */
+export const cost: Source = {
   name: '当前成本价',
-  propose: (query) => perBasicUnit(round(stockOf(query.goods.id, query.places).costPrice, 8), unitOf(query)),
+  propose(query) {
+    const costIn = (places?: Places) => stockOf(query.goods.id, places).costPrice
+    return perBasicUnit(round(costIn(query.places) || costIn(query.allPlaces), 8), unitOf(query))
+  },
 }
 
 /** Makes a source propose the price per unit of the line, because finished goods receipts do not convert prices. */
@@ -113,7 +119,7 @@ const perLineUnit = ({ name, propose }: Source): Source => ({
 })
 
 /** The sources for each type of proposal, in their default order. */
-export const priceSources: Record<number, { showsCosts?: boolean; sources: Source[] }> = {
+export const priceSources: Record<number, { isCost?: boolean; sources: Source[] }> = {
   // Selling prices
   1: {
     sources: [
@@ -125,7 +131,7 @@ export const priceSources: Record<number, { showsCosts?: boolean; sources: Sourc
   },
   // Purchase prices
   2: {
-    showsCosts: true,
+    isCost: true,
     sources: [
       { name: '供应商最近进价', propose: lastPrice(receipt, 'own') },
       { name: '商品最近进价', propose: lastPrice(receipt, 'any') },
@@ -143,7 +149,6 @@ export const priceSources: Record<number, { showsCosts?: boolean; sources: Sourc
   },
   // Purchase discounts
   4: {
-    showsCosts: true,
     sources: [
       { name: '供应商最近折扣', propose: lastDiscount(receipt, 'own') },
       { name: '商品最近折扣', propose: lastDiscount(receipt, 'any'), off: true },
@@ -151,7 +156,7 @@ export const priceSources: Record<number, { showsCosts?: boolean; sources: Sourc
   },
   // Costs of finished goods
   5: {
-    showsCosts: true,
+    isCost: true,
     sources: [{ name: '最近入库价', propose: lastPrice(finishedGoods, 'any') }, cost, presetBid].map(perLineUnit),
   },
 }

@@ -1,3 +1,4 @@
+import { billKinds } from '@rules/bill/kinds'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { isFinerThanCents, priceInUnit, priceOfUnit } from '@rules/goods/units'
@@ -26,6 +27,8 @@ const priceFields = {
   taxUnitPrice: field.figure('含税单价'),
   compulsory: field.flag('低于成本确认'),
   copiedId: field.optional(field.text('复制的商品行')),
+  suggestionId: field.optional(field.text('补货建议')),
+  isPriceNamed: field.flag('订单中的单价'),
   formulaId: field.text('计算公式'),
   formulaName: field.text('计算公式名称'),
   formula: field.optional(field.text('计算公式')),
@@ -101,15 +104,29 @@ export function isProposedPrice(line: BillLine): boolean {
   return !salePrice || proposed.some((price) => [price, round(price, places)].includes(salePrice))
 }
 
-type ProposePrice = (line: BillLine) => number
+/** Returns the price that the page would propose for a new line to a user who may see it. */
+export type ProposePrice = (line: BillLine) => number
+
+const isSold = ({ callDocumentId }: BillLine) => billKinds[lineRowWithId(callDocumentId)?.kind ?? 0]?.trade === 'sells'
 
 /**
- * Sets the price of a line for a user who may not see prices. It is the stored price, that of the called-in or copied
- * line, the proposed price, or the cost, whichever is found first. Discount and tax are taken from the request.
+ * The line whose price stays, as on the page: the stored version of the line, or the one that was called in or copied.
+ * With a new unit, only a called-in price stays. Where the page proposes purchase prices, a selling price is none.
+ */
+function pricedBefore(line: BillLine, former?: BillLine, proposesPrice = false): BillLine | undefined {
+  const isStored = former?.goodsId === line.goodsId
+  const source = isStored ? former : proposesPrice && isSold(line) ? undefined : sourceLine(line)
+  const hasNewUnit = proposesPrice && !line.callDocumentId && source?.unit_id !== line.unit_id
+  return hasNewUnit ? undefined : source
+}
+
+/**
+ * Sets the price of a line for a user who may not see prices. It is the one that stays, the proposed one, or the cost.
+ * Discount and tax are taken from the request.
  */
 function withKnownPrice(line: BillLine, former?: BillLine, proposePrice?: ProposePrice): BillLine {
-  const { goodsId, unitScale, discountRate, taxRate } = line
-  const source = former?.goodsId === goodsId ? former : sourceLine(line)
+  const { unitScale, discountRate, taxRate } = line
+  const source = pricedBefore(line, former, Boolean(proposePrice))
   const results = Object.fromEntries(formulaResults(source ?? {}))
   const inUnit = (price: number) => priceInUnit(price, source?.unitScale ?? 1, unitScale)
   if (source?.discountRate === discountRate && source.taxRate === taxRate) {
@@ -117,8 +134,8 @@ function withKnownPrice(line: BillLine, former?: BillLine, proposePrice?: Propos
     const [salePrice, discountUnitPrice, taxUnitPrice] = sourcePrices.map(inUnit)
     return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
   }
-  const salePrice = source ? inUnit(source.salePrice) : proposePrice?.(line) || inUnit(knownCost(line))
-  const places = isFinerThanCents(salePrice) ? 12 : 2
+  const salePrice = source ? inUnit(source.salePrice) : (proposePrice?.(line) ?? inUnit(knownCost(line)))
+  const places = isFinerThanCents(salePrice) ? 12 : decimalPlaces('unit_price')
   const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, places)
   const taxUnitPrice = round(accMul(discountUnitPrice, 100 + taxRate) / 100, places)
   return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
@@ -147,6 +164,8 @@ export function pricedLines(
       goodsManyNorms: [],
       compulsory: undefined,
       copiedId: undefined,
+      suggestionId: undefined,
+      isPriceNamed: undefined,
       taxPrice: round(tax, places),
       allPrice: isGive ? 0 : round(amount, places),
     }

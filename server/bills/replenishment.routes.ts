@@ -1,21 +1,14 @@
 import { accMul, hiddenFigure, round } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import { needs, pageOf, Success, text, type Call, type Routes } from '../core/api'
-import { collection } from '../core/collection'
 import { field, read } from '../core/input'
 import { goods, goodsCategories, stockedGoodsFilter, type StoredGoods } from '../records/goods'
 import { partnerName, partners } from '../records/partners'
 import { placeName, usableWarehouse, visibleWarehouses } from '../records/warehouses'
-import { suggest, type Suggested } from './replenishment'
+import { suggest, suggestions, type Suggestion } from './replenishment'
 
 const menu = '智能补货'
 const path = '/smartReplenishment'
-
-/** What was suggested for a warehouse or, without one, for all that the user may use together. */
-type Suggestion = Suggested & { storehouseId: string }
-
-/** The suggestions of each user's last analysis. */
-const suggestions = collection<Suggestion & { userId: string }>('suggestion', ['userId,companyId,goodsId'])
 
 const fields = {
   goodType: field.required(field.id('商品类别', goodsCategories), '请选择商品类别'),

@@ -1,6 +1,7 @@
 import { billGroups, billTypes, executedBy } from '@rules/bill/numbers'
-import { billStatus, execution } from '@rules/bill/types'
-import { round } from '@rules/exact'
+import { billStatus, execution, type BillLine } from '@rules/bill/types'
+import { accMul, round } from '@rules/exact'
+import { collection } from '../core/collection'
 import { moveIfLong } from '../core/longWork'
 import { fromUnits, toUnits } from '../ledger/units'
 import { queryByGoods } from '../ledger/rows'
@@ -134,4 +135,15 @@ export function suggest(goodsIds: string[], conditions: Conditions) {
   })
 }
 
-export type Suggested = ReturnType<typeof suggest>[number]
+/** What was suggested for a warehouse or, without one, for all that the user may use together. */
+export type Suggestion = ReturnType<typeof suggest>[number] & { storehouseId: string }
+
+/** The suggestions of each user's last analysis. */
+export const suggestions = collection<Suggestion & { userId: string }>('suggestion', ['userId,companyId,goodsId'])
+
+/** The price, per unit of the line, with which a line was suggested to the user; 0 if it was not. */
+export function suggestedPrice({ suggestionId, goodsId, unitScale }: BillLine, userId: string): number {
+  const suggestion = suggestions.get(suggestionId ?? '')
+  const isOwn = suggestion?.userId === userId && suggestion.goodsId === goodsId
+  return isOwn ? accMul(suggestion.purchasePrice, unitScale) : 0
+}

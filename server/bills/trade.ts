@@ -1,7 +1,7 @@
 import { billAmounts, sumOfShares } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { refusalCodes } from '@rules/bill/numbers'
-import type { Logistics } from '@rules/bill/types'
+import type { BillLine, Logistics } from '@rules/bill/types'
 import { accAdd } from '@rules/exact'
 import { isOn } from '../access/books'
 import { Refusal, type Call } from '../core/api'
@@ -16,6 +16,7 @@ import { nestedRecord } from './head'
 import { proposedPurchasePrice } from './pricePriorities'
 import { pricedLineColumns, pricedLines } from './prices'
 import { shareOfRebates } from './rebates'
+import { suggestedPrice } from './replenishment'
 import type { BillColumns, StoredBill } from './store'
 import { debtAccount, debtSign } from './tradePosting'
 import { hidesPrices, readTrade, tradeToReply, tradeHeadToReply, type Trade, type TradeNames } from './tradeWire'
@@ -38,6 +39,18 @@ function storedMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partia
   }
 }
 
+/** The price that the page would propose for a line of a purchase: a named, a suggested or a tracked one. */
+function proposedPrice(line: BillLine, bill: Trade, { user }: Call): number {
+  const storehouse = (line.side === 'out' && bill.hmxOutStorehouseId) || bill.hmxStorehouseId
+  // The partner of a sales bill, from which the line was called in, is no supplier.
+  const supplier = line.callDocumentId ? '' : bill.hmxCompanyId
+  return (
+    (line.isPriceNamed && line.salePrice) ||
+    suggestedPrice(line, user.id) ||
+    proposedPurchasePrice(line, storehouse, supplier)
+  )
+}
+
 function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
   const { isGenerated } = bill
   const hidden = hidesPrices(call, bill.kind) && !isGenerated
@@ -46,7 +59,7 @@ function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call;
     isGenerated: undefined,
     ...(hidden && storedMoney(bill, stored)),
     hmxCompanyName: partnerName(bill.hmxCompanyId),
-    lines: pricedLines(bill.lines, stored, hidden, (line) => proposedPurchasePrice(line, bill.hmxCompanyId)),
+    lines: pricedLines(bill.lines, stored, hidden, (line) => proposedPrice(line, bill, call)),
   }
   const sharesRebate = isGenerated || (hidden && (!stored || stored.sharesRebate)) || undefined
   return { ...computed, sharesRebate, ...(sharesRebate && { rebate: shareOfRebates(computed) }) }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { goodsFault, hasColorSize, readGoods, goodsToSend } from '@rules/goods/record'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
 import { currentBook, isOn, seesCosts } from '../access/books'
-import { list, Refusal, type Call } from '../core/api'
+import { list, Refusal, text, type Call } from '../core/api'
 import { field, readSent } from '../core/input'
 import { attributeName, attributes, refuseManyCells } from './attributes'
 import { goods, isUsed, openingRows, units, goodsWithBarCode, type StoredGoods } from './goods'
@@ -117,7 +117,9 @@ type SaveRequest = Pick<Call, 'data' | 'user' | 'member'>
 export function addGoods(call: SaveRequest): StoredGoods {
   const existing = createdByFirstRequest(goods, call)
   if (existing) return changeGoods(existing as StoredGoods, call)
-  const record = { ...toStoredForm(call.data), ...createdBy(call) }
+  const record = { ...toStoredForm(call.data), ...createdBy(call), copiedId: undefined }
+  const copied = goods.get(text(call.data.copiedId)) as StoredGoods | undefined
+  if (copied && !seesCosts(call.member)) keepPurchasePrices(record, copied, 'unit')
   refuseForeignLimits(record, call)
   checkUnique(record)
   const added = goods.add(record) as StoredGoods
@@ -147,10 +149,13 @@ function refuseChangedUnits({ goodsManyNorms: rows }: Goods, { id: goodsId, good
   throw new Refusal(`单位“${used.unit}”已在${places.get(used.id)}中使用，不能${change}`)
 }
 
-/** Restores the stored purchase prices. For members who may not see them, since their pages send none. */
-function keepPurchasePrices(record: Goods, stored: StoredGoods): void {
+/**
+ * Takes over the purchase prices of the stored or copied goods. For members who may not see them, since their pages send
+ * none. Units are told apart by their id or, in a copy, by their name.
+ */
+function keepPurchasePrices(record: Goods, stored: StoredGoods, key: 'id' | 'unit' = 'id'): void {
   for (const row of record.goodsManyNorms)
-    row.presetBidPrice = stored.goodsManyNorms.find(({ id }) => id === row.id)?.presetBidPrice
+    row.presetBidPrice = stored.goodsManyNorms.find((other) => other[key] === row[key])?.presetBidPrice
 }
 
 export function changeGoods(stored: StoredGoods, call: SaveRequest): StoredGoods {

@@ -2,7 +2,8 @@ import { nature } from '@rules/goods/choices'
 import { refusalCodes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
-import type { SerialNumber } from '@rules/goods/types'
+import type { GoodsUnit, SerialNumber } from '@rules/goods/types'
+import { priceOfUnit } from '@rules/goods/units'
 import { seesCosts, type Member } from '../access/books'
 import { list, Refusal } from '../core/api'
 import { collection, type Stored } from '../core/collection'
@@ -118,6 +119,14 @@ function checkLine(goods: StoredGoods, { number, scale, stockPrice, cells, seria
   if (fault) throw new Refusal(`[${goods.goodsName}]${fault[1]}`)
 }
 
+/**
+ * The cost that the page proposes, for a sender who may not see it: the preset purchase price or, without one, the
+ * retail price.
+ */
+function proposedCost({ goodsManyNorms }: StoredGoods, unit: GoodsUnit): number {
+  return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice') || priceOfUnit(goodsManyNorms, unit)
+}
+
 /** Reads a line that the page of a bill or of a goods has sent. `setsCosts` says whether the member may see costs. */
 function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsCosts: boolean): Line {
   const { goodsName, goodsManyNorms: units } = goods
@@ -127,6 +136,7 @@ function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsC
   const { id, number, remark } = sent
   const scale = Number(unit.scale)
   const stored = openingLines.get(id)
+  const proposed = setsCosts || sent.costPrice ? {} : { costPrice: proposedCost(goods, unit), stockPrice: 0 }
   const line = {
     id,
     hmxStorehouseId,
@@ -136,7 +146,9 @@ function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsC
     unit: unit.unit,
     scale,
     remark,
-    ...(!setsCosts && stored?.goodsId === goods.id ? atStoredCost(stored, number, scale) : costAndAmount(sent)),
+    ...(!setsCosts && stored?.goodsId === goods.id
+      ? atStoredCost(stored, number, scale)
+      : costAndAmount({ ...sent, ...proposed })),
     assistUnit: units.find((row) => row.id === sent.assistUnit)?.id ?? '',
     cells: hasColorSize(goods) ? sent.attributeOrderInfoRequest.filter((cell) => cell.number) : [],
     serials: hasSerialNumbers(goods) ? sent.serialNumberList.filter((serial) => serial.hmxSerialNumber1) : [],

@@ -22,6 +22,7 @@ import { checkGoodsLines, formerLines, linesField, summaryOf } from '../goodsLin
 import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from '../head'
 import type { RequestRecord } from '../head'
 import { stockMovements } from '../moves'
+import { proposedPurchasePrice } from '../pricePriorities'
 import { pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine } from '../prices'
 import { namedWarehouse } from '../stockBills'
 import type { Head, StoredBill } from '../store'
@@ -115,7 +116,9 @@ function toReply(bill: StoredBill<OtherMove>, call: Call) {
 const returnLinks = (lines: ProductionLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
 
 function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
-  const lines = pricedLines(bill.lines, stored, hidesPrices(call, bill.kind))
+  const lines = pricedLines(bill.lines, stored, hidesPrices(call, bill.kind), (line) =>
+    proposedPurchasePrice(line, bill.hmxStorehouseId, bill.hmxCompanyId),
+  )
   if (bill.kind === otherOut) return { ...bill, lines }
   const formerOf = formerLines(stored)
   return { ...bill, lines: lines.map((line) => ({ ...line, unpriced: hasNoTypedCost(line, formerOf(line)) })) }

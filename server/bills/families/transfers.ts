@@ -1,11 +1,13 @@
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam, accSubMoreParam } from '@rules/exact'
+import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
+import { priceInUnit, priceOfUnit } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/units'
 import type { Move } from '../../ledger/movements'
+import { goods, type StoredGoods } from '../../records/goods'
 import { warehouseName } from '../../records/warehouses'
 import { load } from '../actions'
 import { defineFamily } from '../family'
@@ -34,14 +36,27 @@ const readLine = (sent: RequestRecord): TransferLine => ({
   allotPrice: field.figure('调拨单价')(sent.allotPrice),
 })
 
+/**
+ * The new price of a line whose user may not see costs. His page proposes a retail price, perhaps converted from another
+ * unit. Goods without one keep their cost.
+ */
+function proposedPrice({ goodsId, unitScale, allotPrice, salePrice }: TransferLine): number {
+  const { goodsManyNorms } = goods.get(goodsId) as StoredGoods
+  const retailPrices = goodsManyNorms.map((unit) =>
+    priceInUnit(priceOfUnit(goodsManyNorms, unit), Number(unit.scale), unitScale),
+  )
+  return retailPrices.some((price) => price && round(price, 2) === round(allotPrice, 2)) ? allotPrice : salePrice
+}
+
 /** Computes the amounts at the new price. A user who may not see costs cannot change the price. */
 function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; stored?: Transfer }): TransferLine[] {
   const seesCost = seesCosts(call.member)
   const formerOf = formerLines(stored?.commitType === changedPrice ? stored : undefined)
   return lines.map((line) => {
     const former = formerOf(line)
-    const isSame = former?.goodsId === line.goodsId && former.unit_id === line.unit_id
-    const allotPrice = seesCost ? line.allotPrice : isSame ? former.allotPrice : line.salePrice
+    const storedPrice =
+      former?.goodsId === line.goodsId ? priceInUnit(former.allotPrice, former.unitScale, line.unitScale) : undefined
+    const allotPrice = seesCost ? line.allotPrice : (storedPrice ?? proposedPrice(line))
     return { ...line, allotPrice, allPrice: stock.amountAt(allotPrice, line) }
   })
 }

@@ -2,6 +2,7 @@ import { postAction, RequestFailed, SignedOut } from '@/common/http/interface'
 import { showToast } from '@/platform/dialogs'
 import { accMul, delcommafy, formatUnitPrice } from './numbers'
 import { sysConfig } from './session'
+import { hiddenFigure } from '@rules/exact'
 
 /** Price tracking: reads the last price and discount of a partner, by the priorities set in the account book. */
 
@@ -96,7 +97,8 @@ export async function getTracked(
   const entries = await readEntries(request)
   if (!entries) return
   const keys = trackings[bid]
-  const entryWithValue = (key = 0) => (delcommafy(entries[key]?.val) ? entries[key]! : undefined)
+  const isKnown = (value: unknown) => value === hiddenFigure || delcommafy(value)
+  const entryWithValue = (key = 0) => (isKnown(entries[key]?.val) ? entries[key]! : undefined)
   const price = enable_price_tracking ? entryWithValue(keys.price) : undefined
   return {
     price: price && (keys.unitless ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate }),

@@ -1,7 +1,7 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { getBillTypeByText } from '@/common/utils/dictionaries'
-import { confirms, showDialog } from '@/platform/dialogs'
+import { confirms, showDialog, withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
@@ -32,6 +32,8 @@ export interface Source<B extends CallingBill> {
   read?: string
   /** Selects what is copied into the bill on the page. */
   bring(source: Wire, bill: B): CalledBill<B>
+  /** Replaces the prices of the lines, if those of the source bill mean nothing to the bill on the page. */
+  reprice?(called: CalledBill<B>): Promise<unknown>
 }
 
 async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, id: string): Promise<Wire | undefined> {
@@ -79,11 +81,11 @@ export function useCallIn<B extends CallingBill>(
 
   /** Handles the answer of a picker: the source bills themselves, or the id of one that must be read. */
   async function transferBill(answer: Wire[] | { billId: string; billName: string }) {
-    const bring = (source: Source<B>, wires: Wire[]) =>
-      take(
-        source.kind,
-        wires.map((wire) => source.bring(wire, bill.value)),
-      )
+    async function bring(source: Source<B>, wires: Wire[]) {
+      const called = wires.map((wire) => source.bring(wire, bill.value))
+      if (source.reprice) await withLoading(Promise.all(called.map(source.reprice)))
+      return take(source.kind, called)
+    }
     if (Array.isArray(answer)) return answer.length ? bring(chosenSource, answer) : showText('没有选择单据')
     const source = sources.find(({ kind }) => kind.name === answer.billName)
     if (!source) return showText(`${editor.definition.kind.name}不能调用${answer.billName}`)

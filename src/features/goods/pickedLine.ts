@@ -3,7 +3,7 @@ import { accAdd, accMul, delcommafy, formatPrice, formatUnitPrice, typedNumber }
 import { getTracingPrice, type Tracked } from '@/common/utils/priceTracking'
 import { round } from '@rules/exact'
 import { newBaseUnit, isFinerThanCents, priceOfUnit } from '@rules/goods/units'
-import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
+import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber, UnitPrice } from '@rules/goods/types'
 
 /** The prices, quantities and units of a goods line. Each function returns the changed fields. */
 
@@ -90,23 +90,29 @@ function unitsOf({ goodsManyNorms, baseUnit_dictText = '', retailPrice, specs, b
     : [{ ...newBaseUnit(), unit: baseUnit_dictText, retailPrice, specs, barCode }]
 }
 
-/** The retail price with which a new line starts. Only a price that was converted from another unit is not rounded. */
-export const startingPrice = (units: GoodsUnit[], unit: GoodsUnit) =>
-  asUnitPrice(unit.retailPrice) || priceOfUnit(units, unit)
+/** A price of the goods record as a new line takes it. Only a price that was converted from another unit is not rounded. */
+export const listPrice = (units: GoodsUnit[], unit: GoodsUnit, price: UnitPrice = 'retailPrice') =>
+  asUnitPrice(unit[price]) || priceOfUnit(units, unit, price)
 
-/** Creates a line for a goods, in the default unit unless another is passed. */
+/**
+ * Creates a line for a goods, in the default unit unless another is passed. It starts with the retail price or, on a
+ * purchase, with the preset purchase price if there is one.
+ */
 export function newLine(
   goods: Goods,
   fields: Pick<GoodsLine, 'selectNumber' | 'hmxStorehouseId' | 'specialColorSize'>,
   unit = unitsOf(goods).find((row) => row.unit === goods.defaultUnit) ?? unitsOf(goods)[0],
+  bid?: string,
 ): GoodsLine {
-  const terms = { salePrice: startingPrice(unitsOf(goods), unit), discountRate: 100, taxRate: 0 }
+  const units = unitsOf(goods)
+  const purchasePrice = bid === 'purchase' ? listPrice(units, unit, 'presetBidPrice') : 0
+  const terms = { salePrice: purchasePrice || listPrice(units, unit), discountRate: 100, taxRate: 0 }
   const [stock] = goods.goodsInventoryVos ?? []
   return {
     ...goods,
     ...(stock && { number: stock.number, useNumber: stock.useNumber, costPrice: stock.costPrice }),
     ...fields,
-    goodsManyNorms: unitsOf(goods),
+    goodsManyNorms: units,
     ...inUnit(unit),
     ...priceLine(terms, fields.selectNumber),
   }
@@ -118,7 +124,8 @@ export function takeTracked(line: GoodsLine, { price, discountRate }: Tracked, u
   const unit = trackedUnit ? inUnit(trackedUnit) : {}
   const { unit: name, unitScale } = { ...line, ...unit }
   const terms = {
-    salePrice: price ? getTracingPrice(name, unitScale, price) : line.salePrice,
+    // A price that is hidden from the user tells only the unit.
+    salePrice: (price && getTracingPrice(name, unitScale, price)) || line.salePrice,
     discountRate: discountRate === undefined ? line.discountRate : delcommafy(discountRate),
     taxRate: line.taxRate,
   }

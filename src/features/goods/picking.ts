@@ -100,7 +100,7 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
   function start(goods: Goods): GoodsLine {
     const hmxStorehouseId = (!params.inOneStorehouse && storehouseId.value) || storehouseOf(params)
     const specialColorSize = countedBy(goods, params) === 'colorSizes'
-    const line = reactive(newLine(goods, { selectNumber: 0, hmxStorehouseId, specialColorSize }))
+    const line = reactive(newLine(goods, { selectNumber: 0, hmxStorehouseId, specialColorSize }, undefined, params.bid))
     track(line, false)
     // The stock in the list is that of the filtered warehouse, or of all together.
     if (hmxStorehouseId !== storehouseId.value) readStock(line)

@@ -58,6 +58,7 @@ export function newBillLine(
     formulaList: goods.formulaList ?? [],
     callDocumentId: '',
     callDocumentType: '',
+    isPriceNamed: goods.isPriceNamed,
   }
   return line
 }

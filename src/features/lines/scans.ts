@@ -45,7 +45,7 @@ export function useScans<B extends GoodsBill>(
     if (sameGoods.length && isOnce()) return addScanned(sameGoods[0], Number(unit!.scale))
     const startsAtZero = goods.specialColorSize || (list.serials && hasSerialNumbers(goods))
     const newLineFields = { selectNumber: startsAtZero ? 0 : 1, hmxStorehouseId: storehouseId() }
-    const line = newLine(goods, { ...newLineFields, specialColorSize: goods.specialColorSize }, unit)
+    const line = newLine(goods, { ...newLineFields, specialColorSize: goods.specialColorSize }, unit, list.tracked)
     const terms = await trackedTerms(goods.id, toValue(list.onlyTracked) ? { ...line, salePrice: 0 } : line)
     if ((!terms && list.requiresTrackedPrice) || !(await isStillEditable())) return
     await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')

@@ -1,5 +1,5 @@
-import { asPrice, asUnitPrice, startingPrice } from '@/features/goods/pickedLine'
-import type { GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
+import { asPrice, asUnitPrice, listPrice } from '@/features/goods/pickedLine'
+import type { Figure, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 import { getAttributeOrderInfoRequest, type ColorSizeRow, getBasicUnitId } from '@rules/goods/goodsLine'
 import { accAdd, accAddMoreParam, accMul, delcommafy, formatFour, formatNumber } from '@/common/utils/numbers'
 import { getUserInfoName } from '@/common/utils/session'
@@ -28,9 +28,9 @@ export interface OpeningLine {
   number: number
   /** The quantity in basic units. */
   zsNumber: number
-  /** The cost of one of the line's unit. */
-  costPrice: number
-  stockPrice: number
+  /** The cost of one of the line's unit, and the amount. Asterisks if they are hidden from the user. */
+  costPrice: Figure
+  stockPrice: Figure
   assistUnit?: string
   assistScale?: number
   assistNumber?: number
@@ -59,10 +59,12 @@ export interface OpeningBill {
 const inAssistUnit = ({ zsNumber, assistScale }: OpeningLine) =>
   assistScale ? round(zsNumber / assistScale, 2) : undefined
 
+const isHidden = ({ costPrice }: Pick<OpeningLine, 'costPrice'>) => costPrice === hiddenFigure
+
 /** Assigns changes and recomputes what follows from quantity, unit and cost. */
 export function recount(line: OpeningLine, changes: Partial<OpeningLine> = {}): void {
   Object.assign(line, changes)
-  line.stockPrice = asPrice(accMul(line.costPrice, line.number))
+  line.stockPrice = isHidden(line) ? hiddenFigure : asPrice(accMul(line.costPrice, line.number))
   line.zsNumber = accMul(line.number, line.scale)
   line.assistNumber = inAssistUnit(line)
 }
@@ -71,7 +73,7 @@ export const enterCost = (line: OpeningLine, typed: unknown) => recount(line, { 
 
 /** The cost before rounding: if the amount was typed, computed from the amount. */
 const exactCost = ({ costPrice, stockPrice, number }: OpeningLine) =>
-  number && stockPrice !== asPrice(accMul(costPrice, number)) ? stockPrice / number : costPrice
+  number && stockPrice !== asPrice(accMul(costPrice, number)) ? Number(stockPrice) / number : Number(costPrice)
 
 /** Applies a typed amount and computes the cost from it. Without a quantity, the amount is ignored. */
 export function enterAmount(line: OpeningLine, typed: unknown): void {
@@ -87,7 +89,7 @@ export function changeUnit(line: OpeningLine, unitId: string): void {
   const row = unitOf(line, unitId)
   if (!row) return
   const scale = Number(row.scale)
-  const costPrice = priceInUnit(exactCost(line), line.scale, scale)
+  const costPrice = isHidden(line) ? hiddenFigure : priceInUnit(exactCost(line), line.scale, scale)
   recount(line, { unitId, unit: row.unit, scale, costPrice, norms: row.specs ?? '', goodsCode: row.barCode ?? '' })
 }
 
@@ -107,10 +109,14 @@ export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
 
 export const setRemark = (line: OpeningLine, remark: string) => void (line.remark = remark)
 
-/** The proposed cost of picked goods: the price typed in the picker, else the preset purchase or the retail price. */
-function proposedCost({ salePrice, unit_id, goodsManyNorms }: GoodsLine): number {
+/**
+ * The proposed cost of picked goods: the price typed in the picker, else the preset purchase or the retail price. If
+ * purchase prices are hidden from the user, the server proposes the cost.
+ */
+function proposedCost({ salePrice, unit_id, goodsManyNorms }: GoodsLine): Figure {
   const unit = goodsManyNorms.find(({ id }) => id === unit_id)
-  if (!unit || salePrice !== startingPrice(goodsManyNorms, unit)) return salePrice
+  if (!unit || salePrice !== listPrice(goodsManyNorms, unit)) return salePrice
+  if (unit.presetBidPrice === hiddenFigure) return hiddenFigure
   return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice') || salePrice
 }
 

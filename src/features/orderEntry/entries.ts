@@ -63,7 +63,10 @@ export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
 }
 
 /** The bill line for the selected goods, with the unit and the price of the order where possible. */
-export function lineOf(entry: MatchEntry, { sid: hmxStorehouseId = '', dr }: EntryContext = {}): GoodsLine | undefined {
+export function lineOf(
+  entry: MatchEntry,
+  { sid: hmxStorehouseId = '', dr, bid }: EntryContext = {},
+): GoodsLine | undefined {
   const goods = entry.list.at(entry.activeIdx)
   if (!goods) return undefined
   const goodsRemark = entry.goodsRemark
@@ -72,10 +75,15 @@ export function lineOf(entry: MatchEntry, { sid: hmxStorehouseId = '', dr }: Ent
 
   const unit = goods.goodsManyNorms?.find((row) => row.unit === String(entry.unit ?? '').trim())
   const specialColorSize = hasColorSize(goods)
-  const line = newLine(goods, { selectNumber, hmxStorehouseId, specialColorSize }, unit)
+  const line = newLine(goods, { selectNumber, hmxStorehouseId, specialColorSize }, unit, bid)
   const salePrice = entry.price ? typedNumber(goods.retailPrice) : line.salePrice
   const discountRate = typedNumber(dr) || 100
-  return { ...line, ...countLine({ ...line, salePrice, discountRate }, selectNumber), goodsRemark }
+  return {
+    ...line,
+    ...countLine({ ...line, salePrice, discountRate }, selectNumber),
+    goodsRemark,
+    isPriceNamed: Boolean(entry.price),
+  }
 }
 
 /** The same line with price tracking: without a price in the order, the partner's last price and discount apply. */

@@ -1,8 +1,10 @@
 import { seesCosts } from '@/common/utils/permissions'
+import { getAppPriorityValue } from '@/common/utils/priceTracking'
+import { getAccountBookId } from '@/common/utils/session'
 import type { Source } from '@/features/bill/callIn'
 import { inDocuments } from '@/features/bill/domains'
 import { figure, withoutFields, record, records, text, type Wire } from '@/features/bill/wire'
-import { asPrice } from '@/features/goods/pickedLine'
+import { asPrice, listPrice } from '@/features/goods/pickedLine'
 import { changeLine, copyLine } from '@/features/lines/billLine'
 import { readLine } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
@@ -74,6 +76,22 @@ function takeRetailPrice(line: BillLine) {
   changeLine(line, { salePrice: unit ? priceOfUnit(line.goodsManyNorms, unit) : 0, discountRate: 100 })
 }
 
+/** Replaces the selling price by the one at which the goods are bought. The customer is no supplier. */
+async function takePurchasePrice(line: BillLine, hmxStorehouseId?: string) {
+  const { goodsId, goodsManyNorms, unit, unitScale } = line
+  const tracked = await getAppPriorityValue({
+    hmxAccountBookId: getAccountBookId(),
+    hmxGoodsId: goodsId,
+    hmxStorehouseId,
+    unit,
+    unitScale,
+    bid: 'purchase',
+  })
+  const row = goodsManyNorms.find(({ id }) => id === line.unit_id)
+  const salePrice = tracked?.salePrice || (row ? listPrice(goodsManyNorms, row, 'presetBidPrice') : 0)
+  changeLine(line, { salePrice, discountRate: Number(tracked?.discountRate ?? 100) })
+}
+
 type Contents = ReturnType<CallInSource['contents']>
 
 /** Converts the lines of a source bill for the calling bill, and finds those that may already have been called in. */
@@ -111,4 +129,8 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
       if (wouldShowCosts && !seesCosts()) called.lines.forEach(takeRetailPrice)
       return asCalledIn(definition, called)
     },
+    ...(definition.kind.trade === 'buys' &&
+      source.kind.trade === 'sells' && {
+        reprice: ({ head, lines }) => Promise.all(lines.map((line) => takePurchasePrice(line, head.hmxStorehouseId))),
+      }),
   }))

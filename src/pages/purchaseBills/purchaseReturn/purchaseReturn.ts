@@ -1,13 +1,14 @@
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
 import { outgoingGoods } from '@/features/trade/lists'
 import { purchaseOrders, receipts, openOrFullQuantity } from '@/features/trade/sources'
+import type { TradeDefinition } from '@/features/trade/definition'
 import { tradeBill } from '@/features/trade/billPage'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.purchaseReturn]
 
-export default tradeBill({
+export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '退货仓库' }],
   lists: [outgoingGoods(kind)],
@@ -27,4 +28,6 @@ export default tradeBill({
   callIn: { from: [purchaseOrders, receipts], changedFields: openOrFullQuantity('notArrivalNumber') },
   asksToPay: true,
   paymentCode: true,
-})
+}
+
+export default tradeBill(definition)

@@ -1,0 +1,325 @@
+import { getAction, postAction } from '@/common/http/interface'
+import { useBill } from '@/features/bill/editor'
+import { useBillGoods } from '@/features/lines/billGoods'
+import { changePrice } from '@/features/lines/billLine'
+import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
+import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
+import { analyseText } from '@/features/orderEntry/recognition'
+import { billsOf, type Suggestion } from '@/features/replenishment/suggestions'
+import ReplenishmentTabs from '@/features/trade/ReplenishmentTabs.vue'
+import TradeBill from '@/features/trade/TradeBill.vue'
+import Identify from '@/pages/AIInvoice/identify/identify.vue'
+import Result from '@/pages/AIInvoice/result/result.vue'
+import GoodsSelect from '@/pages/goods_info/goods_select.vue'
+import { definition as purchaseExchange } from '@/pages/purchaseBills/purchaseExchange/purchaseExchange'
+import { definition as purchaseOrder } from '@/pages/purchaseBills/purchaseOrder/purchaseOrder'
+import { definition as purchaseReturn } from '@/pages/purchaseBills/purchaseReturn/purchaseReturn'
+import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
+import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import { definition as salesOrder } from '@/pages/salesBills/salesOrder/salesOrder'
+import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
+import { emitToTop } from '@/platform/events'
+import { navigateTo } from '@/platform/stack'
+import { storage } from '@/platform/storage'
+import { messages, open, run, settled, signIn } from '@/testing/phone'
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billStatus, type BillLine, type TradeBill as Trade } from '@rules/bill/types'
+import type { Goods } from '@rules/goods/types'
+import { allPermissions } from '@rules/menus'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Component } from 'vue'
+import { startSession } from '../access/users'
+import { createApp } from '../app'
+import { sql } from '../core/database'
+import { goodsCategories } from '../records/goods'
+import { otherTypes } from '../records/otherTypes'
+import { bill, createBusiness, line } from '../testing'
+
+/**
+ * The same taps leave the same books, whether or not the user may see costs: each bill is entered twice, on equal data,
+ * with the pages of the phone.
+ */
+
+const app = createApp('')
+const costData = '查看商品成本价及经营数据'
+const [supplier, customer] = ['1', '2']
+
+const units = [
+  { id: '1', unit: '个', scale: 1, retailPrice: 30, barCode: '111' },
+  { id: '12', unit: '箱', scale: 12, retailPrice: 300, barCode: '222' },
+]
+const boxes = { unit_id: '12', unitScale: 12 }
+
+function createShop() {
+  const shop = createBusiness()
+  shop.setParameter('enable_price_tracking', '1')
+  shop.setParameter('enable_discount_tracking', '1')
+  shop.setParameter('allow_negative_inventory', '1')
+  for (const name of ['甲厂', '乙店']) shop.addPartner(name)
+  const category = goodsCategories.add({ goodsTypeName: '五金' }).id
+  const addGoods = (name: string, presetBidPrice: number) =>
+    shop.addGoods(name, {
+      defaultUnit: '个',
+      hmxGoodsTypeId: category,
+      goodsWarnings: [{ id: '1', hmxStorehouseId: '', miniStock: 200, highStock: 200 }],
+      barCodes: name === '圆钉' ? ' 111  222 ' : '',
+      goodsManyNorms: [units[0], { ...units[1], presetBidPrice }],
+    })
+  const nails = addGoods('圆钉', 180)
+  addGoods('木螺丝', 200)
+  for (const [type, code] of [
+    ['in', 1],
+    ['out', 2],
+  ] as const)
+    otherTypes.add({ description: type, type: code } as never)
+  const enter = (kind: number, partner: string, lines: BillLine[], more: Partial<Trade> = {}) => {
+    const { id } = shop.save(kind, bill(partner, lines, more))
+    shop.command(id, commandCodes.audit)
+    return id
+  }
+  const prices = { discountRate: 80, discountUnitPrice: 152, taxUnitPrice: 152 }
+  enter(billTypes.receipt, supplier, [line(nails, 50, 14, { side: 'in' })])
+  enter(billTypes.receipt, supplier, [line(nails, 5, 190, { side: 'in', ...boxes, ...prices })])
+  return { ...shop, category }
+}
+type Shop = ReturnType<typeof createShop>
+
+/** What a page gives to the components within it. */
+const Inside = { setup: () => ({ editor: useBill<Trade>(), goods: useBillGoods() }) } as Component
+type BillPage = { editor: ReturnType<typeof useBill<Trade>>; goods: ReturnType<typeof useBillGoods> }
+
+interface Page {
+  component: Component
+  props?: object
+  /** The fields of the head that the user fills in. */
+  head: object
+}
+const trade = (definition: object, partner: string): Page => ({
+  component: TradeBill,
+  props: { definition },
+  head: { hmxCompanyId: partner, hmxStorehouseId: '1', hmxOutStorehouseId: '1' },
+})
+const other = (definition: object, typeId: string): Page => ({
+  component: OtherMoveBill,
+  props: { definition },
+  head: { hmxCompanyId: supplier, hmxStorehouseId: '1', typeId },
+})
+const transfer = (commitType: string): Page => ({
+  component: Transfer,
+  head: { hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType },
+})
+
+const pages: Record<string, [kind: number, page: Page]> = {
+  采购订单: [billTypes.purchaseOrder, trade(purchaseOrder, supplier)],
+  采购入库: [billTypes.receipt, trade(receipt, supplier)],
+  采购退货: [billTypes.purchaseReturn, trade(purchaseReturn, supplier)],
+  采购换货: [billTypes.purchaseExchange, trade(purchaseExchange, supplier)],
+  销售订单: [billTypes.salesOrder, trade(salesOrder, customer)],
+  销售出库: [billTypes.delivery, trade(delivery, customer)],
+  其他入库: [billTypes.otherIn, other(otherInbound, '1')],
+  其他出库: [billTypes.otherOut, other(otherOutbound, '2')],
+  同价调拨: [billTypes.transfer, transfer('1')],
+  变价调拨: [billTypes.transfer, transfer('2')],
+}
+
+async function openBill(name: string, params = {}, inner: [Component, object] = [Inside, {}]): Promise<BillPage> {
+  const [kind, { component, props, head }] = pages[name]
+  const page = await open<BillPage>(billKinds[kind].page, params, component, props, inner)
+  if (!('id' in params)) Object.assign(page.editor.bill.value, head)
+  await settled()
+  return page
+}
+
+async function pick({ goods }: BillPage, names: string[]) {
+  for (const list of goods.lists) {
+    goods.goToChooseGoods(list)
+    interface Picker {
+      add(goods: Goods): void
+      handOver(lines: () => unknown): Promise<void>
+      cart: { value: unknown }
+    }
+    const picker = await run<Picker>(GoodsSelect)
+    const query = { pageNo: 1, pageSize: 10, storehouseId: '1' }
+    const { result } = await getAction<{ records: Goods[] }>('/hmxGoods/hmxGoods/listYouHua', query)
+    for (const name of names) picker.add(result.records.find(({ goodsName }) => goodsName === name)!)
+    await settled()
+    await picker.handOver(() => picker.cart.value)
+    await settled()
+  }
+}
+
+/** Goods that were never in stock cannot leave it. */
+const outgoing = ['采购退货', '采购换货', '销售出库', '其他出库', '同价调拨', '变价调拨']
+const goodsFor = (name: string) => (outgoing.includes(name) ? ['圆钉'] : ['圆钉', '木螺丝'])
+
+async function saveAndAudit({ editor }: BillPage) {
+  await editor.confirmSave()
+  await settled()
+  await editor.onToExamine()
+  await settled()
+  if (editor.bill.value.status !== billStatus.audited) throw new Error(messages.join('\n'))
+  return editor.bill.value.id
+}
+
+/** Enters a bill by hand. The user types another price than the proposed one for the first goods. */
+async function enterByHand(name: string, goods = goodsFor(name)) {
+  const page = await openBill(name)
+  await pick(page, goods)
+  const [first] = page.editor.bill.value.lines
+  if ('allotPrice' in first) Object.assign(first, { allotPrice: 77.7 })
+  else changePrice(first, 'discountUnitPrice', '77.7')
+  await page.editor.confirmSave()
+  await settled()
+  return page
+}
+
+interface Road {
+  /** The pages that offer it; by default all. */
+  only?: string[]
+  /** What a user who sees costs has entered before. */
+  before?(name: string, shop: Shop): Promise<string>
+  enter(name: string, id: string, shop: Shop): Promise<BillPage>
+}
+
+const purchases = ['采购订单', '采购入库']
+
+const calledIn = (source: string, only: string[]): [string, Road] => [
+  `lines of a ${source}`,
+  {
+    only,
+    before: async (name) =>
+      saveAndAudit(await enterByHand(source, goodsFor(outgoing.includes(source) ? source : name))),
+    async enter(name, billId) {
+      const page = await openBill(name)
+      emitToTop('transferBill', { billId, billName: billKinds[pages[source][0]].name })
+      await settled()
+      return page
+    },
+  },
+]
+
+const roads: Record<string, Road> = {
+  'picked goods': {
+    async enter(name) {
+      const page = await openBill(name)
+      await pick(page, goodsFor(name))
+      return page
+    },
+  },
+  'scanned goods': {
+    async enter(name) {
+      const page = await openBill(name)
+      for (const list of page.goods.lists) for (const code of ['111', '222']) await list.handlePDAGoods(code)
+      return page
+    },
+  },
+  'goods without price tracking': {
+    async before(_name, shop) {
+      shop.setParameter('enable_price_tracking', '0')
+      return ''
+    },
+    enter: (name, id, shop) => roads['picked goods'].enter(name, id, shop),
+  },
+  'another unit': {
+    async enter(name) {
+      const page = await openBill(name)
+      await pick(page, goodsFor(name))
+      for (const { lines, unitChange } of page.goods.lists)
+        for (const one of lines.value) await unitChange(one, one.unit_id === '1' ? '12' : '1')
+      return page
+    },
+  },
+  'a copy': {
+    only: Object.keys(pages).filter((name) => pages[name][1].component === TradeBill),
+    before: async (name) => (await enterByHand(name)).editor.bill.value.id,
+    async enter(name, id) {
+      const page = await openBill(name, { id })
+      await page.editor.handleCopyBill()
+      return page
+    },
+  },
+  'a changed remark': {
+    before: async (name) => (await enterByHand(name)).editor.bill.value.id,
+    async enter(name, id) {
+      const page = await openBill(name, { id })
+      page.editor.bill.value.remark = '已核对'
+      return page
+    },
+  },
+  'the text of an order': {
+    only: [...purchases, '采购退货', '销售订单', '销售出库'],
+    async enter(name) {
+      const page = await openBill(name)
+      const context = { ...page.goods.lists[0].pickerParams(), pricesHidden: page.goods.pricesHidden.value }
+      const { result } = await analyseText('圆钉3箱 单价165\n圆钉2个')
+      storage.set('AIInvoiceResult', result!.items)
+      storage.set('AIInvoiceGoodsSelect', context)
+      navigateTo('/pages/AIInvoice/index')
+      const identify = await open<{ match(): Promise<void> }>('/pages/AIInvoice/identify/identify', {}, Identify)
+      await identify.match()
+      await (await run<{ confirm(): Promise<void> }>(Result)).confirm()
+      await settled()
+      return page
+    },
+  },
+  'suggestions to buy': {
+    only: purchases,
+    async enter(name, _id, { category }) {
+      await postAction('/smartReplenishment/analyse', { goodType: category, replenishmentType: 2 })
+      await getAction('/smartReplenishment/setSuggestCount', { goodsTypeIds: category })
+      const query = { pageNo: 1, pageSize: 10, goodsTypeIds: category }
+      const { result } = await getAction<{ records: Suggestion[] }>('/smartReplenishment/getAnalyseResult', query)
+      const suggestions = JSON.parse(JSON.stringify(billsOf(result.records, '1').slice(0, 1)))
+      return openBill(name, { from: 'smart', params: suggestions }, [ReplenishmentTabs, { suggestions }])
+    },
+  },
+  ...Object.fromEntries([
+    calledIn('采购订单', ['采购入库', '采购退货']),
+    // Not into a delivery or 其他出库: their prices are shown to everybody, so they cannot be those of the purchase.
+    calledIn('采购入库', ['采购订单', '采购入库', '采购退货']),
+    calledIn('销售订单', ['采购订单', '销售出库']),
+    calledIn('销售出库', ['采购订单', '采购入库']),
+    calledIn('其他出库', ['其他入库']),
+  ]),
+}
+
+/** All tables of the account book, except for the replies to repeated requests, and for what each request makes up. */
+function books() {
+  const madeUp = ['draft', 'sharesRebate', '_metadata']
+  const read = (text: string) => JSON.parse(text, (key, value) => (madeUp.includes(key) ? undefined : value))
+  const rowsOf = (table: string) =>
+    (sql(`SELECT * FROM "${table}"`).all() as Record<string, unknown>[]).map((row) =>
+      read(JSON.stringify({ ...row, doc: typeof row.doc === 'string' ? read(row.doc) : undefined })),
+    )
+  const tables = sql(
+    "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT IN ('sqlite_sequence', 'answer')",
+  )
+  return Object.fromEntries((tables.all() as { name: string }[]).map(({ name }) => [name, rowsOf(name)]))
+}
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-01T12:00:00') }))
+afterEach(() => void vi.useRealTimers())
+
+async function booksAfter(name: string, { before, enter }: Road, seesCosts: boolean) {
+  const shop = createShop()
+  const clerks = [true, seesCosts].map((sees) => shop.hire({ ...allPermissions, [costData]: sees ? ['view'] : [] }))
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  const signInAs = ({ user }: (typeof clerks)[number]) => signIn(user, startSession(user.id), shop.id, send)
+  await signInAs(clerks[0])
+  const id = (await before?.(name, shop)) ?? ''
+  await signInAs(clerks[1])
+  await saveAndAudit(await enter(name, id, shop))
+  return books()
+}
+
+const cases = Object.entries(roads).flatMap(([road, { only = Object.keys(pages) }]) => only.map((name) => [name, road]))
+
+test.each(cases)(
+  '%s with %s',
+  async (name, road) => {
+    const [withCosts, without] = [await booksAfter(name, roads[road], true), await booksAfter(name, roads[road], false)]
+    expect(without).toEqual(withCosts)
+  },
+  10_000,
+)
