@@ -69,7 +69,7 @@ function normalise(text: string, unit: string): string {
     .replace(formal, (digits) => [...digits].map((digit) => plainDigits[formalDigits.indexOf(digit)]).join(''))
     .replace(measureWord, '一个')
     .replace(/(?<=\d)#(?!\d)/g, '的')
-    .replace(/\(((?:改|换)[^()]*)\)/g, ',$1')
+    .replace(/\(((?:改|换|取消|不[要用]了)[^()]*)\)/g, ',$1')
     .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')
     .replace(/(?<=(?<![\d.])\d{1,3}[码号]?)\s*[-~—–]+\s*(?=\d{1,3}[码号]?\s*的?[各每])/g, '到')
     .replace(/(?<=[路街道巷弄])\s+(?=\d+\s*号)|(?<=\d)\s+(?=[号弄幢栋室楼])/g, '')

@@ -1,3 +1,4 @@
+import { round } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { choicesIn } from './matching'
 import { placeholder } from './nameMasking'
@@ -109,7 +110,11 @@ export function rowReader(names: NameLookup) {
       const isGroup = isSure && goods[0].choices?.length && current.includes(last!)
       const isOther = rows.map((row) => row.price !== '' || goodsNameFor(row.goodsName) !== goods[0]?.goodsName)
       const priced = isGroup ? rows.slice(isOther.lastIndexOf(true) + 1) : current
-      priced.forEach((row) => (row.price ||= price))
+      for (const row of priced) {
+        // In 500克 15元 the price is for all of it.
+        const isForAll = typeof price === 'number' && /^(?:克|g|毫升|ml)$/i.test(row.unit) && Number(row.quantity)
+        row.price ||= isForAll ? round(Number(price) / Number(row.quantity), 12) : price
+      }
     }
 
     function apply(aside: Token) {
@@ -199,10 +204,19 @@ export function rowReader(names: NameLookup) {
       const original = tokens.map((token) => token.text).join('')
       const text = unmask(withoutFiller(original))
       const quantity = tokens.find((token) => token.kind === 'figure' && token.certainty >= certainty.spoken)
+      // In 牛奶2箱 雪碧3箱,牛奶要新鲜的 the second clause describes the first row.
+      const mentioned =
+        /\d/.test(text) || isQuestion(text)
+          ? []
+          : [...original].filter((each) => placeholder.test(each)).flatMap((each) => rowsOf(unmask(each)))
       const [row] = current
       const identifiesGoods =
         current.length === 1 && matchOf(row.goodsName + text).isSure && !matchOf(row.goodsName).isSure
       if (quantity?.kind === 'figure' && quantity.unit !== '块') addQuantity(quantity, tokens[0].text)
+      else if (mentioned.length === 1) {
+        current = mentioned
+        addRemark(mentioned[0], unmask(original.replace(placeholder, '').trim()))
+      }
       // 安全帽10多顶 has no clear quantity, but the user should see the row.
       else if (containsGoods(original) && !isChatter(text) && !isQuestion(text) && !identifiesGoods)
         add({ names: [text] })

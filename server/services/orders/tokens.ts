@@ -55,6 +55,7 @@ const countingUnits = [
   'ea',
 ]
 const latin = /^[a-z]+$/i
+const isWeight = /^(?:[市公]?斤|两|吨|千?克|k?g)$/i
 
 /**
  * The regular expression that matches a common unit or one of the book. It does not match where the unit belongs to a
@@ -80,7 +81,7 @@ function unitLikeBeginnings(names: string[], unit: string): string {
 /** Regular expressions of the tokens. Where several match, the first one wins. */
 function patterns(unit: string, names: string[]) {
   const smallChange = String.raw`(?:\d{1,2}|[一二三四五六七八九])(?![\d.]|${unit})[毛角]?`
-  const yuan = String.raw`${figure}\s*(?:块钱|[元块](?:${smallChange})?|毛钱?)`
+  const yuan = String.raw`${figure}\s*(?:块钱|[元块](?:${smallChange})?|毛(?:钱|[1-9](?![\d.]|${unit}))?)`
   const perUnit = String.raw`(?:\s*[/每]\s*|一)`
   const afterPriceWord = String.raw`(?:单价|价格|价钱|[@¥]|按)\s*(?:[:是为]|就?按)?\s*¥?`
   const perUnitBefore = String.raw`(?:每|(?<=(?:^|${unit})\s*)一)(?<unitBeforePrice>${unit})\s*`
@@ -93,17 +94,17 @@ function patterns(unit: string, names: string[]) {
   const beforeUnit = String.raw`(?:[^\S\n]*|\s*\n\s*(?=${unit}[^\S\n]*(?:\n|$)))`
   const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发|去掉|划掉|删掉)(?:了|啦)?'
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d))|(?<exclusion>(?:${when}\s*)*${refusedDelivery}[^,;。!\n]*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
+    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d))|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}[^,;。!\n]*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
     // In 500ml*15瓶 10箱 the quantity is 10箱. What stands before it is the size of a pack.
     // 3/4 is a size in inches.
-    packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d))`,
+    packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d)|${writtenFigure}\s*(?:克|g|毫升|ml)(?=\s*[x*×]\s*\d{1,4}(?:${unit})?(?:[\s,;。]|$)))`,
     cancel: String.raw`(?<cancel>${cancelled}(?=[\s,;。!~]|$))`,
     change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是(?!\s*${figure})|说错了?|写错了?|打错了?|搞错了?|错了|更正|(?:数量)?有(?:变化?|改动)|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|[改换](?=${figure})|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
     // After a quantity, 46一只 is the price of one.
-    priceOfOne: String.raw`(?<=${unit}[\s,]+)(?<priceOfOne>${writtenFigure})一(?<pricedOne>${unit})`,
+    priceOfOne: String.raw`(?<=${unit}半?[\s,]+)(?<priceOfOne>${writtenFigure})一(?<pricedOne>${unit})`,
     // Likewise 一桶160, if nothing follows.
-    oneForPrice: String.raw`(?<=${unit}[\s,]+)一(?<boughtOne>${unit})\s*(?<onesPrice>${writtenFigure})(?=[\s,;。]|$)`,
-    rate: String.raw`(?:每(?<unitBeforeRate>${unit})\s*:?\s*|(?=${writtenFigure}\s*/\s*${unit}))(?<rate>${writtenFigure})(?![\d.])(?:\s*/\s*(?<unitAfterRate>${unit})|(?!\s*(?:${unit}|[元块毛])))`,
+    oneForPrice: String.raw`(?<=${unit}半?[\s,]+)一(?<boughtOne>${unit})\s*(?<onesPrice>${writtenFigure})(?=[\s,;。]|$)`,
+    rate: String.raw`(?:每(?<unitBeforeRate>${unit})\s*:?\s*|(?=${writtenFigure}\s*(?:/\s*${unit}|每${unit}(?!\s*\d))))(?<rate>${writtenFigure})(?![\d.])(?:\s*[/每]\s*(?<unitAfterRate>${unit})|(?!\s*(?:${unit}|[元块毛])))`,
     price: `(?:(?:${afterPriceWord}|${perUnitBefore}(?=${yuan}))(?<afterPriceWord>${yuan}|${figure})|${withCurrency}(?<money>${yuan}))(?:${perUnit}(?<unitAfterPrice>${unit}))?算?`,
     respectively: '(?<respectively>分别(?:各?[要来拿是为])?)',
     each: String.raw`(?<each>(?:的|都)?\s*(?:各(?:自|种|样|色)?(?=[要来拿发订]|\s*${figure}|\s*$)|(?:(?:每[样种款]|(?<!${unit}[\s,]*)每个)各?|一样)(?=[要来拿]?\s*${figure})|都(?=[要来拿]\s*${figure}))(?:要|来|拿|发|订)?)`,
@@ -145,7 +146,8 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
   }
   if (bare) return { kind: 'figure', text, value: valueOf(bare), unit: factorUnit, certainty: certainty.bare }
   if (count && unit) {
-    const measure = ownUnits.includes(unit) || weights.includes(unit) ? 'measured' : 'unsoldMeasure'
+    const isSoldByWeight = isWeight.test(unit) && ownUnits.some((own) => isWeight.test(own))
+    const measure = ownUnits.includes(unit) || weights.includes(unit) || isSoldByWeight ? 'measured' : 'unsoldMeasure'
     const level = [...measures, ...weights].includes(unit.toLowerCase())
       ? measure
       : isSpoken.test(count)

@@ -85,6 +85,7 @@ test.each([
   [3, '打', '5.5/条', '条', '36条 198'],
   [2, '副', '', '双', '2双 20'],
   [5, '个', '', '卷/箱300', '5卷 50'],
+  [5, '条', '', '个/条50', '5条 2500'],
   [10, '', '5/瓶', '瓶/箱12', '10瓶 50'],
 ])('%s%s at %j of goods in %s become %s', (quantity, unit, price, units, expected) => {
   const { selectNumber, unit: counted, allPrice } = lineOf(entry({ quantity, unit, price }, [goodsIn(units)]))!

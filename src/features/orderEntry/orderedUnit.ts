@@ -61,7 +61,8 @@ export function inGoodsUnit(goods: Goods, ordered: Ordered): Ordered | undefined
   /** The unit of the goods that a unit means, how many of it that is, and how many basic units. */
   function find(name: string) {
     const found = units.map((row) => ({ row, count: conversion(name, normalised(row.unit)) ?? 0 }))
-    const { row, count } = found.find((each) => each.count === 1) ?? found.find((each) => each.count) ?? {}
+    const own = found.find(({ row }) => normalised(row.unit) === name)
+    const { row, count } = own ?? found.find((each) => each.count === 1) ?? found.find((each) => each.count) ?? {}
     return row && count ? { row, count, scale: accMul(count, Number(row.scale) || 1) } : undefined
   }
   const { quantity, price } = ordered
