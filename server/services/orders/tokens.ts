@@ -87,7 +87,7 @@ function patterns(unit: string, names: string[]) {
   const perUnitBefore = String.raw`(?:每|(?<=(?:^|${unit})\s*)一)(?<unitBeforePrice>${unit})\s*`
   const withCurrency = String.raw`(?=${figure}\s*(?:元(?!\p{Script=Han}*(?:奶|豆|猪))|毛(?![巾毯线衣刷豆肚])|块(?:钱|${smallChange}|${perUnit}${unit})))`
   // In 6×100 and M8 the numbers are sizes, but a number after 20mm is not.
-  const notInSize = String.raw`(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz])`
+  const notInSize = String.raw`(?:(?!\d)|(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz]))`
   // In 单控20 双控15, 双 is not the unit of 20 but the beginning of the next name.
   const nextNameBegins = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}|\s+(?:${unitLikeBeginnings(names, unit)}|[xsml]+的\s*\d)`
   // A unit on the next line is alone there. Otherwise the next name begins.
