@@ -134,6 +134,72 @@ test('a list that is reloaded with the same rows keeps its scroll position', asy
   expect(await scrollUntil(phone, '没有更多了')).toContain(130)
 })
 
+/** Audits a delivery on a page above the list, and returns to the list, which then reads its rows again. */
+async function auditBill(phone: Phone, server: Server) {
+  const { call } = await connect(server)
+  const { records } = await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 2 })
+  const [{ id, goodsManyNorms }] = records
+  const hmxSaleStorehouseOrderInfoList = [line(id, 1, 1, { unit: goodsManyNorms[0].unit, hmxStorehouseId: '1' })]
+  const head = { orderType: '6', hmxCompanyId: '1', hmxOutStorehouseId: '1', isReplacementOrder: '1' }
+  const { path, page } = billKinds[billTypes.delivery]
+  const sent = { saleStorehouseOrderPage: { ...head, hmxSaleStorehouseOrderInfoList } }
+  const saved = await call<{ saleStorehouseOrderPage: { id: string } }>('POST', `${path}/add`, sent)
+  await phone.open(page.slice(1), { id: saved.saleStorehouseOrderPage.id })
+  await phone.settles()
+  await phone.press('审核')
+  await phone.page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
+  await phone.page.goBack()
+}
+
+test('a list that reads its rows again after a bill has changed can be scrolled on at once', async ({
+  phone,
+  server,
+}) => {
+  const requestedPages = await openDeliveries(phone, server, 70, 10)
+  const seen = await scrollUntil(phone, '#20号')
+  await phone.settles()
+  const loaded = requestedPages.length
+  await phone.page.route('**/queryPageList?*orderType=6*', async (route) => {
+    const pageNo = Number(new URL(route.request().url()).searchParams.get('pageNo'))
+    await phone.page.waitForTimeout(pageNo > loaded ? 600 : 300)
+    await route.fallback()
+  })
+  await auditBill(phone, server)
+  seen.push(...(await scrollUntil(phone, '没有更多了')))
+  expect(numbers(70).filter((number) => !seen.includes(number))).toEqual([])
+  expect(requestedPages).toEqual([...numbers(loaded), ...numbers(7)])
+})
+
+test('a list that cannot read its rows again keeps its place and the chosen bills, and can try again', async ({
+  phone,
+  server,
+}) => {
+  const { page } = phone
+  const requestedPages = await openDeliveries(phone, server, 60, 10)
+  await phone.press('全选')
+  await scrollUntil(phone, '#25号')
+  await page.locator('.entry:visible', { hasText: '#25号' }).getByRole('checkbox').click()
+  await phone.settles()
+  const place = await phone.rows('#25号').boundingBox()
+  await page.route('**/queryPageList?*orderType=6*', (route) => route.abort())
+  await auditBill(phone, server)
+  await phone.showsMessage('无法连接服务器')
+  await phone.settles()
+  expect(await phone.rows('#25号').boundingBox()).toEqual(place)
+  expect(await phone.button(/^分享/).innerText()).toBe('分享 1')
+
+  await phone.takeErrors()
+  await page.unroute('**/queryPageList?*orderType=6*')
+  requestedPages.length = 0
+  await jump(phone, 1)
+  await scroller(phone)
+    .getByRole('button', { name: /点此重试/ })
+    .click()
+  await scrollUntil(phone, '没有更多了')
+  expect(requestedPages).toEqual(numbers(6))
+  expect(await phone.button(/^分享/).innerText()).toBe('分享 1')
+})
+
 test('a line far down in a long bill can be changed and removed, and others can be added', async ({
   phone,
   server,

@@ -6,6 +6,27 @@ import type { ReportRow } from './definition'
 
 /** The record that a detail page shows: the row that was tapped in a list, or one that the page loads itself. */
 
+/** The fields that tell a row from others, whatever is changed in its bill: those of the bill, and of the goods in it. */
+const billKeys = ['id', 'documentOrderId', 'orderNumber']
+const goodsKeys = ['goodsId', 'goodsNumber', 'hmxSerialNumber1']
+/** The same for rows that sum up several bills. */
+const subjectKeys = ['companyId', 'userId', 'storehouseId', 'hmxGoodsTypeId']
+
+/**
+ * Finds the row of a list that stands for the same thing as this one, though figures may have changed. A bill can have
+ * several rows with the same goods, so the one with the most equal fields is taken.
+ */
+export function findRow(rows: ReportRow[], shown: ReportRow): ReportRow | undefined {
+  const equals = (field: string) => (row: ReportRow) => JSON.stringify(row[field]) === JSON.stringify(shown[field])
+  const keys = [...(billKeys.some((key) => shown[key]) ? billKeys : subjectKeys), ...goodsKeys]
+  const likeness = (row: ReportRow) => Object.keys(shown).filter((field) => equals(field)(row)).length
+  const same = rows.filter((row) => keys.every((key) => equals(key)(row)))
+  return same.reduce<ReportRow | undefined>(
+    (best, row) => (best && likeness(best) >= likeness(row) ? best : row),
+    undefined,
+  )
+}
+
 /**
  * The row that was tapped in a list. It is updated when the list is reloaded. If the list no longer contains it, for
  * example after the audit of a bill in a list of bills to be audited, the page closes, because it would be outdated.
@@ -17,12 +38,8 @@ export function useTappedRow() {
   const isGone = shallowRef(false)
 
   page.on(rowsRenewed, (before: ReportRow[], after: ReportRow[]) => {
-    const { id } = row.value
-    const shown = JSON.stringify(row.value)
-    const isShown = (other: ReportRow) => JSON.stringify(other) === shown
-    if (!before.some(isShown)) return
-    // A row without an id can only be recognised by its figures.
-    const renewed = after.find((other) => (id ? other.id === id : isShown(other)))
+    if (!findRow(before, row.value)) return
+    const renewed = findRow(after, row.value)
     if (renewed) row.value = renewed
     else isGone.value = true
   })
