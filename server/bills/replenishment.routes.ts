@@ -11,7 +11,7 @@ const menu = '智能补货'
 const path = '/smartReplenishment'
 
 const fields = {
-  goodType: field.required(field.id('商品类别', goodsCategories), '请选择商品类别'),
+  goodType: field.id('商品类别', goodsCategories),
   replenishmentType: field.oneOf('补货方式', [1, 2, 3], 1),
   isConsiderPending: field.flag('考虑待审核数量'),
   isConsiderPendingOrder: field.flag('考虑待执行订单数量'),

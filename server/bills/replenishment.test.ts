@@ -78,6 +78,11 @@ test.each([{ replenishmentType: 3 }, { companyId: '3' }, { storehouseId: '1' }])
   },
 )
 
+test('goods of all categories, and without one, are suggested if no category is sent', async () => {
+  await shop.ask(`POST ${path}/analyse`, { goodType: '' })
+  expect(await listed(shop, { goodsTypeIds: '' })).toMatchObject([{ goodsName: '圆钉' }, { goodsName: '灯泡' }])
+})
+
 test('a saved transfer is pending stock of the warehouse that it goes to, but not of the whole business', async () => {
   const moved = { ...line(nails, 5, 2), side: 'out' as const }
   shop.save<TradeBill & { commitType: string }>(billTypes.transfer, {

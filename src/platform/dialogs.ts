@@ -6,13 +6,13 @@ import { after, delays } from './timing'
 export type ToastIcon = 'success' | 'error'
 export const toast = shallowRef<{ text: string; icon?: ToastIcon }>()
 
-/** Shows a toast. It replaces the previous toast and the loading mask. */
+/** Shows a toast, for longer if the text takes longer to read. It replaces the previous toast and the loading mask. */
 export function showToast(text: string, duration = delays.longToast, icon?: ToastIcon): void {
   if (!text) return
   const shown = { text, icon }
   toast.value = shown
   loading.value = ''
-  after(duration, () => {
+  after(Math.max(duration, text.length * delays.readingOneCharacter), () => {
     if (toast.value === shown) toast.value = undefined
   })
 }

@@ -15,6 +15,8 @@ export const delays = {
   toast: 1000,
   longToast: 1500,
   noticeToast: 2000,
+  /** A toast stays at least this long for each of its characters. */
+  readingOneCharacter: 150,
   afterPicker: 500,
   /** The sales order report opens an order this long after a tap, and ignores further taps for `orderTaps`. */
   beforeOrder: 500,

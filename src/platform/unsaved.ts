@@ -31,13 +31,21 @@ export function guardUnsavedInput(hasUnsaved: () => boolean): void {
   onScopeDispose(() => unsavedChecks.delete(hasUnsaved))
 }
 
-/** Warns like the function above, and also asks the user, with `mayLeave`, before the back key closes the page. */
-export function guardPage(hasUnsaved: () => boolean, mayLeave: () => Promise<boolean>): void {
+/** The buttons say what they do, since "取消" could also mean to cancel the input. */
+const leaving = {
+  title: '有内容还未保存',
+  content: '离开后将会丢失，是否离开？',
+  cancelText: '继续编辑',
+  confirmText: '离开',
+}
+
+/** Warns like the function above, and also asks the user before the back key closes the page. */
+export function guardPage(hasUnsaved: () => boolean): void {
   const page = usePage()
   guardUnsavedInput(hasUnsaved)
   page.onBack(() => {
     if (!hasUnsaved()) return false
-    mayLeave().then((leaves) => leaves && page.back())
+    confirms(leaving).then((leaves) => leaves && page.back())
     return true
   })
 }

@@ -94,6 +94,6 @@ export interface EditorPart {
   /** Runs after saving. `added` is true for a new bill. */
   saved?(id: string, added: boolean): void
   afterCommand?(command: Pick<Command, 'code' | 'name'>): void
-  /** Replaces the question before the bill is left. Returns undefined to ask the standard one. */
+  /** Replaces the question before another bill is shown. Returns undefined to ask the standard one. */
   mayLeave?(): Promise<boolean> | undefined
 }

@@ -13,9 +13,7 @@ export function useUnsavedGuard<B extends Bill>({ locked, changed }: BillState<B
   /** The answer of the first part that asks a question of its own. */
   const answerOfPart = () =>
     parts.reduce<Promise<boolean> | undefined>((answer, part) => answer ?? part.mayLeave?.(), undefined)
-  const mayLeave = async (title: string) =>
-    answerOfPart() ?? (!wouldLose() || showDialog(confirmation('是否继续？', title)))
 
-  guardPage(wouldLose, () => mayLeave(`${unsaved}，`))
-  return mayLeave
+  guardPage(wouldLose)
+  return async (title: string) => answerOfPart() ?? (!wouldLose() || showDialog(confirmation('是否继续？', title)))
 }

@@ -1,7 +1,8 @@
 /** The conditions for which replenishment is suggested. */
 export const blankConditions = () => ({
   goodsId: '',
-  goodType: '',
+  /** The category of goods: empty for all, undefined until the user has chosen. */
+  goodType: undefined as string | undefined,
   goodsTypeName: '',
   isConsiderPending: false,
   isConsiderPendingOrder: false,
