@@ -82,7 +82,7 @@ test('an audited transfer can be called into a delivery, and for others the user
   const [transfer] = /DBD\d+/.exec(await audited.innerText())!
   await audited.click()
   await phone.page.locator('article:visible').first().waitFor()
-  expect(await bill.row('备注').locator('input').inputValue()).toBe(`调调拨单${transfer};`)
+  expect(await bill.row('备注').getByRole('textbox').inputValue()).toBe(`调调拨单${transfer};`)
 })
 
 test('a list shows the new status of a bill opened from it, and drops the bill if it no longer matches', async ({

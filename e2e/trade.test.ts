@@ -83,7 +83,7 @@ test('an order with a deposit is delivered in two parts, and is then completed a
 
   await phone.open(delivery)
   await bill.callIn('销售订单', orderNumber)
-  expect(await bill.row('备注').locator('input').inputValue()).toBe(`调销售订单${orderNumber};`)
+  expect(await bill.row('备注').getByRole('textbox').inputValue()).toBe(`调销售订单${orderNumber};`)
   await bill.editLine(goods, { 数量: '2' })
   await bill.saveAndAudit()
 
