@@ -25,18 +25,39 @@ function figure(shown: string | number): CellObject {
   return { ...bordered, value: Number(whole.replaceAll(',', '') + fraction), format, alignVertical: 'center' }
 }
 
+/** The height of a row in which these texts wrap, by the widths of their cells. Not all programs work it out. */
+function heightFor(texts: (string | number)[], widths: number[]): number {
+  const lines = texts.map((content, index) => {
+    const length = [...String(content)].reduce((sum, character) => sum + (character < '\u2e80' ? 1 : 2), 0)
+    // Lines are not filled to the end, because words and figures are not divided.
+    return Math.ceil((length * 1.15 * pixelsPerCharacter) / widths[index])
+  })
+  return 3 + 15 * Math.max(1, ...lines)
+}
+
 /** A row of texts, each in a merged cell of the given number of columns. */
-const mergedRow = (texts: string[], spans: number[], style?: CellObject): Row =>
-  spans.flatMap((columnSpan, index) => [
-    text(texts[index], { columnSpan, ...style }),
+function mergedRow(texts: string[], spans: number[], style?: CellObject): Row {
+  const starts = spans.map((_, index) => spans.slice(0, index).reduce((sum, span) => sum + span, 0))
+  const widths = spans.map((span, index) =>
+    sharedColumns.slice(starts[index], starts[index] + span).reduce((sum, { width }) => sum + width, 0),
+  )
+  const height = heightFor(texts, widths)
+  return spans.flatMap((columnSpan, index) => [
+    text(texts[index], { columnSpan, wrap: true, height, ...style }),
     ...Array(columnSpan - 1).fill(null),
   ])
+}
 
-const lineRow = (line: SharedLine): Row =>
-  sharedColumns.map((column) => ('figure' in column ? figure(line[column.field]) : text(line[column.field], bordered)))
-
-/** The row height for a long text in a merged cell, which does not grow by itself. */
-const heightFor = (content: string) => 6 + 15 * Math.max(1, Math.ceil(content.length / 55))
+function lineRow(line: SharedLine): Row {
+  const height = heightFor(
+    sharedColumns.map(({ field }) => line[field]),
+    sharedColumns.map(({ width }) => width),
+  )
+  return sharedColumns.map((column) => ({
+    ...('figure' in column ? figure(line[column.field]) : text(line[column.field], bordered)),
+    height,
+  }))
+}
 
 const rowsOf = (bill: SharedBill, isExchange: boolean): Row[] => [
   mergedRow([bill.companyName], [9], { fontSize: 18, fontWeight: 'bold', align: 'center', height: 42 }),
@@ -46,7 +67,7 @@ const rowsOf = (bill: SharedBill, isExchange: boolean): Row[] => [
   ...sharedRows(bill, isExchange).map((row) =>
     'line' in row ? lineRow(row.line) : mergedRow(row.total, [3, 6], { ...bordered, fontWeight: 'bold' }),
   ),
-  mergedRow([`备注：${bill.remark}`], [9], { ...bordered, height: heightFor(bill.remark) }),
+  mergedRow([`备注：${bill.remark}`], [9], bordered),
   ...sharedFoot(bill).map((sides) => mergedRow(sides, [6, 3])),
 ]
 

@@ -1,5 +1,6 @@
 import { storage } from '@/platform/storage'
 import { areaList } from '@vant/area-data'
+import { shortRegion } from './address'
 
 /** The provinces, cities and counties of China. The table is large: import this file only on pages that need it. */
 
@@ -26,9 +27,8 @@ interface RegionLookup {
   message: string
 }
 
-/** The name of a region as it is often written in addresses, for example 吉林 for 吉林省. Counties are not shortened. */
-const shortName = ({ text, index }: Region) =>
-  index < 3 ? text.replace(/(省|市|(壮族|回族|维吾尔)?自治区|特别行政区)$/, '') : text
+/** The name of a region as it is often written in addresses. Counties are not shortened. */
+const shortName = ({ text, index }: Region) => (index < 3 ? shortRegion(text) : text)
 
 /**
  * Finds the region that is named first in an address, because streets at its end can have the names of cities. If two

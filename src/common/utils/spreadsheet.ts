@@ -3,7 +3,8 @@ import type { Row } from 'write-excel-file/browser'
 /** Writes tables into spreadsheet files. The library for that is loaded when it is first used. */
 
 export interface Cell {
-  content: string
+  /** A text, or an amount with which the spreadsheet can compute. */
+  content: string | number
   type?: 'text'
   /** The text colour, such as "#0000ff". */
   color?: string
@@ -33,12 +34,15 @@ export function placeCells(rows: Cell[][]): (Cell | null)[][] {
   return grid.map((cells) => Array.from(cells, (cell) => cell ?? null))
 }
 
-/** Writes a cell as text, so that 007 keeps its zeros and =1+1 is not computed. */
-const asTextCell = (cell: Cell | null): Row[number] =>
+/** Texts have their own format, so that 007 keeps its zeros and =1+1 is not computed. */
+const valueOf = ({ content }: Cell) =>
+  typeof content === 'number'
+    ? { value: content, type: Number, format: '0.00' }
+    : { value: content, type: String, format: '@' }
+
+const written = (cell: Cell | null): Row[number] =>
   cell && {
-    value: cell.content,
-    type: String,
-    format: '@',
+    ...valueOf(cell),
     textColor: cell.color,
     height: points(cell.height),
     fontSize: points(cell.fontSize),
@@ -53,7 +57,7 @@ export async function writeSpreadsheet(rows: Cell[][]): Promise<Blob> {
     width: cell?.width ? parseFloat(cell.width) / pixelsPerCharacter : undefined,
   }))
   return write(
-    grid.map((cells) => cells.map(asTextCell)),
+    grid.map((cells) => cells.map(written)),
     { columns },
   ).toBlob()
 }

@@ -15,7 +15,10 @@ const discounts = { discountRatioOne: '预设折扣一', discountRatioTwo: '预�
 type Field = keyof typeof prices | keyof typeof discounts
 type Figures = Partial<Record<Field, Figure>>
 
-export type AdjustedGoods = Pick<Goods, 'id' | 'goodsName'> & Figures
+export type AdjustedGoods = Pick<Goods, 'id' | 'goodsName'> & {
+  /** The names of the units. Only the figures of the first one, the basic unit, are changed. */
+  units?: string[]
+} & Figures
 
 interface Mode {
   title: string
@@ -55,8 +58,10 @@ export const firstAdjustments = (mode: Mode): Adjustment[] =>
   fieldsOf(mode).map((field) => ({ field, base: 'current', operator: '+', value: 0 }))
 
 /** The fields of a listed goods that a batch change needs. They apply to its basic unit. */
-export function adjustable({ id, goodsName, ...figures }: AdjustedGoods, mode: Mode): AdjustedGoods {
-  return { id, goodsName, ...Object.fromEntries(fieldsOf(mode).map((field) => [field, figures[field]])) }
+export function adjustable(goods: AdjustedGoods & Partial<Pick<Goods, 'goodsManyNorms'>>, mode: Mode): AdjustedGoods {
+  const { id, goodsName, goodsManyNorms, ...figures } = goods
+  const units = goodsManyNorms?.map(({ unit }) => unit)
+  return { id, goodsName, units, ...Object.fromEntries(fieldsOf(mode).map((field) => [field, figures[field]])) }
 }
 
 export function adjust(goods: AdjustedGoods, adjustments: Adjustment[]): Figures {

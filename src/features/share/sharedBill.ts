@@ -1,4 +1,5 @@
 import { knownServers, BASE_URL } from '@/common/http/config'
+import { fullAddress } from '@/common/utils/address'
 import { formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
 import { getAccountBookId } from '@/common/utils/session'
 import { capitalWords } from '@/common/utils/capitalWords'
@@ -65,7 +66,6 @@ function rebateTexts(data: PrintData, total: number, { returned }: SharedKind, {
 }
 
 function parties({ name, partner: label }: SharedKind, business: Business, partner: Partner) {
-  const { provinceName, cityName, countyName, address } = partner
   return {
     companyName: asText(business.companyName) + name,
     companyPhone: asText(business.phoneNumber),
@@ -73,7 +73,7 @@ function parties({ name, partner: label }: SharedKind, business: Business, partn
     clientAvatar: asText(business.avatar),
     clientText: `${label}：${asText(partner.companyName)}`,
     clientPhone: `${label}电话：${asText(partner.companyPhone || partner.companyLandline)}`,
-    clientAddress: `${label}地址：${[provinceName, cityName, countyName, address].join('')}`,
+    clientAddress: `${label}地址：${fullAddress(partner)}`,
   }
 }
 

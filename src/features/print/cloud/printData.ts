@@ -1,3 +1,4 @@
+import { fullAddress } from '@/common/utils/address'
 import { getTime } from '@/common/utils/dateFormatter'
 import { valueFixed } from '@/common/utils/numbers'
 import { getToFixedListData } from '@/common/utils/session'
@@ -47,7 +48,7 @@ function partnerBlock(id: unknown, partners: Fields[]) {
     companyName: asText(partner.companyName),
     companyUserName: asText(partner.companyUserName),
     phone: asText(partner.companyPhone || partner.companyLandline),
-    address: [partner.provinceName, partner.cityName, partner.countyName, partner.address].join(''),
+    address: fullAddress(partner),
     footPhone: book?.phoneNumber,
     footAddress: book?.address,
   }
