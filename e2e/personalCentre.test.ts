@@ -90,7 +90,9 @@ test('an export keeps every text as it is, and stays in the list of files until 
   const { name, content } = await downloadOf(page, '导出')
   expect(name).toMatch(/^\d{14}_期初账户余额\.xlsx$/)
   for (const text of ['期初余额', '=1+1', '007']) expect(unzip(content, 'xl/sharedStrings.xml')).toContain(`>${text}<`)
-  expect(unzip(content, 'xl/worksheets/sheet1.xml')).not.toContain('<f>')
+  const cells = unzip(content, 'xl/worksheets/sheet1.xml')
+  expect(cells).not.toContain('<f>')
+  expect(cells).toMatch(/<c r="B2"( s="\d+")?><v>[\d.]+<\/v>/)
 
   await phone.open('pages/kefu/kefu')
   expect((await downloadOf(page, name)).content).toEqual(content)

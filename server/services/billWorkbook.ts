@@ -27,12 +27,13 @@ function figure(shown: string | number): CellObject {
 
 /** The height of a row in which these texts wrap, by the widths of their cells. Not all programs work it out. */
 function heightFor(texts: (string | number)[], widths: number[]): number {
-  const lines = texts.map((content, index) => {
+  const lineCounts = texts.map((content, index) => {
     const length = [...String(content)].reduce((sum, character) => sum + (character < '\u2e80' ? 1 : 2), 0)
-    // Lines are not filled to the end, because words and figures are not divided.
-    return Math.ceil((length * 1.15 * pixelsPerCharacter) / widths[index])
+    const lines = (length * pixelsPerCharacter) / widths[index]
+    // Several lines are not filled to the end, because words and figures are not divided.
+    return lines > 1 ? Math.ceil(lines * 1.15) : 1
   })
-  return 3 + 15 * Math.max(1, ...lines)
+  return 3 + 15 * Math.max(...lineCounts)
 }
 
 /** A row of texts, each in a merged cell of the given number of columns. */
