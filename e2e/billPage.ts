@@ -16,7 +16,8 @@ export class BillPage {
   }
 
   async choosePartner(title: string, name: string) {
-    await this.row(title).click()
+    // Other rows can name the partner in their hint.
+    await this.page.locator('.row:visible > .title', { hasText: title }).last().click()
     await this.page.getByText(name, { exact: true }).filter({ visible: true }).last().click()
   }
 
