@@ -7,12 +7,13 @@ import { currentBook, membership, seesCosts } from './access/books'
 import { requireRight } from './access/operations'
 import { sessionBook, signedInUser, signedOut } from './access/users'
 import { inRequestTransaction } from './access/requestTransaction'
-import { Refusal, Success, type Call, type Route, type Routes } from './core/api'
+import { done, envelope, Refusal, Success, type Call, type Route, type Routes } from './core/api'
 import { repeatWhilePostponed } from './core/busyBooks'
 import { faultOfData, transaction, withinBook } from './core/database'
 import { effectsOfTransaction, type Effect } from './core/effects'
 import { filesFolder } from './core/files'
 import { Moved, withTimeLimit, WriteRefused, type Reply } from './core/longWork'
+import { WrittenList } from './core/writtenList'
 import { findAnswer, inTurn, requestKey, storeAnswer } from './repetitions'
 import { readRequest, receiveBody } from './requests'
 
@@ -26,24 +27,19 @@ export const routes = Object.values(routeFiles).flatMap((file) =>
   }),
 )
 
-const envelope = (success: boolean, code: number, message: string, result: unknown = null) => ({
-  success,
-  code,
-  message,
-  result,
-})
-
 const successEnvelope = (result: unknown) =>
   result instanceof Success
     ? envelope(true, 200, result.message, result.result)
-    : envelope(true, 200, '操作成功', result ?? null)
+    : envelope(true, 200, done, result ?? null)
 
 type Replacer = (key: string, value: unknown) => unknown
+
+const jsonType = { 'Content-Type': 'application/json' }
 
 /** A reply with its length, since short ones are not compressed if their length is known. */
 function jsonReply(answer: object, status = 200, replacer?: Replacer): Reply {
   const body = answer instanceof Buffer ? answer : Buffer.from(JSON.stringify(answer, replacer))
-  return { status, headers: { 'Content-Type': 'application/json', 'Content-Length': String(body.length) }, body }
+  return { status, headers: { ...jsonType, 'Content-Length': String(body.length) }, body }
 }
 
 export const readResponse = async (response: Response): Promise<Reply> => ({
@@ -52,7 +48,11 @@ export const readResponse = async (response: Response): Promise<Reply> => ({
   body: new Uint8Array(await response.arrayBuffer()),
 })
 
-const send = (context: Context, { status, headers, body }: Reply) => context.body(body, status as 200, headers)
+async function send(context: Context, { status, headers, body, compressed }: Reply): Promise<Response> {
+  const isCompressed = compressed && /\bgzip\b/.test(context.req.header('Accept-Encoding') ?? '')
+  if (isCompressed) context.header('Content-Encoding', 'gzip')
+  return context.body(isCompressed ? await compressed() : body, status as 200, headers)
+}
 
 /**
  * The user's membership in the account book that the request names. Uploads name none: they use the book of the
@@ -76,6 +76,7 @@ function purchasePriceFilter({ member }: Call): Replacer | undefined {
 /** The reply with the result of a route. It is stored for repetitions if the request has changed something. */
 function replyWith(call: Call, key: string, result: unknown, effects: Effect[]): Reply | Promise<Reply> {
   if (result instanceof Response) return readResponse(result)
+  if (result instanceof WrittenList) return { status: 200, headers: jsonType, ...result }
   const reply = jsonReply(successEnvelope(result), 200, purchasePriceFilter(call))
   if (key && effects.length) storeAnswer(key, reply.body, effects)
   return reply

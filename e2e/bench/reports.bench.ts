@@ -1,54 +1,12 @@
 import type { RunnerTestCase } from 'vitest'
 import { roles, setParameter } from '../../server/access/books'
 import { allPermissions } from '@rules/menus'
-import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
+import { enterBook } from '../../server/core/database'
 import { daysAgo } from '../../server/core/time'
 import { connect } from '../client'
-import { test as base } from '../harness'
 import { samplePassword } from '../server'
+import { test } from './largeBusiness'
 import { longestWait, measureMedian, recordResult } from './result'
-
-const billCount = 100_000
-/** The distance between the ids of two copies. All ids of the sample business are lower. */
-const step = 100_000
-
-const figure = (query: string) => (sql(`SELECT (${query}) AS figure`).get() as { figure: number }).figure
-
-/**
- * Copies the rows of all bills in a table several times, with dates spread over the last year. `bill` is the column
- * with the id of the bill, and `ids` are all columns with ids that differ from copy to copy.
- */
-function copy(table: string, bill: string, ids: string[], copies: number): void {
-  const names = (sql(`SELECT name FROM pragma_table_info('${table}')`).all() as { name: string }[]).map(
-    ({ name }) => name,
-  )
-  const day = `date('now', '-' || ((${bill} * 7 + copy) % 365) || ' days')`
-  const values = names.map((name) => (name === 'date' ? day : ids.includes(name) ? `${name} + copy * ${step}` : name))
-  sql(
-    `INSERT INTO ${table} (${names})
-     WITH RECURSIVE copies(copy) AS (SELECT 1 UNION ALL SELECT copy + 1 FROM copies WHERE copy < ${copies})
-     SELECT ${values} FROM ${table}, copies WHERE ${bill} BETWEEN 1 AND ${step}`,
-  ).run()
-}
-
-/** Copies the bills of the sample business, which have every kind, until there are enough. */
-function addBills(): void {
-  const copies = Math.ceil(billCount / figure('SELECT count(*) FROM bill'))
-  for (const table of ['bill', 'bill_head', 'bill_lines']) copy(table, 'id', ['id'], copies)
-  for (const table of ['line', 'turnover', 'payment']) copy(table, 'bill', ['bill'], copies)
-  copy('named_serial', 'bill', ['id', 'bill'], copies)
-  for (const table of ['posting', 'movement', 'cell', 'entry', 'item'])
-    copy(table, 'bill', ['id', 'bill', 'posting', 'item'], copies)
-}
-
-const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
-  const owner = await connect(server)
-  openDatabase(server.dataFolder)
-  enterBook(owner.accountBookId)
-  transaction(addBills)
-  sql('PRAGMA wal_checkpoint(TRUNCATE)').get()
-  return owner
-})
 
 const year = { startDate: daysAgo(365), endDate: daysAgo(0), pageNo: 1, pageSize: 10 }
 

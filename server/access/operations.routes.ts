@@ -13,7 +13,7 @@ function listOperations({ data, member, user }: Call) {
   const ownOperations = { createBy: (match.createBy ?? user.id) === user.id ? user.id : [] }
   return operations.page({
     match: may(member, '操作日志', 'view') ? match : { ...match, ...ownOperations },
-    between: ['operationTime', from, to || '9999'],
+    ...((from || to) && { between: ['operationTime', from, to || '9999'] }),
     search: text(data.keywords).trim(),
     ...paging(data),
   })

@@ -50,6 +50,16 @@ export class Refusal extends Error {
   }
 }
 
+/** What every reply consists of. */
+export const envelope = (success: boolean, code: number, message: string, result: unknown = null) => ({
+  success,
+  code,
+  message,
+  result,
+})
+
+export const done = '操作成功'
+
 /** A result with a success message for the user. */
 export class Success {
   constructor(

@@ -121,11 +121,13 @@ function readers<T extends object>(sql: Sql, layout: Layout) {
     page(listing: Listing<T>) {
       const { order, pageSize = 10 } = listing
       const [condition, values] = where(listing)
-      const { total } = sql(`SELECT count(*) AS total FROM ${listSource} ${condition}`).get(...values) as {
+      // Without a filter the table itself is faster: it is already in the order of the ids.
+      const source = condition ? listSource : table
+      const { total } = sql(`SELECT count(*) AS total FROM ${source} ${condition}`).get(...values) as {
         total: number
       }
       return {
-        records: select({ ...listing, pageSize }, order ? `doc ->> '$.${order}', id` : 'id DESC', listSource),
+        records: select({ ...listing, pageSize }, order ? `doc ->> '$.${order}', id` : 'id DESC', source),
         total,
         pages: Math.ceil(total / pageSize),
       }

@@ -3,7 +3,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { collection, sharedCollection } from './collection'
-import { createBookData, openDatabase, sql, transaction, withinBook } from './database'
+import { Refusal } from './api'
+import {
+  createBookData,
+  executeOutside,
+  onceUntilDataChanges,
+  openDatabase,
+  sql,
+  transaction,
+  withinBook,
+} from './database'
 import { ForeignData, upgrades } from './versions'
 
 const pens = collection<{ color: string }>('pen')
@@ -32,6 +41,39 @@ test('a failed transaction changes no database, and its statements can be used a
     expect([pens.find(), shops.find()]).toEqual([[], []])
     expect(sum('-1')).toMatchObject({ sum: 1 })
   })
+})
+
+test('a kept result is computed again after any write: here, by another thread, or to the shared data', ({
+  onTestFinished,
+}) => {
+  const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
+  onTestFinished(() => {
+    openDatabase()
+    rmSync(folder, { recursive: true })
+  })
+  openBooks(folder)
+  let computed = 0
+  const colors = () =>
+    onceUntilDataChanges('colors', () => [++computed, ...pens.find().map(({ color }) => color), ...shops.find()])
+  withinBook('1', () => {
+    pens.add({ color: 'red' })
+    expect([transaction(colors), colors()]).toEqual([
+      [1, 'red'],
+      [1, 'red'],
+    ])
+    const undone = () => {
+      pens.add({ color: 'blue' })
+      expect(colors()).toEqual([2, 'red', 'blue'])
+      throw new Refusal('')
+    }
+    expect(() => transaction(undone)).toThrow()
+    expect(colors()).toEqual([3, 'red'])
+    executeOutside('UPDATE pen SET doc = \'{"color":"green"}\'')
+    expect(colors()).toEqual([4, 'green'])
+    shops.add({ name: 'A' })
+    expect(transaction(colors)).toEqual([5, 'green', { id: '1', name: 'A' }])
+  })
+  expect(withinBook('2', colors)).toEqual([6, { id: '1', name: 'A' }])
 })
 
 test('older data is backed up and migrated, newer data is refused and left unchanged', ({ onTestFinished }) => {

@@ -168,6 +168,28 @@ const rowsWritten = (connection: Connection) =>
 /** Whether the current transaction has changed any data. */
 export const hasWritten = () => [...transactionStarts!].some(([connection, before]) => rowsWritten(connection) > before)
 
+/** Results that are kept for each account book, by their key, with the state of the data to which they belong. */
+const keptResults = new WeakMap<Connection, Map<string, { state: string; result: unknown }>>()
+
+/** Changes whenever this or another thread has written to the database. */
+const stateOf = (connection: Connection) =>
+  `${rowsWritten(connection)} ${Object.values(prepared(connection, 'PRAGMA data_version').all()[0] as object)}`
+
+/**
+ * Computes a result only if any data has changed since it was last computed for the same key. The result must depend on
+ * nothing but the key, the current account book and the shared database.
+ */
+export function onceUntilDataChanges<T>(key: string, compute: () => T): T {
+  // What an unfinished transaction has written can still be undone.
+  if (transactionStarts && hasWritten()) return compute()
+  const book = currentBook()
+  const results = keptResults.get(book) ?? new Map<string, { state: string; result: unknown }>()
+  keptResults.set(book, results)
+  const state = `${stateOf(shared!)} ${stateOf(book)}`
+  if (results.get(key)?.state !== state) results.set(key, { state, result: compute() })
+  return results.get(key)!.result as T
+}
+
 /** Runs writes that `hasWritten` ignores, because the data could be computed again: caches and default settings. */
 export function writeUnnoticed<T>(work: () => T): T {
   const book = currentBook()

@@ -21,6 +21,8 @@ export interface Reply {
   status: number
   headers: Record<string, string>
   body: Uint8Array<ArrayBuffer>
+  /** The body for clients that accept gzip. All other replies are compressed on sending. */
+  compressed?(): Promise<Uint8Array<ArrayBuffer>>
 }
 
 /** Answers a request in another thread. Undefined if that cannot answer it. */

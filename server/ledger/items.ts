@@ -65,6 +65,17 @@ export const openItems = (ledger: string, subject: string) =>
     subject,
   ) as Item[]
 
+/** Returns a function for the balances of these partners or carriers. Each is the sum of the open items. */
+export function balancesOf(ledger: string, subjects: string[]): (subject: string) => number {
+  const { sums } = sql(
+    `SELECT json_group_object(subject, rest) AS sums FROM (
+       SELECT subject, sum(rest) AS rest FROM item
+       WHERE ledger = ? AND subject IN (SELECT value FROM json_each(?)) AND rest <> 0 GROUP BY subject)`,
+  ).get(ledger, JSON.stringify(subjects)) as { sums: string }
+  const balances = new Map(Object.entries(JSON.parse(sums) as Record<string, number>))
+  return (subject) => balances.get(subject) ?? 0
+}
+
 const defaultTypes: Record<string, number> = {
   carrierReceivable: carrierItems.collects,
   carrierPayable: carrierItems.pays,

@@ -1,7 +1,8 @@
 import { carrierState } from '@rules/states'
 import { currentBook, may, mayInSomeBill } from '../access/books'
 import { fromUnits } from '../ledger/units'
-import { balance, hasEntries } from '../ledger/entries'
+import { hasEntries } from '../ledger/entries'
+import { balancesOf } from '../ledger/items'
 import { restateOpening } from '../ledger/postings'
 import { carrierFields, carrierLedgers, carrierOpenings, carriers, type Carrier } from './carriers'
 import { masterRoutes, uniqueName, type MasterKind } from './masters'
@@ -17,9 +18,9 @@ const kind: MasterKind<Carrier> = {
   unique: [uniqueName('expressName', '公司名称')],
   state: carrierState,
   stateRequest: ['GET', 'enableOrDisableBatch'],
-  computedFields({ id }) {
-    const [allCollectPrice, allPayPrice] = carrierLedgers.map((ledger) => fromUnits(balance(ledger, id)))
-    return { allCollectPrice, allPayPrice }
+  computedFields(ids) {
+    const [receivable, payable] = carrierLedgers.map((ledger) => balancesOf(ledger, ids))
+    return ({ id }) => ({ allCollectPrice: fromUnits(receivable(id)), allPayPrice: fromUnits(payable(id)) })
   },
   afterSave(carrier) {
     if (currentBook().opened) restateOpening(carrierOpenings(carrier))

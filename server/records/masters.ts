@@ -6,8 +6,11 @@ import { isOn, may, type Member } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Route, type Routes } from '../core/api'
 import type { Collection, Stored } from '../core/collection'
+import { onceUntilDataChanges } from '../core/database'
 import { field, read, readSent, type Description, type Read } from '../core/input'
+import { memoize } from '../core/memo'
 import { now } from '../core/time'
+import { WrittenList } from '../core/writtenList'
 import { categoryRoutes, inCategory, type CategoryKind } from './categories'
 
 /** Shared by all master records, such as partners and warehouses: the requests that list, save and delete them. */
@@ -63,8 +66,8 @@ export interface MasterKind<T extends Master> {
   /** The request that disables or enables records. */
   stateRequest: [method: 'GET' | 'POST', action: string]
   texts?: Texts
-  /** Further fields of a reply, which are not stored. */
-  computedFields(record: T & Stored): Record<string, unknown>
+  /** Returns a function for the further fields of each record in a reply, which are not stored. */
+  computedFields(ids: string[]): (record: T & Stored) => Record<string, unknown>
   /**
    * Every member can select records in bills, and so reads them. These fields are hidden from members who may not view
    * the menu, unless `visibleTo` returns true.
@@ -159,14 +162,11 @@ export function refuseOutdated({ revision, draft }: Master, sent: Call['data']):
 }
 
 /** A record with its display texts, as pages read it. */
-export const withTexts = (record: Master & Stored, texts: Texts = {}) => ({
-  revision: 0,
-  ...record,
-  draft: undefined,
-  ...Object.fromEntries(
-    Object.entries(texts).map(([name, textOf]) => [`${name}_dictText`, textOf(text(record[name])) ?? '']),
-  ),
-})
+export function withTexts(record: Master & Stored, texts: Texts = {}): Master & Stored {
+  const shown: Master & Stored = { revision: 0, ...record, draft: undefined }
+  for (const [name, textOf] of Object.entries(texts)) shown[`${name}_dictText`] = textOf(text(record[name])) ?? ''
+  return shown
+}
 
 /** Refuses a record if another one has the same name or number. */
 export function refuseDuplicates<T extends Master>(
@@ -204,13 +204,15 @@ export function chosenRecords<T extends Master>(
 function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   const { title, menu, path, list = 'list', records, filters = [], category, state, secrets = [] } = kind
 
-  /** Returns a function that writes a record for this member. Hidden fields get the value `placeholder`. */
-  const shownTo = ({ member }: Call, placeholder?: string) => {
+  /** Writes records for this member. Hidden fields get the value `placeholder`. A list can have thousands. */
+  function shownTo({ member }: Call, found: (T & Stored)[], placeholder?: string) {
     const hiddenFields = may(member, menu, 'view')
       ? []
       : secrets.flatMap(({ fields, visibleTo }) => (visibleTo(member) ? [] : fields))
     const replaced = Object.fromEntries(hiddenFields.map((name) => [name, placeholder]))
-    return (record: T & Stored) => ({ ...withTexts(record, kind.texts), ...kind.computedFields(record), ...replaced })
+    const texts = Object.fromEntries(Object.entries(kind.texts ?? {}).map(([name, textOf]) => [name, memoize(textOf)]))
+    const computedFields = kind.computedFields(found.map(({ id }) => id))
+    return found.map((record) => Object.assign(withTexts(record, texts), computedFields(record), replaced))
   }
 
   function match({ data }: Call) {
@@ -226,11 +228,13 @@ function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   return {
     [`GET ${path}/${list}`]: anyMember((call) => {
       const page = records.page({ match: match(call), search: text(call.data.queryParam).trim(), ...paging(call.data) })
-      return { ...page, records: page.records.map(shownTo(call)) }
+      return { ...page, records: shownTo(call, page.records) }
     }),
-    [`GET ${path}/listNoPage`]: anyMember((call) => records.find().map(shownTo(call))),
+    [`GET ${path}/listNoPage`]: anyMember((call) =>
+      onceUntilDataChanges(`${path} ${call.member.userRoleId}`, () => new WrittenList(shownTo(call, records.find()))),
+    ),
     [`GET ${path}/queryById`]: anyMember((call) =>
-      shownTo(call, hiddenFigure)(field.found(title, records)(call.data.id)),
+      shownTo(call, [field.found(title, records)(call.data.id)], hiddenFigure).at(0),
     ),
   }
 }

@@ -26,7 +26,11 @@ const kind: MasterKind<MoneyAccount> = {
   stateRequest: ['GET', 'enableOrDisableBatch'],
   texts: { bankType: (id) => accountTypes.get(id)?.typeName, moneyType: dictionaryText('currency_type') },
   // Bills start with the default account, which a stopped one cannot be.
-  computedFields: ({ status, defaultFlag = 0 }) => ({ defaultFlag: status === accountState.on ? defaultFlag : 0 }),
+  computedFields:
+    () =>
+    ({ status, defaultFlag = 0 }) => ({
+      defaultFlag: status === accountState.on ? defaultFlag : 0,
+    }),
   secrets: [
     {
       fields: ['account', 'openBank', 'openMan', 'initialBalance'],

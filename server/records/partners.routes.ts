@@ -3,7 +3,8 @@ import { isOn, may, mayInSomeBill, staff, type Member } from '../access/books'
 import { departmentName } from '../access/departments'
 import { dictionaryText } from '../core/dictionaries'
 import { fromUnits } from '../ledger/units'
-import { balance, hasEntries } from '../ledger/entries'
+import { hasEntries } from '../ledger/entries'
+import { balancesOf } from '../ledger/items'
 import { withAliases, masterRoutes, textFields, uniqueName, uniqueNumber, type MasterKind } from './masters'
 import { partnerCodes } from './partnerCodes'
 import { saveOpeningBalances } from './openings'
@@ -51,13 +52,14 @@ const kind: MasterKind<Partner> = {
     setDiscountPrice: dictionaryText('preset_discount'),
   },
   afterRemove: (companyId) => partnerCodes.remove({ companyId }),
-  computedFields({ id, companyInvoiceStatus = false, companyRAndPStatus = false }) {
-    const [totalReceivable, totalPayable] = partnerLedgers.map((ledger) => fromUnits(balance(ledger, id)))
-    const switches = {
+  computedFields(ids) {
+    const [receivable, payable] = partnerLedgers.map((ledger) => balancesOf(ledger, ids))
+    return ({ id, companyInvoiceStatus = false, companyRAndPStatus = false }) => ({
+      totalReceivable: fromUnits(receivable(id)),
+      totalPayable: fromUnits(payable(id)),
       companyInvoiceStatus: String(companyInvoiceStatus),
       companyRAndPStatus: String(companyRAndPStatus),
-    }
-    return { totalReceivable, totalPayable, ...switches }
+    })
   },
   secrets: [
     { fields: ['bankCard', 'bankName', 'taxNumber'], visibleTo: seesBills },

@@ -16,7 +16,10 @@ import {
   type Warehouse,
 } from './warehouses'
 
-const isDefault = ({ id }: Stored) => (defaultWarehouse()?.id === id ? '1' : '0')
+function defaultMarks() {
+  const defaultId = defaultWarehouse()?.id
+  return ({ id }: Stored) => ({ isDefault: id === defaultId ? '1' : '0' })
+}
 
 const kind: MasterKind<Warehouse> = {
   title: '仓库',
@@ -39,7 +42,7 @@ const kind: MasterKind<Warehouse> = {
   state: warehouseState,
   stateRequest: ['POST', 'updateStorehouseStatus'],
   texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName },
-  computedFields: (warehouse) => ({ isDefault: isDefault(warehouse) }),
+  computedFields: defaultMarks,
   guard({ id, storehouseName, createBy }, call) {
     if (createBy !== call.user.phone && !isOwnWarehouse(call)(id))
       throw new Refusal(`没有使用“${storehouseName}”的权限，不能更改或删除它`)
@@ -50,10 +53,10 @@ const kind: MasterKind<Warehouse> = {
 /** All warehouses. `isOwn` says whether the user's role allows the warehouse, `status` whether it is also enabled. */
 function listWithAccess(call: Call) {
   const usable = warehousesOpenTo(call)
-  const isOwn = isOwnWarehouse(call)
+  const [isOwn, markOf] = [isOwnWarehouse(call), defaultMarks()]
   return warehouses.find().map((warehouse) => ({
     ...warehouse,
-    isDefault: isDefault(warehouse),
+    ...markOf(warehouse),
     status: usable.has(warehouse.id),
     isOwn: isOwn(warehouse.id),
   }))

@@ -206,7 +206,7 @@ export function select(source: Source, query: ReportQuery, scope: Scope = {}) {
     ): Map<string, Sums<Name>> {
       const key = [by].flat().join(" || ',' || ")
       const each = [key, ...sumsInSql(sums)]
-      const statement = `SELECT ${each} ${from} ${only ? `AND ${oneOf('only')(key)}` : ''} GROUP BY ${by}`
+      const statement = `SELECT ${each} ${from} ${only ? `AND ${oneOf('only')(`+${key}`)}` : ''} GROUP BY ${by}`
       const rows = rowsOf(statement, each.length, { ...values, only })
       return new Map(rows.map(([id, ...results]) => [String(id ?? ''), byName(sums, results)]))
     },

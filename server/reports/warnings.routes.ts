@@ -6,11 +6,11 @@ import { billStatus, execution } from '@rules/bill/types'
 import { isOn, parameterEntry } from '../access/books'
 import { needs, pageOf, type Call, type Routes } from '../core/api'
 import { today } from '../core/time'
-import { balance } from '../ledger/entries'
+import { balancesOf } from '../ledger/items'
 import { fromUnits, toUnits } from '../ledger/units'
 import { stockByGoods } from '../ledger/stock'
 import { goods, stockedGoodsFilter } from '../records/goods'
-import { partners } from '../records/partners'
+import { partnerLedgers, partners } from '../records/partners'
 import { goodsWithLimits, limitsOf } from '../records/stockLimits'
 import { warehouses, warehouseRestriction } from '../records/warehouses'
 import { viewable } from './billList'
@@ -43,22 +43,20 @@ function stockWarnings(call: Call) {
 }
 
 /** The credit limit, the balance and the excess. 0 means no limit. */
-function beyondCredit(ledger: 'receivable' | 'payable', partner: string, quota = 0) {
-  const total = balance(ledger, partner)
-  return [quota, amount(total), quota && amount(Math.max(0, total - toUnits(quota)))]
-}
+const beyondCredit = (total: number, quota = 0) => [
+  quota,
+  amount(total),
+  quota && amount(Math.max(0, total - toUnits(quota))),
+]
 
-const creditWarnings = () =>
-  partners
-    .find()
-    .filter(({ receivableQuota, payableQuota }) => receivableQuota || payableQuota)
+function creditWarnings() {
+  const limited = partners.find().filter(({ receivableQuota, payableQuota }) => receivableQuota || payableQuota)
+  const ids = limited.map(({ id }) => id)
+  const [receivable, payable] = partnerLedgers.map((ledger) => balancesOf(ledger, ids))
+  return limited
     .map(({ id, companyName, ...partner }) => {
-      const [receivableQuota, totalReceivable, receivableBeyond] = beyondCredit(
-        'receivable',
-        id,
-        partner.receivableQuota,
-      )
-      const [payableQuota, totalPayable, payableBeyond] = beyondCredit('payable', id, partner.payableQuota)
+      const [receivableQuota, totalReceivable, receivableBeyond] = beyondCredit(receivable(id), partner.receivableQuota)
+      const [payableQuota, totalPayable, payableBeyond] = beyondCredit(payable(id), partner.payableQuota)
       return {
         id,
         companyName,
@@ -71,6 +69,7 @@ const creditWarnings = () =>
       }
     })
     .filter(({ receivableBeyond, payableBeyond }) => receivableBeyond || payableBeyond)
+}
 
 const ifSwitchedOn = <Warning extends object>(
   alarm: ParameterCode,
