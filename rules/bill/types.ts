@@ -98,6 +98,8 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   suggestionId?: string
   /** The order from which the line was entered names the price, so it counts even if the user may not see prices. */
   isPriceNamed?: boolean
+  /** The production template from which the line was made. */
+  templateId?: string
   /** Whether the user has confirmed a price below cost. */
   compulsory?: boolean
 

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
 import { commandCodes } from '@rules/bill/numbers'
@@ -9,12 +10,13 @@ import { fromUnits } from '../ledger/units'
 import { checkTakingBack } from '../ledger/takingBack'
 import { billsSettledBy, debtOf } from '../ledger/items'
 import { sourceBillsOf } from '../ledger/links'
-import { erase, post, postingOf, reverse } from '../ledger/postings'
+import { hasOldRules } from '../ledger/movements'
+import { erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
 import { checkLinks, updateExecution } from './execution'
-import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort } from './checks'
-import { familyOf, type CommandContext } from './family'
+import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort, refuseWithoutCost } from './checks'
+import { familyOf, type AuditedLines, type CommandContext } from './family'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
 import { closingStateOf, replaceLines } from './saving'
@@ -66,6 +68,23 @@ function takeBack(bill: StoredBill, context: CommandContext, withdraw: (posting:
   updateAffected()
 }
 
+/** A short text that differs if any of the figures differs from which the lines were computed. */
+const digestOf = ({ basis }: AuditedLines) => createHash('sha1').update(JSON.stringify(basis)).digest('base64')
+
+/** The ledger rows of a bill. One that an older version has audited is valued as before, unless it was changed. */
+function postingOfBill(bill: StoredBill): Posting {
+  const rows = familyOf(bill.kind).posting(bill)
+  return bill.hasOldRules ? { ...rows, moves: rows.moves?.map((move) => ({ ...move, presetCost: undefined })) } : rows
+}
+
+/** Completes the lines of a bill for its audit. */
+function completeForAudit(bill: StoredBill, { consent }: CommandContext): StoredBill {
+  const audited = familyOf(bill.kind).completeAtAudit?.(bill)
+  if (!audited || digestOf(audited) === bill.basis) return bill
+  audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
+  return replaceLines(bill, audited.lines)
+}
+
 export const audit: Command = {
   right: 'verify',
   name: '审核',
@@ -74,9 +93,8 @@ export const audit: Command = {
     const { call, consent, time } = context
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const family = familyOf(stored.kind)
-    const pricedLines = family.priceAtAudit?.(stored, context)
-    const bill = pricedLines ? replaceLines(stored, pricedLines) : stored
-    const [columns, rows] = [family.columns(bill), family.posting(bill)]
+    const bill = completeForAudit(stored, context)
+    const [columns, rows] = [family.columns(bill), postingOfBill(bill)]
     const { moves = [], serials = [], entries = [], links = [] } = rows
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
@@ -111,10 +129,15 @@ export const unaudit: Command = {
   name: '反审',
   allows: (bill) => bill.status === audited && bill.execution === open,
   run(bill, context) {
-    const endedOrders = sourceBillsOf(postingOf(bill.id)).filter((id) => bills.head(id)!.execution === terminated)
+    const family = familyOf(bill.kind)
+    const posting = postingOf(bill.id)
+    const endedOrders = sourceBillsOf(posting).filter((id) => bills.head(id)!.execution === terminated)
+    const oldRules = hasOldRules(posting)
     takeBack(bill, context, erase)
-    reserve(bill.id, familyOf(bill.kind).posting(bill))
-    return { status: saved, auditName: undefined, auditTime: undefined, endedOrders }
+    reserve(bill.id, family.posting(bill))
+    const audited = family.completeAtAudit?.(bill)
+    const basis = audited && digestOf(audited)
+    return { status: saved, auditName: undefined, auditTime: undefined, endedOrders, basis, hasOldRules: oldRules }
   },
 }
 

@@ -11,8 +11,7 @@ import { lastSerial, serialsIn } from '../ledger/serials'
 import { costOf, quantityInStock } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { countDetails, refuseManyDetails, type GoodsLine } from './goodsLines'
-import { basicUnits } from './moves'
-import { knownCost } from './prices'
+import { basicUnits, costOnArrival } from './moves'
 import { renamedTo } from './serials'
 import { bills, lineRowsOf } from './store'
 
@@ -219,7 +218,7 @@ function findingOf(lines: GoodsLine[], corrected?: Corrections): Finding {
     : hasSerialNumbers(record)
       ? bySerials(lines)
       : byQuantity(lines, book)
-  const cost = surplus.number > missing.number ? knownCost(lines[0]) : costOf(goodsId, hmxStorehouseId)
+  const cost = surplus.number > missing.number ? costOnArrival(lines[0]) : costOf(goodsId, hmxStorehouseId)
   return { book, cost, missing, surplus, corrected }
 }
 

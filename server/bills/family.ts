@@ -22,6 +22,18 @@ export type Action = (call: Call, kinds: number[]) => unknown
 /** A bill as the user enters it. The server adds its number, status and creator. */
 export type Entered<B extends Bill> = Omit<B, keyof Bill | 'execution'> & Partial<Bill>
 
+/** The lines of a bill as its audit completes them. */
+export interface AuditedLines<Lines = AnyBill['lines']> {
+  lines: Lines
+  /**
+   * All figures from which the lines were computed. If they are still the same when a bill is un-audited and audited
+   * again, the bill keeps its former lines.
+   */
+  basis: unknown
+  /** The ids of goods for which no cost is known. The audit refuses them without the user's consent. */
+  withoutCost: string[]
+}
+
 export interface Family<B extends AnyBill = AnyBill> {
   kinds: number[]
   /** The request handlers by method and last part of the path, such as "GET audit". Most are in `actions.ts`. */
@@ -36,8 +48,8 @@ export interface Family<B extends AnyBill = AnyBill> {
   /** The columns for lists and reports. The partner, carrier and warehouses in them are checked at save and audit. */
   columns(bill: B & { kind: number }): BillColumns
 
-  /** Returns the lines with prices that are only known at the audit, or undefined if none is missing. */
-  priceAtAudit?(bill: StoredBill<B>, context: CommandContext): B['lines'] | undefined
+  /** Computes what is only known at the audit, such as the cost of products. Undefined if there is nothing to compute. */
+  completeAtAudit?(bill: StoredBill<B>): AuditedLines<B['lines']> | undefined
   /** Whether the bill may take goods that other saved bills have reserved, since they are missing anyway. */
   takesReserved?(bill: StoredBill<B>): boolean
   checkSave?(bill: StoredBill<B>, context: CommandContext): void

@@ -1,12 +1,15 @@
 import type { BillLine } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
 import { nature } from '@rules/goods/choices'
+import { priceInUnit } from '@rules/goods/units'
 import { text } from '../core/api'
 import type { CellMove } from '../ledger/cells'
 import { toUnits } from '../ledger/units'
-import type { Move } from '../ledger/movements'
+import { knownCostOf, type Move } from '../ledger/movements'
 import type { Posting } from '../ledger/postings'
 import type { SerialMove } from '../ledger/serials'
+import { costOf } from '../ledger/stock'
+import { goods, type StoredGoods } from '../records/goods'
 
 /** Turns goods lines into stock movements, with colours and sizes and serial numbers. */
 
@@ -54,19 +57,37 @@ const serialsOf = (line: MovingLine): SerialMove[] =>
     remark: text(serial.hmxSerialNumberRemark),
   }))
 
-/** The movements, in the order of the lines. `valuation` adds the value and the account of the counter-entry. */
+/** The 预设进价 per basic unit of a goods; 0 if no unit has one. */
+export function presetCostOf(goodsId: string): number {
+  const { goodsManyNorms } = goods.get(goodsId) as StoredGoods
+  const priced = goodsManyNorms.find(({ presetBidPrice }) => Number(presetBidPrice))
+  return priced ? priceInUnit(Number(priced.presetBidPrice), Number(priced.scale), 1) : 0
+}
+
+/** The cost per basic unit of goods that come into a warehouse without a price. */
+export const costOnArrival = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId' | 'hmxStorehouseId'>): number =>
+  costOf(goodsId, hmxStorehouseId) || knownCostOf(goodsId) || presetCostOf(goodsId)
+
+/**
+ * The movements, in the order of the lines. `valuation` adds the value and the account of the counter-entry. Goods that
+ * come in without a value take their known cost, or the 预设进价 if they never had one.
+ */
 export function stockMovements<Line extends MovingLine>(
   lines: Line[],
   valuation: (line: Line) => Partial<Move>,
 ): Required<Pick<Posting, 'moves' | 'cells' | 'serials'>> {
   const movingLines = lines.filter(movesStock)
   return {
-    moves: movingLines.map((line) => ({
-      ...goodsAndWarehouse(line),
-      line: line.id,
-      number: signOf(line) * basicUnits(line),
-      ...valuation(line),
-    })),
+    moves: movingLines.map((line) => {
+      const valued = valuation(line)
+      return {
+        ...goodsAndWarehouse(line),
+        line: line.id,
+        number: signOf(line) * basicUnits(line),
+        ...valued,
+        ...(line.side === 'in' && valued.value === undefined && { presetCost: presetCostOf(line.goodsId) }),
+      }
+    }),
     cells: movingLines.flatMap(cellsOf),
     serials: movingLines.flatMap(serialsOf),
   }

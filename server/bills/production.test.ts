@@ -137,13 +137,19 @@ test.for([
   const unpriced = await made('1个', 100)
   await expect(audit(unpriced)).rejects.toThrow('桌子的成本价为0')
 
+  const paint = shop.addGoods('油漆')
   const hmxProductionMaterialList = [
     { goodsId: wood, count: 2, price: 1 },
     { goodsId: screws, goodsUnit: '3个', count: 4, price: 1 },
-    { goodsId: shop.addGoods('油漆'), count: 1, price: 7 },
+    { goodsId: paint, count: 1, price: 99 },
   ]
   await shop.ask(`POST ${templates}/add`, { templateName: '桌', goodsId: table, hmxProductionMaterialList })
   const id = await made('3个', 300)
+  // No price of the template stands for a material that never came in.
+  await expect(audit(id)).rejects.toThrow('桌子的成本价为0')
+  postOpening('2026-01-02', {
+    moves: [{ line: '', goods: paint, storehouse: '1', number: toUnits(1), value: toUnits(7) }],
+  })
   await audit(id)
   const cost = 2 * 20 + 12 * 0.5 + 7
   expect(stockOf(table, '2')).toMatchObject({ number: 6, costPrice: cost })

@@ -1,8 +1,10 @@
 import type { Bill, BillLine, Side, WithGoods } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
+import { priceInUnit } from '@rules/goods/units'
 import { seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
+import { fromUnits } from '../ledger/units'
 import type { RequestRecord } from './head'
 import { isProposedPrice, pricedLines, pricedLineConverter, readPricedLine } from './prices'
 import { amountAt, atBookedValue, costMask } from './stockBills'
@@ -12,10 +14,14 @@ import type { StoredBill } from './store'
 
 export type ProductionLine = BillLine & {
   basicNumber2?: string
-  /** The user has typed no cost, so the server computes one. */
+  /** The user has typed no cost, so the server computes one at the audit. */
   unpriced?: boolean
-  /** The price is the cost that the server has computed at an audit. */
+  /** Older versions have marked a cost so that the server had computed at an audit. */
   isComputed?: boolean
+  /** The cost per basic unit that the page showed when the price was entered. It is not stored. */
+  shownCost?: number
+  /** On a picking with several products, the part of the materials that each of them takes. */
+  weight?: number
 }
 
 export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
@@ -41,6 +47,7 @@ export const readProductionLine = (sent: RequestRecord, side: Side): ProductionL
   ...readPricedLine(sent, side),
   isGive: false,
   basicNumber2: field.optional(field.text('辅助单位数量'))(sent.basicNumber2),
+  templateId: field.optional(field.text('生产模板'))(sent.templateId),
 })
 
 /** Reads a line without discount and tax: its amount is price × quantity. */
@@ -70,6 +77,13 @@ export const hasNoTypedCost = (line: ProductionLine, former?: ProductionLine): b
 
 /** Whether a saved line has no typed cost. Old lines, which lack the field `unpriced`, are judged by their price. */
 export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)
+
+/** A line with a value that the server has computed, in ledger units. */
+export const atComputedValue = (line: ProductionLine, value: number): ProductionLine => ({
+  ...atPlainPrice(line, priceInUnit(fromUnits(value), line.number, 1)),
+  unpriced: true,
+  isComputed: undefined,
+})
 
 /** The value of an incoming line: its amount after discount, without tax. */
 export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))

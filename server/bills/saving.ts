@@ -56,6 +56,8 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     execution: stored?.execution ?? execution.open,
     finished: stored?.finished ?? '',
     endedOrders: stored?.endedOrders,
+    basis: stored?.basis,
+    hasOldRules: undefined,
   }
 }
 

@@ -121,6 +121,10 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
    * never was un-audited.
    */
   endedOrders?: string[]
+  /** A digest of the figures from which the lines would have been computed when the bill was un-audited. */
+  basis?: string
+  /** The bill was audited by an older version, and un-audited since then. */
+  hasOldRules?: boolean
 }
 
 export type StoredBill<B extends AnyBill = AnyBill> = B & State

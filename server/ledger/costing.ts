@@ -21,10 +21,14 @@ export interface Step {
   value: number
   /**
    * Where the value comes from: `typed` on the bill, the `average` cost of the warehouse, or the value with which the
-   * same goods left in an earlier step (`source`). With `price` no goods move, and the stock gets a new cost.
+   * same goods left in an earlier step (`source`). Goods that arrive without any of these take their `known` cost, as
+   * they did at `average` cost in older versions. With `price` no goods move, and the stock gets a new cost.
    */
-  rule: 'typed' | 'average' | 'source' | 'price'
-  /** For `source` the id of the earlier step, for `price` the new cost per basic unit. */
+  rule: 'typed' | 'average' | 'known' | 'source' | 'price'
+  /**
+   * For `source` the id of the earlier step, for `price` the new cost per basic unit, and for `known` the cost per basic
+   * unit of goods that never had one.
+   */
   basis: number
   /** The last known cost per basic unit; null if the warehouse still holds goods after this step. */
   cost: number | null
@@ -92,20 +96,31 @@ function setCost(stock: WarehouseStock, step: Step): void {
 
 /**
  * The value of arriving goods at average cost. If their warehouse has no known cost, it is the average of all
- * warehouses that hold stock.
+ * warehouses that hold stock. If there are none, `costElsewhere` tells the cost per basic unit.
  */
-function valueAtAverage(number: number, stock: WarehouseStock, all: WarehouseStock[]): number {
+function valueAtAverage(
+  number: number,
+  stock: WarehouseStock,
+  all: WarehouseStock[],
+  costElsewhere: () => number,
+): number {
   if (stock.cost > 0 && stock.number <= 0) return roundToCents(number * stock.cost)
   const stocked = stock.cost > 0 ? [stock] : all.filter((other) => other.number > 0)
   const sum = (field: 'number' | 'value') => sumUnits(stocked, (one) => one[field])
-  return stocked.length ? shareInCents(sum('value'), number, sum('number')) : 0
+  return stocked.length ? shareInCents(sum('value'), number, sum('number')) : roundToCents(number * costElsewhere())
 }
 
-/** Computes the value of a step, unless it is typed or comes from a source, and updates the stock of its warehouse. */
-function applyStep(step: Step, stocks: Map<string, WarehouseStock>): void {
+/**
+ * Computes the value of a step, unless it is typed or comes from a source, and updates the stock of its warehouse.
+ * `lastCost` tells the last known cost in any warehouse.
+ */
+function applyStep(step: Step, stocks: Map<string, WarehouseStock>, lastCost: () => number): void {
   const stock = stocks.get(step.storehouse) ?? { number: 0, value: 0, cost: 0, shortfalls: [] }
   stocks.set(step.storehouse, stock)
-  if (step.rule === 'average' && step.number > 0) step.value = valueAtAverage(step.number, stock, [...stocks.values()])
+  if (step.number > 0 && (step.rule === 'average' || step.rule === 'known')) {
+    const costElsewhere = () => (step.rule === 'known' ? lastCost() || step.basis : 0)
+    step.value = valueAtAverage(step.number, stock, [...stocks.values()], costElsewhere)
+  }
 
   if (step.rule === 'price') setCost(stock, step)
   else if (step.number < 0) valueDeparture(stock, step)
@@ -152,16 +167,20 @@ const maxPasses = 5
  * Goods that leave below zero may be revalued after a transfer or a return has already copied their old value. Steps
  * during which any warehouse is below zero are therefore computed again with the new values, until nothing changes.
  *
- * `findEarlier` looks up a source that lies before the first step.
+ * `findEarlier` looks up a source that lies before the first step, and `findLastCost` the last known cost before it.
  */
 export function computeCosts(
   start: Map<string, StockBalance>,
   steps: Step[],
   findEarlier: (id: number) => Pick<Step, 'number' | 'value'>,
+  findLastCost = () => 0,
 ): Map<string, StockBalance> {
   const sourceIds = new Set(steps.filter(({ rule }) => rule === 'source').map(({ basis }) => basis))
   const computedSources = new Map<number, Step>()
   let stocks = withoutShortfalls(start)
+  /** The last known cost in any warehouse; undefined until it is needed or a step leaves a warehouse without goods. */
+  let lastCost: number | undefined
+  const readLastCost = () => (lastCost ??= findLastCost())
 
   function takeSourceValue(step: Step, revalued: Map<number, number>): SourcedStep {
     const source = computedSources.get(step.basis) ?? findEarlier(step.basis)
@@ -179,7 +198,8 @@ export function computeCosts(
     while (next < steps.length) {
       const step = steps[next++]
       if (step.rule === 'source') sourced.push(takeSourceValue(step, revalued))
-      applyStep(step, stocks)
+      applyStep(step, stocks, readLastCost)
+      if (step.cost && step.cost > 0) lastCost = step.cost
       if (sourceIds.has(step.id)) computedSources.set(step.id, step)
       if (!isAnyNegative(stocks)) break
     }
@@ -191,10 +211,11 @@ export function computeCosts(
   for (let first = 0, next = 0; first < steps.length; first = next) {
     // While no warehouse is below zero, each pass is a single step and needs no copy of the stock.
     const before = isAnyNegative(stocks) || fallsBelowZero(steps[first]) ? withoutShortfalls(stocks) : stocks
+    const costBefore = lastCost
     /** The final values of revalued sources, by the id of the step that takes its value from them. */
     let revalued = new Map<number, number>()
     for (let pass = 1; pass <= maxPasses; pass++) {
-      if (pass > 1) stocks = withoutShortfalls(before)
+      if (pass > 1) [stocks, lastCost] = [withoutShortfalls(before), costBefore]
       const sourced: SourcedStep[] = []
       next = computePass(first, sourced, revalued)
       if (sourced.every(({ usedValue, source }) => usedValue === source.value)) break

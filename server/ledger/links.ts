@@ -55,3 +55,22 @@ export const callingBillNumberOf = (posting: number) =>
      JOIN posting AS calling ON calling.id = link.posting WHERE posting.id = ?`,
     posting,
   )
+
+/** The lines of audited bills of one kind that have called in a line, with their quantity and booked value. */
+export const callsOf = (sourceBill: string, sourceLine: string, kind: number) =>
+  sql(
+    `SELECT CAST(bill AS TEXT) AS bill, CAST(line AS TEXT) AS line, number,
+       (SELECT coalesce(sum(value), 0) FROM movement INDEXED BY movement_line
+        WHERE movement.posting = link.posting AND movement.line = link.line) AS value
+     FROM link WHERE sourceBill = ? AND sourceLine = ? AND kind = ? ORDER BY posting, link.line`,
+  ).all(sourceBill, sourceLine, kind) as { bill: string; line: string; number: number; value: number }[]
+
+/** The booked value of all lines of audited bills of one kind that have called in lines of a bill. */
+export const valueOfCalls = (sourceBill: string, kind: number) =>
+  queryNumber(
+    `SELECT sum(value) FROM link JOIN movement INDEXED BY movement_line
+       ON movement.posting = link.posting AND movement.line = link.line
+     WHERE sourceBill = ? AND link.kind = ?`,
+    sourceBill,
+    kind,
+  )

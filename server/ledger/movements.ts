@@ -25,6 +25,8 @@ defineSchema(`
 export interface Move extends Quantity {
   line: string
   value?: number
+  /** The cost per basic unit of incoming goods without a value, if none is known in any warehouse. */
+  presetCost?: number
   /** The line with which the same goods left: a line of an audited bill, or of this bill where none is named. */
   source?: { bill?: string; line: string }
   /** The new cost per basic unit, for a cost adjustment. Such a move has no quantity. */
@@ -78,13 +80,22 @@ function* stepsBefore(goods: string, posting: number): Generator<PlacedStep> {
   for (let steps = page(posting, 0); steps.length; steps = page(steps.at(-1)!.posting, steps.at(-1)!.id)) yield* steps
 }
 
-function lastKnownCost(goods: string, storehouse: string, posting: number, id: number): number {
+interface Place {
+  posting: number
+  id: number
+}
+
+/** The last known cost before a place in the order of costs. The condition chooses among the earlier movements. */
+function lastCostBefore(goods: string, { posting, id }: Place, condition: string, ...values: string[]): number {
   const last = sql(
     `SELECT cost FROM movement INDEXED BY movement_order
-     WHERE goods = ? AND live = 1 AND (posting, id) < (?, ?) AND storehouse = ? ORDER BY posting DESC, id DESC LIMIT 1`,
-  ).get(goods, posting, id, storehouse) as { cost: string } | undefined
+     WHERE goods = ? AND live = 1 AND (posting, id) < (?, ?) AND ${condition} ORDER BY posting DESC, id DESC LIMIT 1`,
+  ).get(goods, posting, id, ...values) as { cost: string } | undefined
   return Number(last?.cost ?? 0)
 }
+
+/** The last known cost in any warehouse. Warehouses that held goods then do not count, since they have an average. */
+const lastCostAnywhere = (goods: string, before: Place) => lastCostBefore(goods, before, 'CAST(cost AS REAL) > 0')
 
 /** Whether one of the steps brings goods into a warehouse that is below zero, which revalues the goods that left it. */
 function coversShortfall(balances: Map<string, StockBalance>, steps: Step[]): boolean {
@@ -126,9 +137,9 @@ function rewind(goods: string, posting: number, added: PlacedStep[], removed: Pl
   for (const storehouse of changed) {
     const balance = start.get(storehouse)!
     balance.cost =
-      balance.number > 0 ? balance.value / balance.number : lastKnownCost(goods, storehouse, first.posting, first.id)
+      balance.number > 0 ? balance.value / balance.number : lastCostBefore(goods, first, 'storehouse = ?', storehouse)
   }
-  return { start, steps: [...before.reverse(), ...newSteps] }
+  return { start, steps: [...before.reverse(), ...newSteps], findLastCost: () => lastCostAnywhere(goods, first) }
 }
 
 const movementWithId = (id: number) =>
@@ -149,9 +160,9 @@ function updateMovements(column: 'value' | 'cost', changes: string[]): void {
  * and, for all other movements, into the database. Returns the ids of those whose value has changed.
  */
 function replay(goods: string, posting: number, added: PlacedStep[], removed: PlacedStep[]): number[] {
-  const { start, steps } = rewind(goods, posting, added, removed)
+  const { start, steps, findLastCost } = rewind(goods, posting, added, removed)
   const [values, costs] = [steps.map(({ value }) => value), steps.map(({ cost }) => cost)]
-  computeCosts(start, steps, movementWithId).forEach((balance, storehouse) => {
+  computeCosts(start, steps, movementWithId, findLastCost).forEach((balance, storehouse) => {
     if (added.length) refuseTooLarge(goods, balance)
     writeBalance(goods, storehouse, balance)
   })
@@ -182,13 +193,50 @@ const departureIdOf = (goods: string, bill: string, line: string) =>
  * The rule by which a move is valued. `departures` are the movements of the same posting that took goods out of stock.
  * If the source of the move is not found, it is valued at average cost.
  */
-function ruleOf({ goods, number, value, source, price }: Move, departures: Map<string, number>) {
+function ruleOf({ goods, number, value, source, price, presetCost }: Move, departures: Map<string, number>) {
   if (price !== undefined) return { rule: 'price', basis: price } as const
-  if (number > 0 && value !== undefined) return { rule: 'typed', basis: 0 } as const
-  if (number < 0 || !source) return { rule: 'average', basis: 0 } as const
-  const { bill, line } = source
-  const basis = bill ? departureIdOf(goods, bill, line) : (departures.get(`${line}/${goods}`) ?? 0)
-  return { rule: basis ? 'source' : 'average', basis } as const
+  if (number < 0) return { rule: 'average', basis: 0 } as const
+  if (value !== undefined) return { rule: 'typed', basis: 0 } as const
+  const departureOf = ({ bill, line }: Required<Move>['source']) =>
+    bill ? departureIdOf(goods, bill, line) : departures.get(`${line}/${goods}`)
+  const departure = source && departureOf(source)
+  if (departure) return { rule: 'source', basis: departure } as const
+  return presetCost === undefined
+    ? ({ rule: 'average', basis: 0 } as const)
+    : ({ rule: 'known', basis: presetCost } as const)
+}
+
+/** Groups the steps of movements by their goods. */
+function byGoods(moves: Quantity[], steps: PlacedStep[]): Map<string, PlacedStep[]> {
+  const groups = new Map<string, PlacedStep[]>()
+  steps.forEach((step, index) => {
+    const { goods } = moves[index]
+    if (!groups.has(goods)) groups.set(goods, [])
+    groups.get(goods)!.push(step)
+  })
+  return groups
+}
+
+/**
+ * The values with which goods would leave the warehouses if a posting took them now, in the order of the movements.
+ * Writes nothing.
+ */
+export function valuesOnLeaving(posting: number, moves: Quantity[]): number[] {
+  const steps = moves.map(({ storehouse, number }, index): PlacedStep => ({
+    posting,
+    id: Number.MAX_SAFE_INTEGER - moves.length + index,
+    storehouse,
+    number,
+    value: 0,
+    rule: 'average',
+    basis: 0,
+    cost: null,
+  }))
+  for (const [goods, added] of byGoods(moves, steps)) {
+    const { start, steps: computed, findLastCost } = rewind(goods, posting, added, [])
+    computeCosts(start, computed, movementWithId, findLastCost)
+  }
+  return steps.map(({ value }) => 0 - value)
 }
 
 /**
@@ -198,18 +246,15 @@ function ruleOf({ goods, number, value, source, price }: Move, departures: Map<s
 export function moveStock(head: PostingHead, moves: (Move & { entry: number | null })[]): number[] {
   const { posting, kind, bill, date } = head
   const departures = new Map<string, number>()
-  const stepsByGoods = new Map<string, PlacedStep[]>()
   let id = queryNumber('SELECT max(id) FROM movement')
   const steps = moves.map((move): PlacedStep => {
     const { line, goods, storehouse, number, value = 0 } = move
     const step = { posting, id: ++id, storehouse, number, value, cost: null, ...ruleOf(move, departures) }
     if (number < 0) departures.set(`${line}/${goods}`, id)
-    if (!stepsByGoods.has(goods)) stepsByGoods.set(goods, [])
-    stepsByGoods.get(goods)!.push(step)
     return step
   })
 
-  const revalued = [...stepsByGoods].flatMap(([goods, added]) => replay(goods, posting, added, []))
+  const revalued = [...byGoods(moves, steps)].flatMap(([goods, added]) => replay(goods, posting, added, []))
   steps.forEach(({ id, storehouse, number, value, rule, basis, cost }, index) => {
     const { line, goods, entry } = moves[index]
     insert('movement', {
@@ -236,6 +281,25 @@ export const movementsOf = (posting: number) =>
   sql('SELECT id, CAST(line AS TEXT) AS line, goods, storehouse, number, value FROM movement WHERE posting = ?').all(
     posting,
   ) as (Quantity & { id: number; line: string; value: number })[]
+
+/**
+ * The cost of one basic unit: the average of the warehouses that hold the goods, else the last known cost. Undefined if
+ * the goods never came in.
+ */
+export function knownCostOf(goods: string): number | undefined {
+  const { number, value } = sql(
+    'SELECT coalesce(sum(number), 0) AS number, sum(value) AS value FROM stock WHERE goods = ? AND number > 0',
+  ).get(goods) as Pick<StockBalance, 'number' | 'value'>
+  if (number) return value / number
+  const lastCost = lastCostAnywhere(goods, { posting: Number.MAX_SAFE_INTEGER, id: 0 })
+  const cameIn = () =>
+    queryNumber('SELECT 1 FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND number > 0', goods)
+  return lastCost || cameIn() ? lastCost : undefined
+}
+
+/** Whether incoming goods of the posting are valued by the rules of an older version. */
+export const hasOldRules = (posting: number): boolean =>
+  Boolean(queryNumber("SELECT 1 FROM movement WHERE posting = ? AND number > 0 AND rule = 'average'", posting))
 
 /** Undoes the movements of a posting. Returns the ids of the other movements whose value has changed. */
 export function withdrawMovements(posting: number): number[] {

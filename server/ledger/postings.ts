@@ -16,10 +16,10 @@ import {
 import { sumUnits } from './units'
 import { changeRest, isOpeningSettled } from './items'
 import { insertLinks, type Link } from './links'
-import { movementsOf, moveStock, withdrawMovements, type Move } from './movements'
+import { movementsOf, moveStock, valuesOnLeaving, withdrawMovements, type Move } from './movements'
 import { queryNumber, insert, type PostingHead } from './rows'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
-import { quantityInStock } from './stock'
+import { quantityInStock, type Quantity } from './stock'
 import { deleteTurnover, insertTurnover, updateTurnoverCosts, profitOfBill, type TurnoverLine } from './turnover'
 
 /** A posting is all ledger rows that the audit of a bill writes. It is written, erased and reversed as a whole. */
@@ -79,12 +79,18 @@ function refuseUnbalanced(head: PostingHead): void {
   if (stock + signedSum(entriesOf(head.posting)) !== profitOfBill(head)) throw new Refusal('单据的金额不平衡，不能记账')
 }
 
+const formerPlaceOf = (bill: string) => queryNumber('SELECT posting FROM former_posting WHERE bill = ?', Number(bill))
+
+/** The values with which goods would leave the warehouses if the bill were audited now. */
+export const valuesAtAudit = (bill: string, moves: Quantity[]) =>
+  valuesOnLeaving(formerPlaceOf(bill) || Number.MAX_SAFE_INTEGER, moves)
+
 /**
  * Costs are computed in the order of posting ids. A bill that is un-audited and audited again gets its old id back,
  * unless it now calls in a bill that was audited later.
  */
-function formerPostingId(bill: string, links: Link[]): { id?: number } {
-  const id = queryNumber('SELECT posting FROM former_posting WHERE bill = ?', Number(bill))
+function takeFormerPlace(bill: string, links: Link[]): { id?: number } {
+  const id = formerPlaceOf(bill)
   if (!id) return {}
   sql('DELETE FROM former_posting WHERE bill = ?').run(Number(bill))
   return links.some(({ sourceBill }) => postingOf(sourceBill) > id) ? {} : { id }
@@ -108,7 +114,7 @@ export const stockAtAudit = (bill: string, goods: string, storehouse: string): n
 export function post(bill: PostedBill, rows: Posting): number {
   const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [] } = rows
   const { number, time, ...shared } = bill
-  const row = { ...formerPostingId(bill.bill, links), ...shared, bill: Number(bill.bill), number, time }
+  const row = { ...takeFormerPlace(bill.bill, links), ...shared, bill: Number(bill.bill), number, time }
   const head = { ...shared, posting: insert('posting', row) }
   insertTurnover(head, turnover)
   moveGoods(head, moves)

@@ -1,10 +1,12 @@
 import { accAddMoreParam, accMul, hiddenFigure, round } from '@rules/exact'
+import { nature } from '@rules/goods/choices'
 import { templateState } from '@rules/states'
 import { seesCosts } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { onceInTransaction } from '../core/database'
 import { memoize } from '../core/memo'
+import { knownCostOf } from '../ledger/movements'
 import { stockOf } from '../ledger/stock'
 import { attributeName } from './attributes'
 import { goods, type StoredGoods } from './goods'
@@ -89,20 +91,42 @@ export function templateOf(goodsId: string) {
 
 export const scaleOf = (ingredient: Ingredient) => Number(unitOf(ingredient).scale)
 
+/** What the materials of one basic unit cost. `isComplete` is false if the cost of one of them is not known. */
+export interface MaterialCost {
+  cost: number
+  isComplete: boolean
+}
+
 /**
- * Returns a function for the present cost of the materials for one basic unit of a goods, by its template; 0 if it has
- * none. Each goods is read only once, since many templates can have the same materials.
+ * Returns a function for what it costs to make one basic unit of a goods by a template; undefined if it has none. Each
+ * material has its known cost or, if it is made here and never was in stock, that of its own template. Services are left
+ * out, because their purchase is an expense already.
  */
-export function costsToMake(): (goodsId: string) => number {
+export function costsToMake() {
   const recordOf = memoize((id) => goods.get(id) as StoredGoods)
-  const basicCostOf = memoize((id) => stockOf(id).costPrice)
   const scaleIn = (one: Ingredient) => Number(unitAmong(recordOf(one.goodsId), one).scale)
-  const priceOf = (material: Material) => basicCostOf(material.goodsId) * scaleIn(material) || material.price
-  return memoize((goodsId) => {
-    const template = templateOf(goodsId)
-    if (!template) return 0
-    return accAddMoreParam(template.materials.map((one) => accMul(one.count, priceOf(one)))) / scaleIn(template)
+  /** The goods whose cost is being computed. None of them can be a material of itself. */
+  const pending = new Set<string>()
+
+  const costOfMaterial = memoize((goodsId): MaterialCost => {
+    const cost = knownCostOf(goodsId)
+    if (cost !== undefined) return { cost, isComplete: true }
+    return costToMake(goodsId) ?? { cost: 0, isComplete: recordOf(goodsId).goodsNatureId === nature.costless }
   })
+
+  function costToMake(goodsId: string, template: Template | undefined = templateOf(goodsId)): MaterialCost | undefined {
+    if (!template || pending.has(goodsId)) return undefined
+    pending.add(goodsId)
+    const parts = template.materials
+      .filter((one) => recordOf(one.goodsId).goodsNatureId !== nature.service)
+      .map((one) => ({ ...costOfMaterial(one.goodsId), pieces: accMul(one.count, scaleIn(one)) }))
+    pending.delete(goodsId)
+    return {
+      cost: accAddMoreParam(parts.map(({ cost, pieces }) => cost * pieces)) / scaleIn(template),
+      isComplete: parts.every(({ isComplete }) => isComplete),
+    }
+  }
+  return costToMake
 }
 
 /** A reply with more than this takes no further template. One alone is always shown. */

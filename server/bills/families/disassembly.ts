@@ -1,27 +1,26 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
-import { priceInUnit } from '@rules/goods/units'
-import { seesCosts } from '../../access/books'
+import { delcommafy } from '@rules/exact'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
-import { toUnits } from '../../ledger/units'
+import { valuesAtAudit } from '../../ledger/postings'
+import { roundToCents, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
 import { warehouseName } from '../../records/warehouses'
 import { commandRequest, load, postscript, save } from '../actions'
-import { refuseUnseenZeroCost } from '../checks'
 import { audit, voidBill, redReverse } from '../commands'
 import { defineFamily } from '../family'
-import { checkGoodsLines, formerLines, summaryOf } from '../goodsLines'
+import { checkGoodsLines, summaryOf } from '../goodsLines'
 import { withDictText, readConsent, readHead, commonHeadToReply, type RequestRecord } from '../head'
-import { stockMovements } from '../moves'
+import { basicUnits, costOnArrival, movesStock, stockMovements } from '../moves'
 import { pricedLineColumns } from '../prices'
+import { computeParts, unpricedParts } from '../proposedCosts'
 import { costMask, readLines, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
 import type { Head, StoredBill } from '../store'
-import { atPlainPrice, bookedLines, readPlainLine, typedValue, productionLineConverter } from '../productionLines'
-import { computeLines, type ProductionBill, type ProductionLine } from '../productionLines'
+import { atComputedValue, bookedLines, readPlainLine, typedValue, productionLineConverter } from '../productionLines'
+import type { ProductionBill, ProductionLine } from '../productionLines'
 
-/** Disassembly and assembly: the old goods (拆前) leave at average cost, the new ones (拆后) come in at a typed price. */
+/** Disassembly and assembly: the old goods (拆前) leave at average cost, and the new ones (拆后) take over their value. */
 
 const kind = billTypes.disassembly
 const list = 'hmxDisAssemblyOrderInfoList'
@@ -33,7 +32,11 @@ function read(body: RequestRecord) {
   const sideOf = (sent: RequestRecord) =>
     field.oneOf('明细类型', [before, after])(sent.commitGoodsType) === after ? 'in' : 'out'
   // The page shows no warehouse on the lines, so each takes that of its side.
-  const lines = readLines(body, { kind, list }, (sent) => readPlainLine(sent, sideOf(sent))).map((line) => ({
+  const readLine = (sent: RequestRecord): ProductionLine => ({
+    ...readPlainLine(sent, sideOf(sent)),
+    shownCost: delcommafy(sent.staticCostPrice),
+  })
+  const lines = readLines(body, { kind, list }, readLine).map((line) => ({
     ...line,
     hmxStorehouseId: line.side === 'in' ? hmxStorehouseId : hmxOutStorehouseId,
   }))
@@ -41,27 +44,46 @@ function read(body: RequestRecord) {
   return { bill, consent: readConsent(body) }
 }
 
-/** Prices the incoming lines that have no price: they share the outgoing value that priced lines do not cover. */
-function shareRemainingValue(lines: ProductionLine[], isUnpriced: (line: ProductionLine) => boolean): ProductionLine[] {
-  const priced = lines.filter((line) => !isUnpriced(line))
-  const rest = Math.max(0, accSubMoreParam([sumOfLines(priced, 'out'), sumOfLines(priced, 'in')]))
-  const unpricedPieces = accAddMoreParam(
-    lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)),
+/**
+ * Shares a value among lines by their amounts. Lines without an amount have never been in stock: they share what the
+ * others leave, by pieces.
+ */
+function shareValue(value: number, lines: ProductionLine[]): number[] {
+  const amounts = lines.map((line) => toUnits(line.allPrice) || roundToCents(basicUnits(line) * costOnArrival(line)))
+  const isNew = amounts.map((amount) => !amount)
+  const known = isNew.includes(true)
+    ? Math.min(
+        value,
+        sumUnits(amounts, (amount) => amount),
+      )
+    : value
+  const sharesOfKnown = splitByWeight(known, amounts)
+  const sharesOfNew = splitByWeight(
+    value - known,
+    lines.map((line, index) => (isNew[index] ? basicUnits(line) : 0)),
   )
-  return lines.map((line) => {
-    if (!isUnpriced(line) || !unpricedPieces) return line
-    return { ...atPlainPrice(line, priceInUnit(rest, unpricedPieces, line.unitScale)), unpriced: true }
-  })
+  return lines.map((_, index) => sharesOfKnown[index] + sharesOfNew[index])
 }
 
-/** Fills in the prices. For a user who may not see costs, the server values the goods without a price. */
-function compute(sent: ProductionBill, context: { call: Call; stored?: ProductionBill }): ProductionBill {
-  const bill = computeLines(sent, context)
-  if (seesCosts(context.call.member)) return bill
-  const formerOf = formerLines(context.stored)
-  const isUnpriced = (line: ProductionLine) =>
-    line.side === 'in' && Boolean(!line.salePrice || formerOf(line)?.unpriced)
-  return { ...bill, lines: shareRemainingValue(bill.lines, isUnpriced) }
+/** Goods without a typed cost share the value that leaves, less what the typed ones are worth. */
+function completeAtAudit(bill: StoredBill<ProductionBill>) {
+  const unpriced = unpricedParts(bill).filter(movesStock)
+  if (!unpriced.length) return undefined
+  const incoming = bill.lines.filter((line) => line.side === 'in' && movesStock(line))
+  const typed = incoming.filter((line) => !unpriced.includes(line))
+  const { moves } = stockMovements(
+    bill.lines.filter(({ side }) => side === 'out'),
+    () => ({}),
+  )
+  const leaving = sumUnits(valuesAtAudit(bill.id, moves), (value) => value)
+  const rest = Math.max(0, leaving - sumUnits(typed, (line) => toUnits(typedValue(line))))
+  const shares = shareValue(rest, unpriced)
+  const valueOf = new Map(unpriced.map(({ id }, index) => [id, shares[index]]))
+  return {
+    lines: bill.lines.map((line) => (valueOf.has(line.id) ? atComputedValue(line, valueOf.get(line.id)!) : line)),
+    basis: [rest, unpriced.map((line) => [line.id, basicUnits(line)])],
+    withoutCost: [],
+  }
 }
 
 const headToReply = (head: Head<ProductionBill>, call: Call) => ({
@@ -96,7 +118,8 @@ function toReply(bill: StoredBill<ProductionBill>, call: Call) {
 export default defineFamily<ProductionBill>({
   kinds: [kind],
   read,
-  compute,
+  compute: computeParts,
+  completeAtAudit,
   columns: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     outStorehouse: hmxOutStorehouseId,
@@ -108,7 +131,6 @@ export default defineFamily<ProductionBill>({
     if (new Set(lines.map(({ side }) => side)).size < 2) throw new Refusal('请选择拆前、拆后商品')
     checkGoodsLines(lines)
   },
-  checkAudit: refuseUnseenZeroCost,
   posting({ lines }) {
     // Outgoing lines come first, so that incoming goods do not change their average cost.
     const inOrder = ['out', 'in'].flatMap((side) => lines.filter((line) => line.side === side))

@@ -9,6 +9,7 @@ import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
+import { withWeights } from '../workInProduction'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
@@ -63,6 +64,10 @@ export default defineFamily<Picking>({
   checkSave(bill) {
     shared.checkSave(bill)
     if (!bill.lines.some(({ side }) => side === 'out')) throw new Refusal('请选择领料商品')
+  },
+  completeAtAudit(bill) {
+    const lines = withWeights(bill)
+    return lines && { lines, basis: bill.lines.map(({ id, number, weight }) => [id, number, weight]), withoutCost: [] }
   },
   headToReply,
   toReply(bill, call) {

@@ -1,0 +1,123 @@
+import { round } from '@rules/exact'
+import { billTypes } from '@rules/bill/numbers'
+import { priceInUnit } from '@rules/goods/units'
+import { isOn, seesCosts } from '../access/books'
+import type { Call } from '../core/api'
+import { stockOf } from '../ledger/stock'
+import { goods, type StoredGoods } from '../records/goods'
+import { scaleOf, templates } from '../records/productionTemplates'
+import { formerLines } from './goodsLines'
+import { findLastLine } from './lastLine'
+import { on, sourcesInOrder } from './pricePriorities'
+import { decimalPlaces, isProposedPrice, sourceLine } from './prices'
+import { atPlainPrice, computeLines, type ProductionBill, type ProductionLine } from './productionLines'
+import { bills } from './store'
+
+/**
+ * Tells the costs that a user has typed from those that a page has only proposed. Products, and the goods that come out
+ * of a disassembly, are worth what went into them unless somebody has typed a cost.
+ */
+
+/** A price that a page proposes, per unit of the line. */
+interface Proposal {
+  price: number
+  /** A user has typed it, on the bill from which the page takes it. */
+  isTyped?: boolean
+}
+
+/** What the page of a kind of bill proposes. */
+interface Proposals {
+  /** All prices that it may have proposed for a line. */
+  all(line: ProductionLine): Proposal[]
+  /** The price that it proposes for new goods to a user who may see costs. */
+  first(line: ProductionLine): number
+}
+
+/** Whether a line has this price, which the page may have rounded. */
+const hasPrice = ({ salePrice }: ProductionLine, price: number) =>
+  [price, round(price, 2), round(price, decimalPlaces('unit_price'))].some((one) => Math.abs(one - salePrice) < 1e-8)
+
+/** Whether nobody has typed the price of a stored line; undefined if that is not known. */
+const isUntyped = ({ unpriced, isComputed }: ProductionLine) => isComputed || unpriced
+
+/** Whether the price of a line is only a proposal. `others` are its stored version, and the line that it copies. */
+function isProposed(line: ProductionLine, { all }: Proposals, others: (ProductionLine | undefined)[] = []): boolean {
+  for (const other of others) {
+    const known = other?.goodsId === line.goodsId ? isUntyped(other) : undefined
+    if (known !== undefined && hasPrice(line, priceInUnit(other!.salePrice, other!.unitScale, line.unitScale)))
+      return known
+  }
+  const proposal = all(line).find(({ price }) => price && hasPrice(line, price))
+  return proposal ? !proposal.isTyped : isProposedPrice(line)
+}
+
+/** Computes the lines of a bill, and marks incoming ones whose price is only a proposal. */
+function withMarks(sent: ProductionBill, context: { call: Call; stored?: ProductionBill }, proposals: Proposals) {
+  const bill = computeLines(sent, context)
+  const [formerOf, hidden] = [formerLines(context.stored), !seesCosts(context.call.member)]
+  const lines = bill.lines.map((computed, index): ProductionLine => {
+    if (computed.side !== 'in') return computed
+    const [former, source] = [formerOf(computed), sourceLine(sent.lines[index])]
+    const isNew = former?.goodsId !== computed.goodsId && !source
+    const line = hidden && isNew ? atPlainPrice(computed, proposals.first(computed)) : computed
+    const unpriced = isProposed(line, proposals, [former, source])
+    return { ...line, unpriced, isComputed: undefined, shownCost: undefined }
+  })
+  return { ...bill, lines }
+}
+
+const unitOf = ({ goodsId, unit_id }: ProductionLine) => {
+  const record = goods.get(goodsId) as StoredGoods
+  return { record, unit: record.goodsManyNorms.find(({ id }) => id === unit_id) }
+}
+
+const [costsOfProducts, lastReceipt] = [5, '最近入库价']
+
+/** What the price priorities propose for a product. A cost that was typed on its last receipt counts as typed again. */
+function proposalForProduct(line: ProductionLine): Proposal | undefined {
+  const { record, unit } = unitOf(line)
+  for (const { status, source } of sourcesInOrder(costsOfProducts)) {
+    const proposal = status === on && source.propose({ goods: record, storehouse: line.hmxStorehouseId, unit })
+    if (!proposal || !proposal.val) continue
+    const last =
+      source.name === lastReceipt && findLastLine({ goods: record.id, kind: billTypes.finishedGoods, priced: true })
+    return { price: proposal.val, isTyped: last && !isUntyped(bills.line<ProductionLine>(last.bill, last.id)!) }
+  }
+}
+
+const productProposals: Proposals = {
+  all: (line) => [proposalForProduct(line)].flatMap((proposal) => proposal ?? []),
+  first: (line) =>
+    (isOn('enable_price_tracking') && proposalForProduct(line)?.price) || Number(unitOf(line).unit?.retailPrice ?? 0),
+}
+
+/** The goods of a disassembly have the price of the template from which they were taken, else their present cost. */
+function proposalsForParts({ lines }: ProductionBill): Proposals {
+  const items = [...new Set(lines.map(({ goodsId }) => goodsId))]
+    .flatMap((goodsId) => templates.find({ goodsId }))
+    .flatMap(({ id, ...template }) => [template, ...template.materials].map((item) => ({ ...item, templateId: id })))
+  const itemsOf = (line: ProductionLine) => items.filter(({ goodsId }) => goodsId === line.goodsId)
+  const costIn = ({ goodsId }: ProductionLine, storehouse = '') => stockOf(goodsId, storehouse).costPrice
+  const inUnit = ({ unitScale }: ProductionLine, price: number, scale = 1) => priceInUnit(price, scale, unitScale)
+  return {
+    all: (line) =>
+      [
+        ...[line.shownCost ?? 0, costIn(line, line.hmxStorehouseId), costIn(line)].map((cost) => inUnit(line, cost)),
+        ...itemsOf(line).map((item) => inUnit(line, item.price, scaleOf(item))),
+      ].map((price) => ({ price })),
+    first(line) {
+      const item = itemsOf(line).find(({ templateId }) => templateId === line.templateId)
+      return item ? inUnit(line, item.price, scaleOf(item)) : inUnit(line, costIn(line, line.hmxStorehouseId))
+    },
+  }
+}
+
+export const computeProducts: typeof computeLines = (sent, context) => withMarks(sent, context, productProposals)
+
+export const computeParts: typeof computeLines = (sent, context) => withMarks(sent, context, proposalsForParts(sent))
+
+/** The incoming lines of a saved disassembly for which nobody has typed a cost. Older versions did not mark them. */
+export function unpricedParts(bill: ProductionBill): ProductionLine[] {
+  const proposals = proposalsForParts(bill)
+  return bill.lines.filter((line) => line.side === 'in' && (line.unpriced ?? isProposed(line, proposals)))
+}

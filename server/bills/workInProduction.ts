@@ -1,0 +1,164 @@
+import { nature } from '@rules/goods/choices'
+import { billTypes } from '@rules/bill/numbers'
+import { billStatus } from '@rules/bill/types'
+import { templateState } from '@rules/states'
+import { sql } from '../core/database'
+import { memoize } from '../core/memo'
+import { callsOf, valueOfCalls } from '../ledger/links'
+import { knownCostOf } from '../ledger/movements'
+import { bookedMoves } from '../ledger/postings'
+import { roundToCents, shareInCents, splitByWeight, sumUnits } from '../ledger/units'
+import { costOf } from '../ledger/stock'
+import { goods } from '../records/goods'
+import { costsToMake, templates, templateOf } from '../records/productionTemplates'
+import type { MaterialCost, Template } from '../records/productionTemplates'
+import { basicUnits } from './moves'
+import type { ProductionBill, ProductionLine } from './productionLines'
+import { bills, lineRowWithId } from './store'
+
+/** What products are worth when they come out of production: the materials that were picked for them. */
+
+const { plan, picking, materialReturn, finishedGoods } = billTypes
+
+/** The template of a product. If it has several, the one by which materials were last picked for it comes first. */
+function templateFor(goodsId: string): Template | undefined {
+  const active = templates.find({ goodsId, status: templateState.on })
+  if (active.length < 2) return active[0]
+  const last = sql(
+    `SELECT bill, CAST(id AS TEXT) AS id FROM line INDEXED BY line_goods
+     WHERE goods = ? AND kind = ${picking} AND side = 'none' AND status = ${billStatus.audited}
+     ORDER BY date DESC, bill DESC, id DESC LIMIT 1`,
+  ).get(goodsId) as { bill: number; id: string } | undefined
+  const templateId = last && bills.line<ProductionLine>(last.bill, last.id)?.templateId
+  return active.find(({ id }) => id === templateId) ?? templateOf(goodsId)
+}
+
+/** Returns a function for what a product costs by its template; undefined if it has none. */
+function costsByTemplate() {
+  const costToMake = costsToMake()
+  return memoize((goodsId): MaterialCost | undefined => costToMake(goodsId, templateFor(goodsId)))
+}
+
+const productsOf = ({ lines }: ProductionBill) => lines.filter(({ side }) => side === 'none')
+
+/**
+ * By which weights the products of a picking share its materials: by what their templates cost, or by pieces if one of
+ * them has none.
+ */
+function weightsOf(products: ProductionLine[]): number[] {
+  const costByTemplate = costsByTemplate()
+  const pieces = products.map(basicUnits)
+  const costs = products.map(({ goodsId }, index) => Math.round(pieces[index] * (costByTemplate(goodsId)?.cost ?? 0)))
+  return costs.every(Boolean) ? costs : pieces
+}
+
+/**
+ * Notes the weights on the products of a picking when it is audited. Otherwise a later change of the templates would
+ * leave a part of the materials to none of them.
+ */
+export function withWeights(bill: ProductionBill): ProductionLine[] | undefined {
+  const products = productsOf(bill)
+  if (products.length < 2) return undefined
+  const weights = weightsOf(products)
+  const weightOf = new Map(products.map(({ id }, index) => [id, weights[index]]))
+  return bill.lines.map((line) => ({ ...line, weight: weightOf.get(line.id) }))
+}
+
+/** The materials that a picking took, less those that were returned. */
+interface Picked {
+  /** Their value for each product line, by its id, in ledger units. */
+  shares: Map<string, number>
+  /** Whether all of them have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
+  isComplete: boolean
+}
+
+function pickedWith(id: string): Picked {
+  const bill = bills.get<ProductionBill>(id)!
+  const taken = bookedMoves(id)
+  const value = 0 - sumUnits(taken, (move) => move.value) - valueOfCalls(id, materialReturn)
+  const products = productsOf(bill)
+  const isNoted = products.every(({ weight }) => weight !== undefined)
+  const weights = isNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
+  const parts = splitByWeight(value, weights)
+  return {
+    isComplete: taken.every((move) => move.value || hasKnownCost(move.goods)),
+    shares: new Map(products.map((line, index) => [line.id, parts[index]])),
+  }
+}
+
+const hasKnownCost = (id: string) => goods.get(id)?.goodsNatureId !== nature.goods || knownCostOf(id) !== undefined
+
+/** What is left in production for a plan line: the value of the materials, and the pieces for which they were picked. */
+interface Rest {
+  value: number
+  pieces: number
+  isComplete: boolean
+}
+
+/**
+ * The materials that were picked for a plan line and have not become products yet. More materials can be picked for
+ * pieces that had some already, so there are never more pieces than planned or picked for at once.
+ */
+function restOf(planLine: { id: string; bill: string; number: number }, pickedBy: (id: string) => Picked): Rest {
+  const pickings = callsOf(planLine.bill, planLine.id, picking)
+  const received = callsOf(planLine.bill, planLine.id, finishedGoods)
+  const picked = sumUnits(pickings, ({ bill, line }) => pickedBy(bill).shares.get(line) ?? 0)
+  const most = Math.max(planLine.number, ...pickings.map(({ number }) => number))
+  const pieces = Math.min(
+    most,
+    sumUnits(pickings, ({ number }) => number),
+  )
+  return {
+    value: picked - sumUnits(received, ({ value }) => value),
+    pieces: pieces - sumUnits(received, ({ number }) => number),
+    isComplete: pickings.every(({ bill }) => pickedBy(bill).isComplete),
+  }
+}
+
+/** The value of a line in ledger units. `basis` is all that it was computed from. */
+interface Valued {
+  value: number
+  isComplete: boolean
+  basis: unknown
+}
+
+/**
+ * Returns a function for the value of finished goods. Those that call in a plan take what was picked for it; the last of
+ * the pieces for which it was picked take all that is left. Any others cost what their template says, else their known
+ * cost.
+ */
+export function productValues(): (line: ProductionLine) => Valued {
+  const [pickedBy, costByTemplate] = [memoize(pickedWith), costsByTemplate()]
+  const rests = new Map<string, Rest>()
+
+  function restFor({ callDocumentId }: ProductionLine): Rest | undefined {
+    const source = callDocumentId ? lineRowWithId(callDocumentId) : undefined
+    if (source?.kind !== plan) return undefined
+    if (!rests.has(source.id)) rests.set(source.id, restOf(source, pickedBy))
+    return rests.get(source.id)
+  }
+
+  function costOfOther({ goodsId }: ProductionLine): MaterialCost {
+    const known = costByTemplate(goodsId)
+    if (known) return known
+    const cost = knownCostOf(goodsId)
+    return { cost: cost ?? 0, isComplete: cost !== undefined }
+  }
+
+  return (line) => {
+    const rest = restFor(line) ?? { value: 0, pieces: 0, isComplete: true }
+    const pieces = basicUnits(line)
+    const covered = Math.max(0, Math.min(pieces, rest.pieces))
+    const picked = covered ? shareInCents(Math.max(0, rest.value), covered, rest.pieces) : 0
+    const other = pieces > covered ? costOfOther(line) : { cost: 0, isComplete: true }
+    const basis = [line.id, pieces, rest.value, rest.pieces, other.cost]
+    rest.value -= picked
+    rest.pieces -= covered
+    const isComplete = (!covered || rest.isComplete) && other.isComplete
+    // The user can enter a cost for the product, where that of a material is missing.
+    const entered = isComplete ? 0 : costOf(line.goodsId, line.hmxStorehouseId)
+    return entered > 0
+      ? { value: roundToCents(pieces * entered), isComplete: true, basis: [...basis, entered] }
+      : { value: picked + roundToCents((pieces - covered) * other.cost), isComplete, basis }
+  }
+}

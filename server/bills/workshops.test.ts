@@ -1,0 +1,359 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billStatus } from '@rules/bill/types'
+import { hiddenFigure } from '@rules/exact'
+import { expect, test } from 'vitest'
+import { sql } from '../core/database'
+import { findLedgerFaults } from '../ledger/consistency'
+import { balance } from '../ledger/entries'
+import { stockOf } from '../ledger/stock'
+import { fromUnits } from '../ledger/units'
+import { otherTypes } from '../records/otherTypes'
+import { templates } from '../records/productionTemplates'
+import { createBusiness, receiptRequest, line as tradeLine } from '../testing'
+import { bills } from './store'
+
+/**
+ * Three workshops that buy materials at changing prices, pick, return and waste some, and receive products. Their tables
+ * hold for the owner, who sends the prices that his page proposes, and for a clerk who may not see costs.
+ */
+
+/** Quantities by the names of goods. A quantity can also be one for each of two colours. */
+type Pieces = Record<string, number | [red: number, blue: number]>
+/** Quantities and prices by the names of goods. Parts are bought by the box of 12 if a third figure says so. */
+type Purchase = Record<string, [number: number, price: number, scale?: number]>
+
+const { plan, picking, materialReturn, finishedGoods, disassembly, receipt, otherIn } = billTypes
+const consent = { negativeInventory: 1, allowZeroCost: 1 }
+const codes = { ...consent, code: commandCodes.audit }
+
+function openWorkshop(isOwner: boolean) {
+  const owner = createBusiness()
+  owner.setParameter('allow_negative_inventory', '1')
+  owner.setParameter('enable_price_tracking', '1')
+  const rights = ['view', 'enter', 'verify', 'de-approval']
+  const menus = [plan, picking, materialReturn, finishedGoods, disassembly].map((kind) => billKinds[kind].menu)
+  const worker = isOwner ? owner : owner.hire(Object.fromEntries(menus.map((menu) => [menu, rights])))
+  const partner = owner.addPartner('老客户')
+  const ids: Record<string, string> = {}
+  const purchases: string[] = []
+  let [planned, picked]: Record<string, { id: string }>[] = [{}, {}]
+
+  const path = (kind: number) => billKinds[kind].path
+  const priced = (price: number | string) => ({
+    salePrice: price,
+    goodsPrice: price,
+    discountUnitPrice: price,
+    taxUnitPrice: price,
+  })
+
+  /** The line of a request, with the price that the page shows to the worker. */
+  function lineOf(name: string, pieces: Pieces[string], price = 0, more = {}) {
+    const cells = [pieces].flat().map((number, index) => ({ colorId: String(index + 1), sizeId: '3', number }))
+    const number = cells.reduce((sum, cell) => sum + cell.number, 0)
+    const attributeOrderInfoRequest = Array.isArray(pieces) ? cells : []
+    const prices = priced(isOwner ? price : hiddenFigure)
+    return { goodsId: ids[name], unit: '1个', number, attributeOrderInfoRequest, ...prices, ...more }
+  }
+  const linesOf = (
+    pieces: Pieces,
+    more: (name: string) => object = () => ({}),
+    price: (name: string) => number = () => 0,
+  ) => Object.entries(pieces).map(([name, number]) => lineOf(name, number, price(name), more(name)))
+  const byName = (lines: { goodsName: string; id: string }[]) =>
+    Object.fromEntries(lines.map((line) => [line.goodsName, line]))
+  const calling = (source: { id: string } | undefined, callDocumentType: number) =>
+    source ? { callDocumentId: source.id, callDocumentType } : {}
+
+  async function changeStatus(kind: number, id: string, more: object = {}) {
+    const audits = kind === disassembly ? 'audit' : 'changeStatus'
+    await worker.ask(`GET ${path(kind)}/${audits}`, { id, ...codes, ...more })
+    return id
+  }
+  const proposal = async (name: string) => {
+    const query = { hmxGoodsId: ids[name], hmxStorehouseId: '1', unit: '1个' }
+    const found = await owner.ask('POST /hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById', query)
+    return found[5]?.val ?? 0
+  }
+  async function receive(lines: object[], more = {}, by = worker) {
+    const productReceivePage = { hmxStorehouseId: '1', hmxProductReceiveInfoList: lines }
+    const saved = await by.ask(`POST ${path(finishedGoods)}/add`, { productReceivePage })
+    return changeStatus(finishedGoods, saved.productReceiveOrderPage.id, more)
+  }
+
+  return {
+    owner,
+    addGoods(names: string[], more = {}) {
+      for (const name of names) ids[name] = owner.addGoods(name, more)
+    },
+    async addTemplate(templateName: string, product: string, materials: Record<string, number>) {
+      const hmxProductionMaterialList = Object.entries(materials).map(([name, count]) => ({
+        goodsId: ids[name],
+        count,
+        price: 99,
+      }))
+      const sent = { templateName, goodsId: ids[product], price: 990, hmxProductionMaterialList }
+      await owner.ask('POST /hmxProductionTemplate/hmxProductionTemplate/add', sent)
+    },
+
+    async buy(goods: Purchase) {
+      const lines = Object.entries(goods).map(([name, [number, price, unitScale = 1]]) =>
+        tradeLine(ids[name], number, price, { unitScale }),
+      )
+      const saved = await owner.ask(`POST ${path(receipt)}/add`, receiptRequest(partner, lines))
+      const { id } = saved.buyOrderPage
+      await owner.ask(`GET ${path(receipt)}/changeStatus`, { id, ...codes })
+      purchases.push(id)
+      return id
+    },
+    /** Corrects a price of the first purchase, long after its goods have left. */
+    async correct(name: string, price: number) {
+      const [id] = purchases
+      await owner.ask(`GET ${path(receipt)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
+      const { buyOrderPage } = await owner.ask(`GET ${path(receipt)}/getBuyOrderById`, { id })
+      const lines = buyOrderPage.hmxBuyOrderInfoList as { goodsName: string }[]
+      const hmxBuyOrderInfoList = lines.map((line) => (line.goodsName === name ? { ...line, ...priced(price) } : line))
+      await owner.ask(`PUT ${path(receipt)}/edit`, { buyOrderPage: { ...buyOrderPage, hmxBuyOrderInfoList } })
+      await owner.ask(`GET ${path(receipt)}/changeStatus`, { id, ...codes })
+    },
+    /** The customer brings his own material, which costs nothing. */
+    async bring(name: string, number: number) {
+      const hmxInType = otherTypes.add({ description: '来料', type: 1 } as never).id
+      const hmxBuyOrderInfoList = [tradeLine(ids[name], number, 0)]
+      const buyOrderPage = {
+        buyType: otherIn,
+        hmxCompanyId: partner,
+        hmxStorehouseId: '1',
+        hmxInType,
+        hmxBuyOrderInfoList,
+      }
+      const { id } = (await owner.ask(`POST ${path(otherIn)}/add`, { buyOrderPage })).buyOrderPage
+      await owner.ask(`GET ${path(otherIn)}/changeStatus`, { id, ...codes })
+      return id
+    },
+
+    /** The customer has a discount of 10 % and pays tax. Neither may touch the cost of the products. */
+    async plan(products: Pieces) {
+      const terms = {
+        salePrice: 30,
+        goodsPrice: 30,
+        discountRate: 90,
+        discountUnitPrice: 27,
+        taxRate: 13,
+        taxUnitPrice: 30.51,
+      }
+      const hmxProductionPlanInfoList = linesOf(products, () => terms)
+      const productionPlanPage = { hmxCompanyId: partner, hmxStorehouseId: '1', hmxProductionPlanInfoList }
+      const saved = (await owner.ask(`POST ${path(plan)}/add`, { productionPlanPage })).productionPlanOrderPage
+      planned = byName(saved.hmxProductionPlanInfoList)
+      return changeStatus(plan, saved.id)
+    },
+    async pick(products: Pieces, materials: Pieces, templateName = '') {
+      const templateId = templates.first({ templateName })?.id
+      const productLine = (name: string) => ({ claimMaterialType: 1, templateId, ...calling(planned[name], plan) })
+      const hmxClaimMaterialOrderInfoList = [...linesOf(products, productLine), ...linesOf(materials)]
+      const sent = { hmxOutStorehouseId: '1', hmxClaimMaterialOrderInfoList, ...consent }
+      const saved = await worker.ask(`POST ${path(picking)}/add`, sent)
+      picked = { ...byName(saved.hmxClaimMaterialOrderInfoList), ...picked }
+      return changeStatus(picking, saved.id)
+    },
+    async giveBack(materials: Pieces) {
+      const returnedMaterialOrderInfoList = linesOf(materials, (name) => calling(picked[name], picking))
+      const sent = { hmxStorehouseId: '1', returnedMaterialOrderInfoList }
+      return changeStatus(materialReturn, (await worker.ask(`POST ${path(materialReturn)}/add`, sent)).id)
+    },
+
+    /** Receives products of the plan, with the price and the terms that the page takes over from it. */
+    receivePlanned: (products: Pieces) =>
+      receive(
+        linesOf(
+          products,
+          (name) => ({ discountRate: 90, ...calling(planned[name], plan) }),
+          () => 30,
+        ),
+      ),
+    /** Receives products without a plan, at the proposed price. */
+    async receiveOther(name: string, number: number, more = {}) {
+      return receive([lineOf(name, number, await proposal(name))], more)
+    },
+    /** The owner types the cost of a product. */
+    receiveTyped: (name: string, number: number, price: number) =>
+      receive([lineOf(name, number, 0, priced(price))], {}, owner),
+    enterCost: (name: string, cosrPrice: number) =>
+      owner.ask('POST /hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct', [
+        { hmxGoodsId: ids[name], hmxStorehouseId: '1', cosrPrice },
+      ]),
+
+    /** Takes goods apart or assembles them, at the costs that the page shows. The owner can type the price of a part. */
+    async convert(before: Pieces, after: Pieces, typed: Record<string, number> = {}) {
+      const by = Object.keys(typed).length ? owner : worker
+      const line = (commitGoodsType: string) => (name: string) => {
+        const price = typed[name] ?? stockOf(ids[name], '1').costPrice
+        return { commitGoodsType, ...(by === owner && priced(price)) }
+      }
+      const hmxDisAssemblyOrderInfoList = [...linesOf(after, line('2')), ...linesOf(before, line('1'))]
+      const sent = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList }
+      return changeStatus(disassembly, (await by.ask(`POST ${path(disassembly)}/add`, sent)).id)
+    },
+  }
+}
+
+type Workshop = ReturnType<typeof openWorkshop>
+/** A step, the value of the goods that it moved (that of each line that came in, if it is a list), and what is left in production. */
+type Step = [does: (shop: Workshop) => Promise<unknown>, value: number | number[] | undefined, inProduction: number]
+
+const valuesOf = (bill: unknown) =>
+  (sql('SELECT value FROM movement WHERE live AND bill = ? ORDER BY id').all(bill) as { value: number }[]).map(
+    ({ value }) => fromUnits(value),
+  )
+
+const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: Step[] }> = {
+  'lamps from parts that are bought by the box, and a paid service': {
+    async open(shop) {
+      shop.addGoods(['灯座', '灯泡', '台灯', '吊灯'])
+      shop.addGoods(['喷漆'], { goodsNatureId: '2' })
+      await shop.addTemplate('旧款', '台灯', { 灯座: 1, 灯泡: 1, 喷漆: 1 })
+      await shop.addTemplate('新款', '台灯', { 灯座: 1, 灯泡: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 灯座: [2, 60, 12], 灯泡: [2, 24, 12], 喷漆: [10, 3] }), 168, 0],
+      [(shop) => shop.plan({ 台灯: 10 }), 0, 0],
+      [(shop) => shop.pick({ 台灯: 10 }, { 灯座: 10, 灯泡: 10 }, '旧款'), 70, 70],
+      [(shop) => shop.buy({ 灯座: [1, 96, 12] }), 96, 70],
+      [(shop) => shop.receivePlanned({ 台灯: 4 }), 28, 42],
+      // Waste is picked for the lamps that are still open, as the page proposes.
+      [(shop) => shop.pick({ 台灯: 6 }, { 灯座: 1, 灯泡: 2 }, '旧款'), 10.38, 52.38],
+      [(shop) => shop.giveBack({ 灯座: 1 }), 5, 47.38],
+      [(shop) => shop.receivePlanned({ 台灯: 6 }), 47.38, 0],
+      // Nothing is known of this lamp, so the audit asks for its cost.
+      [
+        async (shop) => {
+          await expect(shop.receiveOther('吊灯', 2, { allowZeroCost: 0 })).rejects.toThrow('吊灯的成本价为0')
+          await shop.enterCost('吊灯', 20)
+          return shop.receiveOther('吊灯', 2, { allowZeroCost: 0 })
+        },
+        40,
+        -40,
+      ],
+      [(shop) => shop.receiveOther('吊灯', 3), 60, -100],
+      // The template by which lamps were picked, without the service.
+      [(shop) => shop.receiveOther('台灯', 3), 24.99, -124.99],
+      // There are only 12 bulbs.
+      [(shop) => shop.plan({ 台灯: 8 }), 0, -124.99],
+      [(shop) => shop.pick({ 台灯: 8 }, { 灯座: 8, 灯泡: 20 }), 90.65, -34.34],
+      [(shop) => shop.receivePlanned({ 台灯: 5 }), 56.66, -91],
+      [(shop) => shop.buy({ 灯泡: [1, 36, 12] }), 36, -83],
+      [(shop) => shop.receivePlanned({ 台灯: 3 }), 41.99, -124.99],
+      [(shop) => shop.correct('灯座', 72), undefined, -111],
+      [(shop) => shop.convert({ 台灯: 2 }, { 灯座: 2, 灯泡: 2 }), [13.2, 5.75], -111],
+    ],
+  },
+  'shirts in colours, from cloth by the metre and from the cloth of a customer': {
+    async open(shop) {
+      shop.addGoods(['布料', '纽扣', '来料布', '围巾', '套装'])
+      const inColors = { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' }
+      shop.addGoods(['衬衫'], inColors)
+      await shop.addTemplate('夏款', '衬衫', { 布料: 1.5, 纽扣: 6 })
+      await shop.addTemplate('冬款', '衬衫', { 布料: 2, 纽扣: 6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 布料: [100, 20], 纽扣: [100, 0.5] }), 2050, 0],
+      [(shop) => shop.plan({ 衬衫: [7, 5] }), 0, 0],
+      [(shop) => shop.pick({ 衬衫: [7, 5] }, { 布料: 18, 纽扣: 72 }), 396, 396],
+      [(shop) => shop.buy({ 布料: [50, 26] }), 1300, 396],
+      [(shop) => shop.receivePlanned({ 衬衫: [3, 2] }), 165, 231],
+      [(shop) => shop.pick({ 衬衫: [4, 3] }, { 布料: 2 }), 44.55, 275.55],
+      [(shop) => shop.giveBack({ 纽扣: 12 }), 6, 269.55],
+      [(shop) => shop.receivePlanned({ 衬衫: [4, 3] }), 269.55, 0],
+      [(shop) => shop.receiveTyped('围巾', 4, 15), 60, -60],
+      [(shop) => shop.receiveOther('围巾', 2), 30, -90],
+      // Nobody has picked by a template, so it is the newest one.
+      [(shop) => shop.plan({ 衬衫: [1, 1] }), 0, -90],
+      [(shop) => shop.receivePlanned({ 衬衫: [1, 1] }), 95.09, -185.09],
+      // The cloth of the customer costs nothing, and there are only 40 buttons.
+      [(shop) => shop.bring('来料布', 10), 0, -185.09],
+      [(shop) => shop.plan({ 衬衫: [4, 0] }), 0, -185.09],
+      [(shop) => shop.pick({ 衬衫: [4, 0] }, { 来料布: 6, 纽扣: 48 }), 24, -161.09],
+      [(shop) => shop.receivePlanned({ 衬衫: [1, 0] }), 6, -167.09],
+      [(shop) => shop.buy({ 纽扣: [100, 0.8] }), 80, -164.69],
+      [(shop) => shop.receivePlanned({ 衬衫: [3, 0] }), 20.4, -185.09],
+      [(shop) => shop.correct('布料', 21), undefined, -165.85],
+      [(shop) => shop.convert({ 衬衫: [1, 1], 围巾: 1 }, { 套装: 1 }), [76.78], -165.85],
+    ],
+  },
+  'packs of food by weight': {
+    async open(shop) {
+      shop.addGoods(['杏仁', '腰果', '包装袋', '坚果包', '礼盒'])
+      await shop.addTemplate('清淡', '坚果包', { 杏仁: 0.15, 腰果: 0.1, 包装袋: 1 })
+      await shop.addTemplate('浓郁', '坚果包', { 杏仁: 0.1, 腰果: 0.15, 包装袋: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 杏仁: [20, 60], 腰果: [10.5, 80], 包装袋: [200, 0.3] }), 2100, 0],
+      [(shop) => shop.plan({ 坚果包: 40 }), 0, 0],
+      [(shop) => shop.pick({ 坚果包: 40 }, { 杏仁: 6, 腰果: 4, 包装袋: 40 }), 692, 692],
+      [(shop) => shop.buy({ 杏仁: [10, 69] }), 690, 692],
+      [(shop) => shop.receivePlanned({ 坚果包: 25 }), 432.5, 259.5],
+      [(shop) => shop.pick({ 坚果包: 15 }, { 杏仁: 0.35 }), 22.31, 281.81],
+      [(shop) => shop.giveBack({ 腰果: 0.5 }), 40, 241.81],
+      [(shop) => shop.receivePlanned({ 坚果包: 15 }), 241.81, 0],
+      [(shop) => shop.receiveOther('礼盒', 5), 0, 0],
+      [(shop) => shop.receiveOther('坚果包', 10), 186.75, -186.75],
+      // There are only 7 kg of cashews.
+      [(shop) => shop.plan({ 坚果包: 20 }), 0, -186.75],
+      [(shop) => shop.pick({ 坚果包: 20 }, { 腰果: 8 }), 640, 453.25],
+      [(shop) => shop.receivePlanned({ 坚果包: 10 }), 320, 133.25],
+      [(shop) => shop.buy({ 腰果: [5, 92] }), 460, 145.25],
+      [(shop) => shop.receivePlanned({ 坚果包: 10 }), 332, -186.75],
+      [(shop) => shop.correct('杏仁', 57), undefined, -205.36],
+      [
+        (shop) => shop.convert({ 坚果包: 10 }, { 杏仁: 1.5, 腰果: 1, 包装袋: 10 }, { 杏仁: 60 }),
+        [90, 122.17, 3.98],
+        -205.36,
+      ],
+    ],
+  },
+}
+
+const figures = () =>
+  [
+    'SELECT posting, line, storehouse, number, value FROM movement ORDER BY posting, line, storehouse',
+    'SELECT posting, ledger, subject, amount FROM entry ORDER BY posting, ledger, subject',
+    'SELECT goods, storehouse, number, value, cost FROM stock',
+  ].map((query) => sql(query).all())
+
+/** Un-audits a bill and audits it again, the latest first, unless another bill calls it. */
+function repeatAudits({ owner }: Workshop): void {
+  const accepted = { negativeInventory: true, allowZeroCost: true }
+  const audited = bills.find({
+    kinds: [picking, materialReturn, finishedGoods],
+    status: [billStatus.audited],
+  })
+  for (const { id } of audited.reverse()) {
+    try {
+      owner.command(id, commandCodes.unaudit, accepted)
+    } catch (error) {
+      expect(String(error)).toMatch('调用')
+      continue
+    }
+    owner.command(id, commandCodes.audit, accepted)
+  }
+}
+
+const cases = Object.keys(workshops).flatMap((name) => [true, false].map((isOwner) => ({ name, isOwner })))
+
+test.for(cases)('products are worth what was picked for them: $name (owner: $isOwner)', async ({ name, isOwner }) => {
+  const shop = openWorkshop(isOwner)
+  const { open, steps } = workshops[name]
+  await open(shop)
+  for (const [index, [does, value, inProduction]] of steps.entries()) {
+    const values = valuesOf(await does(shop))
+    const booked = Array.isArray(value)
+      ? values.filter((one) => one > 0)
+      : value !== undefined && Math.abs(Math.round(100 * values.reduce((sum, one) => sum + one, 0)) / 100)
+    expect([index, booked, fromUnits(balance('production', ''))]).toEqual([index, value ?? false, inProduction])
+  }
+  const before = figures()
+  repeatAudits(shop)
+  expect(figures()).toEqual(before)
+  expect(findLedgerFaults()).toEqual([])
+})
