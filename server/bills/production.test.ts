@@ -190,6 +190,79 @@ test('a cost that nobody has typed is computed again where a page takes it over 
   expect(await costAtAudit(await add(55))).toBe(55)
 })
 
+const openingOf = (goods: string, storehouse: string, number: number, value: number) =>
+  postOpening('2026-01-02', {
+    moves: [{ line: '', goods, storehouse, number: toUnits(number), value: toUnits(value) }],
+  })
+const addTemplate = (goodsId: string, materials: Record<string, number>, more = {}) =>
+  shop.ask(`POST ${templates}/add`, {
+    templateName: '模板',
+    goodsId,
+    hmxProductionMaterialList: Object.entries(materials).map(([id, count]) => ({ goodsId: id, count, price: 99 })),
+    ...more,
+  })
+/** Receives tables without a plan, and returns their value. */
+async function valueOfTables(number: number, price: number, more = {}) {
+  const { id } = await audited(receipts, received(line(table, number, price, more)), 'productReceiveOrderPage')
+  return (await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage.orderAllPrice
+}
+
+test('what is typed on a receipt is the cost, without the discount and the tax of the customer', async () => {
+  const terms = { discountRate: 90, discountUnitPrice: 270, taxRate: 13, taxUnitPrice: 305.1 }
+  const hmxProductionPlanInfoList = [line(table, 4, 300, terms)]
+  const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+  const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+  const called = { ...terms, ...calling(plan.hmxProductionPlanInfoList[0], 37) }
+  expect(await valueOfTables(2, 260, { ...called, discountUnitPrice: 234, taxUnitPrice: 264.42 })).toBe(520)
+  expect(await valueOfTables(2, 260, { discountRate: 90, discountUnitPrice: 234, taxUnitPrice: 234 })).toBe(468)
+})
+
+test('the present cost of a product is no typed cost, but what was typed on its last receipt is', async () => {
+  await addTemplate(table, { [wood]: 1 })
+  openingOf(table, '2', 10, 550)
+  expect(await valueOfTables(1, 55)).toBe(20)
+  expect(await valueOfTables(1, 70)).toBe(70)
+  expect(await valueOfTables(1, 70)).toBe(70)
+})
+
+test('materials have the average of the warehouses that hold them, else their last cost, else that of their own template', async () => {
+  const [leg, paint, varnish] = ['桌腿', '油漆', '清漆'].map((name) => shop.addGoods(name))
+  const work = shop.addGoods('打磨', { goodsNatureId: '2' })
+  const sellOut = (goods: string, storehouse: string) =>
+    audited(pickings, { ...picked(line(goods, 1, 0)), hmxOutStorehouseId: storehouse })
+  openingOf(wood, '2', 1, 100)
+  await sellOut(wood, '2')
+  openingOf(paint, '2', 1, 3)
+  await sellOut(paint, '2')
+  openingOf(paint, '1', 1, 7)
+  await sellOut(paint, '1')
+  openingOf(varnish, '1', 5, 0)
+  await addTemplate(leg, { [wood]: 0.5, [screws]: 2 })
+  await addTemplate(table, { [wood]: 1, [leg]: 4, [paint]: 1, [varnish]: 2, [work]: 3 })
+  expect(await valueOfTables(2, 0)).toBe(2 * (20 + 4 * (10 + 1) + 7))
+})
+
+test.for([
+  { chair: 2, shares: [150, 50] },
+  { chair: 0, shares: [80, 120] },
+])('products that are picked for together share the materials by their templates or by pieces: %o', async (each) => {
+  const chair = shop.addGoods('椅子')
+  await addTemplate(table, { [wood]: 9 })
+  if (each.chair) await addTemplate(chair, { [wood]: each.chair })
+  const hmxProductionPlanInfoList = [line(table, 4, 300), line(chair, 6, 100)]
+  const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+  const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+  const [ofTable, ofChair] = plan.hmxProductionPlanInfoList.map((one: { id: string }) => calling(one, 37))
+  const products = [line(table, 4, 0, ofTable), line(chair, 6, 0, ofChair)]
+  await audited(pickings, picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), line(wood, 10, 0)))
+  // A later template changes nothing for what was picked before.
+  await addTemplate(chair, { [wood]: 50 })
+  await audited(receipts, received(line(table, 4, 300, ofTable)), 'productReceiveOrderPage')
+  await audited(receipts, received(line(chair, 6, 100, ofChair)), 'productReceiveOrderPage')
+  expect([table, chair].map((goods) => stockOf(goods, '2').costPrice * stockOf(goods, '2').number)).toEqual(each.shares)
+  expect(inProduction()).toBe(0)
+})
+
 test('a disassembly takes goods out at their cost, and brings others in at the typed price', async () => {
   const disassembly = (planks: number) => ({
     hmxCStorehouseId: '1',
@@ -228,6 +301,28 @@ test('if a user who may not see costs assembles goods, they are worth the goods 
   await ask(`PUT ${disassemblies}/edit`, saved)
   await ask(`GET ${disassemblies}/audit`, { id: saved.id })
   expect([stockOf(screws, '2').costPrice, stockOf(table, '2').costPrice]).toEqual([0.5, (15 * 20 - 10) / 2])
+})
+
+test('a remark by a user who may not see costs changes no value of a disassembly', async () => {
+  const clerk = shop.hire({ 拆装单: ['view', 'edit', 'verify'] })
+  const valuesAfter = async (remark: boolean) => {
+    const part = shop.addGoods(`零件${remark}`)
+    const hmxDisAssemblyOrderInfoList = [
+      line(table, 1, 150, { commitGoodsType: '2' }),
+      line(part, 10, 0, { commitGoodsType: '2' }),
+      line(wood, 10, 20, { commitGoodsType: '1' }),
+    ]
+    const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
+    const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
+    if (remark) {
+      const seen = await clerk.ask(`GET ${disassemblies}/queryById`, { id })
+      await clerk.ask(`PUT ${disassemblies}/edit`, { ...seen, remark: '已核对' })
+    }
+    const audited = await shop.ask(`GET ${disassemblies}/audit`, { id })
+    return audited.hmxDisAssemblyOrderInfoList.map((one: { allPrice: number }) => one.allPrice)
+  }
+  expect(await valuesAfter(false)).toEqual([150, 50, 200])
+  expect(await valuesAfter(true)).toEqual([150, 50, 200])
 })
 
 test('finished goods are priced by their last receipt, and open plans lower the suggested quantity', async () => {

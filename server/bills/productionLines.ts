@@ -28,7 +28,7 @@ export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
   department?: string
 }
 
-const withoutDiscountAndTax = <Price>(price: Price) => ({
+export const withoutDiscountAndTax = <Price>(price: Price) => ({
   discountRate: 100,
   taxRate: 0,
   discountUnitPrice: price,

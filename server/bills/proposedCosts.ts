@@ -10,7 +10,8 @@ import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
 import { on, sourcesInOrder } from './pricePriorities'
 import { decimalPlaces, isProposedPrice, sourceLine } from './prices'
-import { atPlainPrice, computeLines, type ProductionBill, type ProductionLine } from './productionLines'
+import { atPlainPrice, computeLines, withoutDiscountAndTax } from './productionLines'
+import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
 
 /**
@@ -112,12 +113,18 @@ function proposalsForParts({ lines }: ProductionBill): Proposals {
   }
 }
 
-export const computeProducts: typeof computeLines = (sent, context) => withMarks(sent, context, productProposals)
+/** Removes the discount and the tax of the customer, which a line has taken over from its plan. */
+function withoutTermsOfPlan(line: ProductionLine): ProductionLine {
+  const planned = line.callDocumentId ? sourceLine(line) : undefined
+  const isTakenOver = planned?.discountRate === line.discountRate && planned.taxRate === line.taxRate
+  return isTakenOver ? { ...line, ...withoutDiscountAndTax(line.salePrice) } : line
+}
+
+export const computeProducts: typeof computeLines = (sent, context) =>
+  withMarks({ ...sent, lines: sent.lines.map(withoutTermsOfPlan) }, context, productProposals)
 
 export const computeParts: typeof computeLines = (sent, context) => withMarks(sent, context, proposalsForParts(sent))
 
 /** The incoming lines of a saved disassembly for which nobody has typed a cost. Older versions did not mark them. */
-export function unpricedParts(bill: ProductionBill): ProductionLine[] {
-  const proposals = proposalsForParts(bill)
-  return bill.lines.filter((line) => line.side === 'in' && (line.unpriced ?? isProposed(line, proposals)))
-}
+export const unpricedParts = (bill: ProductionBill): ProductionLine[] =>
+  bill.lines.filter((line) => line.side === 'in' && (line.unpriced ?? isProposed(line, proposalsForParts(bill))))

@@ -66,7 +66,7 @@ test('every kind of bill takes part in the test with random bills', () => {
 })
 
 test.for([
-  { seed: 7, negative: '0' },
+  { seed: 9, negative: '0' },
   { seed: 11, negative: '1' },
 ])('ledgers and bills agree after random commands: %o', { timeout: 120_000 }, ({ seed, negative }) => {
   const business = createBusiness({ places: ['一仓', '二仓', '三仓'] })
@@ -85,7 +85,7 @@ test.for([
 
   /** Runs a random command, sometimes followed by its opposite, which must restore every figure. */
   function runRandomCommand(kind: number): void {
-    const { commands = defaultCommands } = randomFamilies.get(kind)!
+    const { commands = defaultCommands, checkAudited } = randomFamilies.get(kind)!
     // The latest bills are preferred, because older ones are mostly finished.
     const id = random.pick(ids.get(kind)!.slice(random.roll(3) ? -4 : 0))
     const chosen = random.pick(commands)
@@ -93,6 +93,7 @@ test.for([
     const opposite = [audit, unaudit].find((other) => other !== chosen && commands.includes(other))
     const before = [audit, unaudit].includes(chosen) && opposite && !random.roll(3) && allFigures()
     if (run(chosen, id).status === audited) wasAudited.add(kind)
+    if (chosen === audit) checkAudited?.(bills.get(id)!)
     if (!before) return
     expect(() => run(opposite!, id)).not.toThrow()
     expect(changesOf(before, allFigures())).toEqual([])

@@ -44,6 +44,8 @@ export interface RandomFamily<B extends AnyBill = AnyBill> {
   /** Makes a random bill, which the server may refuse. Undefined if the business has no suitable records. */
   make(kind: number, random: RandomChoices): Entered<B> | undefined
   effects(bill: StoredBill<B>): Effects
+  /** Checks what must be true right after an audit. Later bills may change it. */
+  checkAudited?(bill: StoredBill<B>): void
   /** The commands to try; by default audit, void, un-audit and red-reverse. */
   commands?: Command<B>[]
 }

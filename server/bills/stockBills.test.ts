@@ -110,6 +110,21 @@ test('a bill cannot grow by edits beyond the lines that one request may add', as
   expect((await shop.ask(`PUT ${differences}/edit`, exchange)).infoList).toHaveLength(2000)
 })
 
+test('goods that were never bought come in at their 预设进价, by a count as well as by an overflow', async () => {
+  const goodsManyNorms = [
+    { id: '1', unit: '个', scale: 1 },
+    { id: '12', unit: '盒', scale: 12, presetBidPrice: 30 },
+  ]
+  const [counted, found] = ['螺母', '垫圈'].map((name) => shop.addGoods(name, { goodsManyNorms }))
+  const { id, orderInfoList } = await preAudited(sentLine(counted, 4))
+  expect(orderInfoList[0].plusOrMinusPrice).toBe(10)
+  await shop.ask(`GET ${counts}/audit`, { id })
+  await audited(differences, { ...lossOf(sentLine(found, 2, { unitId: '12' })), billOrderType: '11' })
+  receive(found, 24, 3.5)
+  expect([counted, found].map((goods) => stockOf(goods, '1').costPrice)).toEqual([2.5, 3])
+  expect(fromUnits(balance('income', 'overflow'))).toBe(70)
+})
+
 test('a count sets the stock to the counted quantities, colours, sizes and serial numbers', async () => {
   const shirt = shop.addGoods('衬衫', {
     specialFunctionType: '1',

@@ -25,6 +25,8 @@ type Purchase = Record<string, [number: number, price: number, scale?: number]>
 
 const { plan, picking, materialReturn, finishedGoods, disassembly, receipt, otherIn } = billTypes
 const consent = { negativeInventory: 1, allowZeroCost: 1 }
+/** The customer has a discount and pays tax. Neither may touch the cost of the products. */
+const customerTerms = { discountRate: 90, taxRate: 13 }
 const codes = { ...consent, code: commandCodes.audit }
 
 function openWorkshop(isOwner: boolean) {
@@ -55,11 +57,8 @@ function openWorkshop(isOwner: boolean) {
     const prices = priced(isOwner ? price : hiddenFigure)
     return { goodsId: ids[name], unit: '1个', number, attributeOrderInfoRequest, ...prices, ...more }
   }
-  const linesOf = (
-    pieces: Pieces,
-    more: (name: string) => object = () => ({}),
-    price: (name: string) => number = () => 0,
-  ) => Object.entries(pieces).map(([name, number]) => lineOf(name, number, price(name), more(name)))
+  const linesOf = (pieces: Pieces, more: (name: string) => object = () => ({})) =>
+    Object.entries(pieces).map(([name, number]) => lineOf(name, number, 0, more(name)))
   const byName = (lines: { goodsName: string; id: string }[]) =>
     Object.fromEntries(lines.map((line) => [line.goodsName, line]))
   const calling = (source: { id: string } | undefined, callDocumentType: number) =>
@@ -132,16 +131,8 @@ function openWorkshop(isOwner: boolean) {
       return id
     },
 
-    /** The customer has a discount of 10 % and pays tax. Neither may touch the cost of the products. */
     async plan(products: Pieces) {
-      const terms = {
-        salePrice: 30,
-        goodsPrice: 30,
-        discountRate: 90,
-        discountUnitPrice: 27,
-        taxRate: 13,
-        taxUnitPrice: 30.51,
-      }
+      const terms = { ...priced(30), ...customerTerms, discountUnitPrice: 27, taxUnitPrice: 30.51 }
       const hmxProductionPlanInfoList = linesOf(products, () => terms)
       const productionPlanPage = { hmxCompanyId: partner, hmxStorehouseId: '1', hmxProductionPlanInfoList }
       const saved = (await owner.ask(`POST ${path(plan)}/add`, { productionPlanPage })).productionPlanOrderPage
@@ -164,14 +155,10 @@ function openWorkshop(isOwner: boolean) {
     },
 
     /** Receives products of the plan, with the price and the terms that the page takes over from it. */
-    receivePlanned: (products: Pieces) =>
-      receive(
-        linesOf(
-          products,
-          (name) => ({ discountRate: 90, ...calling(planned[name], plan) }),
-          () => 30,
-        ),
-      ),
+    receivePlanned(products: Pieces) {
+      const terms = isOwner ? { ...priced(30), discountUnitPrice: 27, taxUnitPrice: 30.51 } : {}
+      return receive(linesOf(products, (name) => ({ ...terms, ...customerTerms, ...calling(planned[name], plan) })))
+    },
     /** Receives products without a plan, at the proposed price. */
     async receiveOther(name: string, number: number, more = {}) {
       return receive([lineOf(name, number, await proposal(name))], more)

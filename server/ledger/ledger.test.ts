@@ -59,7 +59,9 @@ const move = (storehouse: string, number: number, counterAccount: Account, more:
 const buy = (place: string, number: number, price: number) =>
   book({ moves: [move(place, number, accounts.adjustment, { value: toUnits(number * price) })] })
 const lose = (place: string, number: number) => book({ moves: [move(place, -number, accounts.loss)] })
-const overflow = (place: string, number: number) => book({ moves: [move(place, number, accounts.overflow)] })
+/** Without a `presetCost`, it is valued by the rules of older versions. */
+const overflow = (place: string, number: number, presetCost?: number) =>
+  book({ moves: [move(place, number, accounts.overflow, { presetCost })] })
 const returnGoods = (bill: string, place: string, number: number) =>
   book({ moves: [move(place, number, accounts.loss, { source: { bill, line: '1' } })] })
 const setCost = (place: string, price: number) => book({ moves: [move(place, 0, accounts.adjustment, { price })] })
@@ -166,12 +168,26 @@ test('an account book of the first version keeps its figures, and its bills keep
   expect(findLedgerFaults()).toEqual([])
 })
 
-test('an overflow is valued at the cost of its warehouse, else at the average of all warehouses, else at 0', () => {
-  const first = overflow('A', 1)
+test.for([
+  { presetCost: 7, values: [7, 35, 10, 20, 20] },
+  { presetCost: undefined, values: [0, 35, 10, 0, 0] },
+])('an overflow has the cost of its warehouse, else the average, the last or the preset cost: %o', (each) => {
+  const { presetCost, values } = each
+  const found = (place: string, number: number) => overflow(place, number, presetCost)
+  const first = found('A', 1)
   lose('A', 1)
-  buy('A', 1, 10)
+  const corrected = buy('A', 1, 10)
   buy('B', 3, 20)
-  expect(valuesOf(first, overflow('C', 2), overflow('A', 1))).toEqual([0, 35, 10])
+  const [elsewhere, here] = [found('C', 2), found('A', 1)]
+  lose('C', 2)
+  lose('A', 2)
+  lose('B', 3)
+  const all = [first, elsewhere, here, found('D', 1), found('E', 1)]
+  expect(valuesOf(...all)).toEqual(values)
+  unaudit(corrected)
+  audit(corrected)
+  expect(valuesOf(...all)).toEqual(values)
+  expect(findLedgerFaults()).toEqual([])
 })
 
 test.for([1, 2, 3, 4])('a partial replay gives the same values as a full one: %s', (seed) => {
@@ -181,7 +197,7 @@ test.for([1, 2, 3, 4])('a partial replay gives the same values as a full one: %s
   const steps = [
     () => buy(place(), 1 + roll(12), roll(50)),
     () => lose(place(), 1 + roll(9)),
-    () => overflow(place(), 1 + roll(3)),
+    () => overflow(place(), 1 + roll(3), pick([undefined, 0, 4.5])),
     () => transfer(place(), place(), 1 + roll(9)),
     () => setCost(place(), (1 + roll(90)) / 7),
     () => (unaudited.length ? audit(unaudited.pop()!) : buy(place(), 1, 1)),

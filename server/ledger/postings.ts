@@ -81,6 +81,9 @@ function refuseUnbalanced(head: PostingHead): void {
 
 const formerPlaceOf = (bill: string) => queryNumber('SELECT posting FROM former_posting WHERE bill = ?', Number(bill))
 
+/** Whether the bill was un-audited, and would get its old place back. */
+export const wasAudited = (bill: string) => Boolean(formerPlaceOf(bill))
+
 /** The values with which goods would leave the warehouses if the bill were audited now. */
 export const valuesAtAudit = (bill: string, moves: Quantity[]) =>
   valuesOnLeaving(formerPlaceOf(bill) || Number.MAX_SAFE_INTEGER, moves)

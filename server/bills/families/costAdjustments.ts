@@ -6,7 +6,7 @@ import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { fromUnits } from '../../ledger/units'
-import { stockAtAudit } from '../../ledger/postings'
+import { stockAtAudit, wasAudited } from '../../ledger/postings'
 import { load } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines, readGoodsLine } from '../goodsLines'
@@ -90,7 +90,10 @@ export default defineFamily<CostAdjustment>({
   },
   columns: stock.stockBillColumns,
   checkSave: ({ lines }) => checkGoodsLines(lines),
-  checkAudit: ({ id, lines }) => lines.forEach((line) => adjustedQuantity(id, line)),
+  checkAudit({ id, lines }) {
+    // After an earlier receipt was taken back, the stock can be missing. A bill that was audited before is restored.
+    if (!wasAudited(id)) lines.forEach((line) => adjustedQuantity(id, line))
+  },
   posting: ({ lines }) => ({
     moves: lines.map(({ id, goodsId, hmxStorehouseId, salePrice, unitScale }) => ({
       line: id,

@@ -4,7 +4,13 @@ import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
-import { atComputedValue, isUnpriced, readPlainLine, typedValue, productionLineConverter } from '../productionLines'
+import {
+  atComputedValue,
+  isUnpriced,
+  readProductionLine,
+  typedValue,
+  productionLineConverter,
+} from '../productionLines'
 import type { ProductionBill } from '../productionLines'
 import { computeProducts } from '../proposedCosts'
 import { productValues } from '../workInProduction'
@@ -26,7 +32,7 @@ const definition: Production = {
   load: 'getBuyOrderById',
   side: 'in',
   sourceKind: billTypes.plan,
-  readLine: (sent, storehouse) => withWarehouse(readPlainLine(sent, 'in'), storehouse),
+  readLine: (sent, storehouse) => withWarehouse(readProductionLine(sent, 'in'), storehouse),
   valuation: (line) => ({ value: toUnits(typedValue(line)) }),
 }
 const shared = productionFamily(definition)

@@ -19,7 +19,7 @@ const selectedLines = (source: Wire, { lines }: SourceKind) => records(source[li
 
 const priceOf = ({ salePrice, retailPrice, price }: Wire) => salePrice ?? retailPrice ?? price
 
-/** Removes discount and tax from a source line. */
+/** Removes discount and tax from a source line. Those of a customer do not change what a product costs. */
 const withPlainPrices = (line: Wire): Wire => ({ ...line, ...plainPrices(priceOf(line)) })
 
 /** Converts a line of the source bill for a production bill, on which no line is a gift. */
@@ -78,7 +78,12 @@ export const planToReceipt: Source<ProductionBill> = {
     head: { ...handlerOf(plan), hmxStorehouseId: text(plan.hmxStorehouseId) },
     waiting: selectedLines(plan, plans).map(({ waitingNumber }) => text(waitingNumber)),
     lines: selectedLines(plan, plans)
-      .map((line) => calledInLine(line, 'in', { number: figure(line.unfinishCount), useNumber: figure(line.number) }))
+      .map((line) =>
+        calledInLine(withPlainPrices(line), 'in', {
+          number: figure(line.unfinishCount),
+          useNumber: figure(line.number),
+        }),
+      )
       .map(withStorehouse(plan.hmxStorehouseId)),
   }),
 }

@@ -64,20 +64,30 @@ function lineFrom(item: TemplateItem, runs: number, side: Side, hmxStorehouseId:
   return line
 }
 
-/** The lines for a disassembly: the main goods of the template on one side, and the materials on the other. */
+/**
+ * The lines for a disassembly: the main goods of the template on one side, and the materials on the other. They name the
+ * template, so that the server finds its prices if the user may not see them.
+ */
 export function disassemblyLines(chosen: Wire, storehouseOf: (side: Side) => string): BillLine[] {
-  const { main, materials } = readTemplate(chosen)
+  const { id: templateId, main, materials } = readTemplate(chosen)
   const [whole, parts] = text(chosen.commitType) === takesApart ? (['out', 'in'] as const) : (['in', 'out'] as const)
-  const on = (side: Side) => (one: TemplateItem) => lineFrom(one, figure(chosen.quantity), side, storehouseOf(side))
+  const on = (side: Side) => (one: TemplateItem) => ({
+    ...lineFrom(one, figure(chosen.quantity), side, storehouseOf(side)),
+    templateId,
+  })
   return [on(whole)(main), ...materials.map(on(parts))]
 }
 
-/** The lines for a picking: the main goods as product, and the materials. A material without quantity counts as 1. */
+/**
+ * The lines for a picking: the main goods as product, and the materials. A material without quantity counts as 1. The
+ * product names the template, by which the server knows its cost.
+ */
 export function pickingLines(chosen: Wire, storehouseId: string): BillLine[] {
-  const { main, materials } = readTemplate(chosen)
+  const { id: templateId, main, materials } = readTemplate(chosen)
   const runs = figure(chosen.operationQuantity) || 1
   const materialLines = materials.map((one) => lineFrom({ ...one, count: one.count || 1 }, runs, 'out', storehouseId))
-  return main.goodsId ? [lineFrom(main, runs, 'none', storehouseId), ...materialLines] : materialLines
+  const product = { ...lineFrom(main, runs, 'none', storehouseId), templateId }
+  return main.goodsId ? [product, ...materialLines] : materialLines
 }
 
 const inBasicUnits = ({ number, unitScale }: BillLine) => accMul(number, unitScale)

@@ -215,7 +215,13 @@ test.each([
     { planStorehouseId: 'PLAN' },
     { number: 4, allPrice: 4800 },
   ],
-  ['received with its discount', planToReceipt, thePlan, { hmxStorehouseId: 'PLAN' }, { number: 4, allPrice: 4320 }],
+  [
+    'received without the discount of the customer',
+    planToReceipt,
+    thePlan,
+    { hmxStorehouseId: 'PLAN' },
+    { number: 4, allPrice: 4800 },
+  ],
   [
     'returned with its full quantity',
     pickingToReturn,
