@@ -78,7 +78,7 @@ const [costsOfProducts, lastReceipt] = [5, '最近入库价']
 function proposalForProduct(line: ProductionLine): Proposal | undefined {
   const { record, unit } = unitOf(line)
   for (const { status, source } of sourcesInOrder(costsOfProducts)) {
-    const proposal = status === on && source.propose({ goods: record, storehouse: line.hmxStorehouseId, unit })
+    const proposal = status === on && source.propose({ goods: record, places: line.hmxStorehouseId, unit })
     if (!proposal || !proposal.val) continue
     const last =
       source.name === lastReceipt && findLastLine({ goods: record.id, kind: billTypes.finishedGoods, priced: true })
