@@ -43,6 +43,8 @@ export function rowReader(names: NameLookup) {
     /** Whether the next row replaces the current ones, as after 不对. */
     let isReplacing = false
     let isSameSentence = false
+    /** Whether there has been no text since the last row. */
+    let isDirectlyAfterRow = false
 
     const remove = (row: RecognisedRow) => {
       rows.splice(rows.indexOf(row), 1)
@@ -172,8 +174,9 @@ export function rowReader(names: NameLookup) {
       current = changed
     }
 
-    /** Cancels what was ordered last, as in 冲击钻1台 取消, or everything. */
+    /** Cancels what was ordered last, as in 冲击钻1台 取消, or everything. But 不用了 may answer a question. */
     function cancelOrdered(text: string) {
+      if (!isDirectlyAfterRow || /不用|不需要/.test(text)) return
       const cancelled = /^\s*[都全]/.test(text) ? [...rows] : current
       cancelled.forEach(({ goodsName }) => rowsOf(goodsName).forEach(remove))
     }
@@ -237,7 +240,11 @@ export function rowReader(names: NameLookup) {
     }
 
     function skip(token: Token) {
-      if (token.kind === 'words' || token.kind === 'figure') return void skipped.push(token)
+      if (token.kind === 'words' || token.kind === 'figure') {
+        skipped.push(token)
+        isDirectlyAfterRow &&= !withoutFiller(token.text)
+        return
+      }
       endSkipped()
       if (token.kind === 'gap' && token.separator !== 'blank') isSameSentence = false
       if (token.kind === 'cancel') cancelOrdered(token.text)
@@ -258,7 +265,7 @@ export function rowReader(names: NameLookup) {
       else if (span.action === 'cancel') span.names.forEach(cancel)
       else add(span)
       if (span.isQuestion) questions = [...questions, ...current]
-      ;[isReplacing, isSameSentence] = [false, true]
+      ;[isReplacing, isSameSentence, isDirectlyAfterRow] = [false, true, true]
       // Text in parentheses belongs to the greeting or the heading there.
       earlyAsides.filter(({ kind }) => kind !== 'remark').forEach(apply)
       earlyAsides = []

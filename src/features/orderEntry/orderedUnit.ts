@@ -36,8 +36,10 @@ function conversion(ordered: string, unit: string): number | undefined {
   const scales = convertible.find((group) => group[ordered] && group[unit])
   if (scales) return scales[ordered] / scales[unit]
   if (ordered === '打') return countedInDozens.has(unit) ? dozen : undefined
-  const isPiece =
-    (pieces.has(ordered) && (singles.has(unit) || unit === '套')) || (singles.has(ordered) && pieces.has(unit))
+  // 个 may stand for 条, but a 条 of paper cups is not 个.
+  const isPiece = pieces.has(ordered)
+    ? singles.has(unit) || unit === '套'
+    : singles.has(ordered) && ordered !== '条' && pieces.has(unit)
   return isPiece ? 1 : undefined
 }
 
