@@ -6,7 +6,7 @@ export const settings = {
   dataFolder: process.env.DATA_FOLDER ?? 'data',
   samplePassword: process.env.SAMPLE_PASSWORD,
   /** The time zone of the business, from which the server takes every day and time. */
-  timeZone: process.env.TIME_ZONE ?? 'Asia/Shanghai',
+  timeZone: process.env.TIME_ZONE || 'Asia/Shanghai',
   speech: {
     authUrl: process.env.SPEECH_AUTH_URL,
     url: process.env.SPEECH_URL,
