@@ -216,9 +216,9 @@ describe('several counts of the same goods', () => {
   const generate = ({ id }: { id: string }) => shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
   const confirm = ({ id }: { id: string }) => shop.ask(`GET ${counts}/audit`, { id })
 
-  test.for([[], [0], [1], [0, 1]])(
-    'the last one decides, if the bills of these exist already: %j',
-    async (generated) => {
+  test.for([{ generated: [] }, { generated: [0] }, { generated: [1] }, { generated: [0, 1] }])(
+    'the last one decides, whether or not their bills exist already: %j',
+    async ({ generated }) => {
       const both = [await counted(60, 4, 0, 'B'), await counted(70, 5, 2, 'A', 'B', 'C')]
       for (const index of generated) await generate(both[index])
       // What is sold between pre-audit and confirmation is no difference.
