@@ -57,7 +57,7 @@ export function readGoods(sent: Goods): EditedGoods {
 export const copyGoods = (goods: EditedGoods): EditedGoods => ({
   ...goods,
   id: '',
-  copiedId: goods.id,
+  copiedId: goods.id || goods.copiedId,
   goodsManyNorms: goods.goodsManyNorms.map((row) => ({ ...row, id: '', goodsId: '' })),
   goodsWarnings: goods.goodsWarnings.map((row) => ({ ...row, id: '', hmxGoodsId: '' })),
   initialInventoryInfos: goods.initialInventoryInfos.map((row) => ({ ...row, id: '', goodsId: '' })),

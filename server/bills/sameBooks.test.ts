@@ -2,6 +2,16 @@ import { getAction, postAction } from '@/common/http/interface'
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
 import { changePrice } from '@/features/lines/billLine'
+import type { BillEditor } from '@/features/bill/editor'
+import type { Wire } from '@/features/bill/wire'
+import { entriesPicked, invoiceSources, linesOf, withMarks } from '@/features/invoice/entryChoice'
+import type { Entry, Invoice } from '@/features/invoice/invoice'
+import InvoiceBill from '@/features/invoice/InvoiceBill.vue'
+import InvoiceEntries from '@/features/invoice/InvoiceEntries.vue'
+import type { OpeningBill } from '@/features/opening/stock'
+import OpeningStock from '@/pages/opening/qichukucun.vue'
+import { invoiceSides, invoiceWay } from '@rules/bill/invoice'
+import { changeBookState } from '../access/books'
 import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
 import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
 import { analyseText } from '@/features/orderEntry/recognition'
@@ -81,7 +91,7 @@ function createShop() {
   const prices = { discountRate: 80, discountUnitPrice: 152, taxUnitPrice: 152 }
   enter(billTypes.receipt, supplier, [line(nails, 50, 14, { side: 'in' })])
   enter(billTypes.receipt, supplier, [line(nails, 5, 190, { side: 'in', ...boxes, ...prices })])
-  return { ...shop, category }
+  return { ...shop, category, enter }
 }
 type Shop = ReturnType<typeof createShop>
 
@@ -134,19 +144,24 @@ async function openBill(name: string, params = {}, inner: [Component, object] = 
 async function pick({ goods }: BillPage, names: string[]) {
   for (const list of goods.lists) {
     goods.goToChooseGoods(list)
-    interface Picker {
-      add(goods: Goods): void
-      handOver(lines: () => unknown): Promise<void>
-      cart: { value: unknown }
-    }
-    const picker = await run<Picker>(GoodsSelect)
-    const query = { pageNo: 1, pageSize: 10, storehouseId: '1' }
-    const { result } = await getAction<{ records: Goods[] }>('/hmxGoods/hmxGoods/listYouHua', query)
-    for (const name of names) picker.add(result.records.find(({ goodsName }) => goodsName === name)!)
-    await settled()
-    await picker.handOver(() => picker.cart.value)
-    await settled()
+    await pickOnPage(names)
   }
+}
+
+/** Picks goods on the page in front. */
+async function pickOnPage(names: string[]) {
+  interface Picker {
+    add(goods: Goods): void
+    handOver(lines: () => unknown): Promise<void>
+    cart: { value: unknown }
+  }
+  const picker = await run<Picker>(GoodsSelect)
+  const query = { pageNo: 1, pageSize: 10, storehouseId: '1' }
+  const { result } = await getAction<{ records: Goods[] }>('/hmxGoods/hmxGoods/listYouHua', query)
+  for (const name of names) picker.add(result.records.find(({ goodsName }) => goodsName === name)!)
+  await settled()
+  await picker.handOver(() => picker.cart.value)
+  await settled()
 }
 
 /** Goods that were never in stock cannot leave it. */
@@ -301,25 +316,76 @@ function books() {
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-01T12:00:00') }))
 afterEach(() => void vi.useRealTimers())
 
-async function booksAfter(name: string, { before, enter }: Road, seesCosts: boolean) {
+/** Enters something as a clerk who may see costs or not. Another clerk, who may, prepares it. */
+async function booksAfter(seesCosts: boolean, enter: (shop: Shop, id: string) => Promise<unknown>, before?: Before) {
   const shop = createShop()
   const clerks = [true, seesCosts].map((sees) => shop.hire({ ...allPermissions, [costData]: sees ? ['view'] : [] }))
   const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
   const signInAs = ({ user }: (typeof clerks)[number]) => signIn(user, startSession(user.id), shop.id, send)
   await signInAs(clerks[0])
-  const id = (await before?.(name, shop)) ?? ''
+  const id = (await before?.(shop)) ?? ''
   await signInAs(clerks[1])
-  await saveAndAudit(await enter(name, id, shop))
+  await enter(shop, id)
   return books()
+}
+type Before = (shop: Shop) => Promise<string>
+
+async function expectSameBooks(...work: [enter: (shop: Shop, id: string) => Promise<unknown>, before?: Before]) {
+  const withCosts = await booksAfter(true, ...work)
+  expect(await booksAfter(false, ...work)).toEqual(withCosts)
 }
 
 const cases = Object.entries(roads).flatMap(([road, { only = Object.keys(pages) }]) => only.map((name) => [name, road]))
 
-test.each(cases)(
-  '%s with %s',
-  async (name, road) => {
-    const [withCosts, without] = [await booksAfter(name, roads[road], true), await booksAfter(name, roads[road], false)]
-    expect(without).toEqual(withCosts)
-  },
-  10_000,
+test.each(cases)('%s with %s', (name, road) => {
+  const { before, enter } = roads[road]
+  return expectSameBooks(
+    async (shop, id) => saveAndAudit(await enter(name, id, shop)),
+    before && ((shop) => before(name, shop)),
+  )
+})
+
+test('the opening stock of goods that were picked', () =>
+  expectSameBooks(async () => {
+    changeBookState({ opened: false })
+    type Opening = { bill: { value: OpeningBill }; chooseGoods(): Promise<void>; onSubmit(): Promise<void> }
+    const opening = await open<Opening>('/pages/opening/qichukucun', {}, OpeningStock)
+    opening.bill.value.hmxStorehouseId = '2'
+    const chosen = opening.chooseGoods()
+    await pickOnPage(['圆钉', '木螺丝'])
+    await chosen
+    await opening.onSubmit()
+    if (!opening.bill.value.id) throw new Error(messages.join('\n'))
+  }))
+
+test.each(Object.values(invoiceWay).filter((way) => way !== invoiceWay.none))(
+  'an invoice for a receipt, by way %s',
+  (way) =>
+    expectSameBooks(
+      async () => {
+        const register = { type: invoiceSides.input }
+        type Invoices = {
+          editor: BillEditor<Invoice>
+          change(entry: Entry, changes: Partial<Entry>): void
+        }
+        const { editor, change } = await open<Invoices>('/pages/invoice/InputInvoice', {}, InvoiceBill, { register }, [
+          InvoiceEntries,
+          register,
+        ])
+        Object.assign(editor.bill.value, { hmxCompanyId: supplier, invoiceNumber: 'FP1', invoiceWay: way })
+        const [source] = invoiceSources
+        const query = { hmxCompanyId: supplier, buyType: '2', invoiceType: '' }
+        const { result } = await getAction<Wire[]>('/hmxBuyOrder/hmxBuyOrder/list', query)
+        const [bill] = result.map((row) => withMarks(row, source))
+        linesOf(bill, source).forEach((one) => (one.check = true))
+        emitToTop('selectedOrders', entriesPicked([{ ...bill, check: true }], source, way))
+        change(editor.bill.value.entries[0], { nowInvoiceAmount: 113 })
+        await editor.confirmSave()
+        if (!editor.bill.value.id) throw new Error(messages.join('\n'))
+      },
+      async ({ enter }) => {
+        const taxed = { side: 'in' as const, taxRate: 13, taxUnitPrice: 113 }
+        return enter(billTypes.receipt, supplier, [line('1', 1, 100, taxed)])
+      },
+    ),
 )

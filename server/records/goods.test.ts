@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { billTypes } from '@rules/bill/numbers'
-import { copyGoods, readGoods } from '@rules/goods/record'
+import { copyGoods, goodsToSend, readGoods } from '@rules/goods/record'
 import { changeBookState } from '../access/books'
 import { bill, createBusiness, line } from '../testing'
 import { markUsed, units } from './goods'
@@ -140,7 +140,7 @@ test.for(uses)('a unit that is used in %s keeps its size, but can be renamed', a
 
 test('members who may not see costs neither read nor change purchase prices', async () => {
   const id = await add({ goodsName: '钢锯', goodsManyNorms: [unit('把', 1, { retailPrice: 30, presetBidPrice: 18 })] })
-  const clerk = hire({ 商品信息: ['view', 'edit'] })
+  const clerk = hire({ 商品信息: ['view', 'edit', 'enter'] })
   const shown = await clerk.ask(`GET ${path}/queryById`, { id })
   expect(shown).toMatchObject({ presetBidPrice: '******', goodsManyNorms: [{ presetBidPrice: '******' }] })
   await clerk.ask(`PUT ${path}/appEdit`, shown)
@@ -148,6 +148,9 @@ test('members who may not see costs neither read nor change purchase prices', as
     goodsManyNorms: [{ goodsId: id, retailPrice: 32, presetBidPrice: 0 }],
   })
   expect(await read(id)).toMatchObject({ retailPrice: 32, presetBidPrice: 18 })
+
+  const copy = { ...goodsToSend(copyGoods(readGoods(shown)), []), goodsName: '木锯', goodsNumber: '' }
+  expect(await read(await clerk.ask(`POST ${path}/appAdd`, copy))).toMatchObject({ presetBidPrice: 18 })
 })
 
 test('the prices of several goods change all together or not at all', async () => {

@@ -116,7 +116,7 @@ export const setRemark = (line: OpeningLine, remark: string) => void (line.remar
 function proposedCost({ salePrice, unit_id, goodsManyNorms }: GoodsLine): Figure {
   const unit = goodsManyNorms.find(({ id }) => id === unit_id)
   if (!unit || salePrice !== listPrice(goodsManyNorms, unit)) return salePrice
-  if (unit.presetBidPrice === hiddenFigure) return hiddenFigure
+  if (goodsManyNorms.some(({ presetBidPrice }) => presetBidPrice === hiddenFigure)) return hiddenFigure
   return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice') || salePrice
 }
 
