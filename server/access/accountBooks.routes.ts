@@ -60,7 +60,7 @@ function add(call: Call) {
   const book = createBook(readNewName(data.companyName), user)
   withinBook(book.id, () => {
     createFirstRecords(user.phone)
-    // Without price tracking, purchases start with the retail price, even if the goods has a purchase price.
+    // Without price tracking, no purchase starts with the price at which the goods were last bought.
     setParameter('enable_price_tracking', '1')
   })
   call.member = membership(user.id, book.id)!

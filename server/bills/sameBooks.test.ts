@@ -13,6 +13,8 @@ import OpeningStock from '@/pages/opening/qichukucun.vue'
 import { invoiceSides, invoiceWay } from '@rules/bill/invoice'
 import { changeBookState } from '../access/books'
 import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
+import { loss, overflow } from '@/features/stock/lossAndOverflow'
+import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
 import { analyseText } from '@/features/orderEntry/recognition'
 import { billsOf, type Suggestion } from '@/features/replenishment/suggestions'
@@ -26,6 +28,8 @@ import { definition as purchaseOrder } from '@/pages/purchaseBills/purchaseOrder
 import { definition as purchaseReturn } from '@/pages/purchaseBills/purchaseReturn/purchaseReturn'
 import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import { definition as salesExchange } from '@/pages/salesBills/salesExchange/salesExchange'
+import { definition as salesReturn } from '@/pages/salesBills/salesReturn/salesReturn'
 import { definition as salesOrder } from '@/pages/salesBills/salesOrder/salesOrder'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
 import { emitToTop } from '@/platform/events'
@@ -115,6 +119,11 @@ const other = (definition: object, typeId: string): Page => ({
   props: { definition },
   head: { hmxCompanyId: supplier, hmxStorehouseId: '1', typeId },
 })
+const difference = (definition: object): Page => ({
+  component: LossOrOverflowBill,
+  props: { definition },
+  head: { hmxStorehouseId: '1' },
+})
 const transfer = (commitType: string): Page => ({
   component: Transfer,
   head: { hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType },
@@ -127,8 +136,12 @@ const pages: Record<string, [kind: number, page: Page]> = {
   采购换货: [billTypes.purchaseExchange, trade(purchaseExchange, supplier)],
   销售订单: [billTypes.salesOrder, trade(salesOrder, customer)],
   销售出库: [billTypes.delivery, trade(delivery, customer)],
+  销售退货: [billTypes.salesReturn, trade(salesReturn, customer)],
+  销售换货: [billTypes.salesExchange, trade(salesExchange, customer)],
   其他入库: [billTypes.otherIn, other(otherInbound, '1')],
   其他出库: [billTypes.otherOut, other(otherOutbound, '2')],
+  报损: [billTypes.loss, difference(loss)],
+  报溢: [billTypes.overflow, difference(overflow)],
   同价调拨: [billTypes.transfer, transfer('1')],
   变价调拨: [billTypes.transfer, transfer('2')],
 }
@@ -165,7 +178,7 @@ async function pickOnPage(names: string[]) {
 }
 
 /** Goods that were never in stock cannot leave it. */
-const outgoing = ['采购退货', '采购换货', '销售出库', '其他出库', '同价调拨', '变价调拨']
+const outgoing = ['采购退货', '采购换货', '销售出库', '销售换货', '其他出库', '报损', '同价调拨', '变价调拨']
 const goodsFor = (name: string) => (outgoing.includes(name) ? ['圆钉'] : ['圆钉', '木螺丝'])
 
 async function saveAndAudit({ editor }: BillPage) {
@@ -174,7 +187,7 @@ async function saveAndAudit({ editor }: BillPage) {
   await editor.onToExamine()
   await settled()
   if (editor.bill.value.status !== billStatus.audited) throw new Error(messages.join('\n'))
-  return editor.bill.value.id
+  return editor.bill.value
 }
 
 /** Enters a bill by hand. The user types another price than the proposed one for the first goods. */
@@ -204,7 +217,7 @@ const calledIn = (source: string, only: string[]): [string, Road] => [
   {
     only,
     before: async (name) =>
-      saveAndAudit(await enterByHand(source, goodsFor(outgoing.includes(source) ? source : name))),
+      (await saveAndAudit(await enterByHand(source, goodsFor(outgoing.includes(source) ? source : name)))).id,
     async enter(name, billId) {
       const page = await openBill(name)
       emitToTop('transferBill', { billId, billName: billKinds[pages[source][0]].name })
@@ -232,6 +245,15 @@ const roads: Record<string, Road> = {
   'goods without price tracking': {
     async before(_name, shop) {
       shop.setParameter('enable_price_tracking', '0')
+      return ''
+    },
+    enter: (name, id, shop) => roads['picked goods'].enter(name, id, shop),
+  },
+  'more than there is in stock': {
+    only: outgoing,
+    async before(_name, shop) {
+      shop.setParameter('allow_negative_inventory', '0')
+      shop.enter(billTypes.delivery, customer, [line('1', 105, 30)])
       return ''
     },
     enter: (name, id, shop) => roads['picked goods'].enter(name, id, shop),
@@ -287,6 +309,15 @@ const roads: Record<string, Road> = {
       const { result } = await getAction<{ records: Suggestion[] }>('/smartReplenishment/getAnalyseResult', query)
       const suggestions = JSON.parse(JSON.stringify(billsOf(result.records, '1').slice(0, 1)))
       return openBill(name, { from: 'smart', params: suggestions }, [ReplenishmentTabs, { suggestions }])
+    },
+  },
+  'the generation from an order': {
+    only: ['采购入库'],
+    before: async () => (await saveAndAudit(await enterByHand('采购订单'))).orderNumber,
+    async enter(name, purchaseOrderNumbers) {
+      const path = `${billKinds[billTypes.receipt].path}/addBuyOrderByPurchaseOrderNumbers`
+      const { result } = await getAction<{ buyOrderPage: { id: string } }[]>(path, { purchaseOrderNumbers })
+      return openBill(name, { id: result[0].buyOrderPage.id })
     },
   },
   ...Object.fromEntries([

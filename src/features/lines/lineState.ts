@@ -2,13 +2,14 @@ import { getAppPriorityValue } from '@/common/utils/priceTracking'
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
 import { showTextTimeout } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
+import { withLoading } from '@/platform/dialogs'
 import type { BillLine, WithPartner } from '@rules/bill/types'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { computed } from 'vue'
 import { tracksPrices } from './checks'
 import type { GoodsBill, LineList } from './definition'
-import { reduceToStock, defaultPricesInUnit } from './billLine'
+import { changeLine, reduceToStock, defaultPricesInUnit } from './billLine'
 
 /** The lines of one list, with the rules for their warehouse, quantity and price. */
 export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {
@@ -31,11 +32,14 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
 
   const pricesFor = (line: BillLine, unit: GoodsUnit) => (list.inUnit ?? defaultPricesInUnit)(line, unit, bill.value)
 
-  function keepWithinStock(line: BillLine) {
-    if (limited() && !hasDerivedQuantity(line) && reduceToStock(line, pricesFor))
-      showTextTimeout(
-        typeof list.limitedToStock === 'string' ? list.limitedToStock : '数量已超出库存数量，已重置为最大库存数量',
-      )
+  /** Reduces a line to the usable stock. This may change its unit, and then its price. */
+  async function keepWithinStock(line: BillLine) {
+    const { unit_id } = line
+    if (!limited() || hasDerivedQuantity(line) || !reduceToStock(line, pricesFor)) return
+    showTextTimeout(
+      typeof list.limitedToStock === 'string' ? list.limitedToStock : '数量已超出库存数量，已重置为最大库存数量',
+    )
+    if (line.unit_id !== unit_id) await takeTrackedTerms({ trackedTerms }, line)
   }
 
   /** The tracked price and discount. Empty without price tracking, undefined if they could not be read. */
@@ -65,6 +69,15 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
     keepWithinStock,
     trackedTerms,
   }
+}
+
+/** Gives a line whose unit has changed the tracked terms for this unit. A called-in line keeps the agreed ones. */
+export async function takeTrackedTerms({ trackedTerms }: Pick<LineState<GoodsBill>, 'trackedTerms'>, line: BillLine) {
+  const { unit_id } = line
+  if (line.callDocumentId) return
+  // The loading mask keeps the user from saving the retail price before the tracked price has arrived.
+  const terms = await withLoading(trackedTerms(line.goodsId, line))
+  if (terms && line.unit_id === unit_id) changeLine(line, terms)
 }
 
 export type LineState<B extends GoodsBill> = ReturnType<typeof useLineState<B>>

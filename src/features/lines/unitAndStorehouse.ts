@@ -2,18 +2,17 @@ import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { figure } from '@/features/bill/wire'
-import { withLoading } from '@/platform/dialogs'
 import { unitFields } from '@rules/bill/lineQuantities'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import type { GoodsBill } from './definition'
-import type { LineState } from './lineState'
+import { takeTrackedTerms, type LineState } from './lineState'
 import { changeLine } from './billLine'
 import { stockIn } from './stock'
 
 /** Changes the unit or the warehouse of a line, together with its price or its stock. */
 export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineState: LineState<B>) {
-  const { countsSerials, pricesFor, keepWithinStock, trackedTerms } = lineState
+  const { countsSerials, pricesFor, keepWithinStock } = lineState
 
   /** Reads the units of the goods, if the line was loaded without them. */
   async function readUnits(line: BillLine) {
@@ -30,10 +29,7 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineS
     const unit = line.goodsManyNorms.find((row) => row.id === id)
     if (!unit || id === line.unit_id) return
     changeLine(line, { ...unitFields(unit), ...pricesFor(line, unit) })
-    if (line.callDocumentId) return
-    // The loading mask keeps the user from saving the retail price before the tracked price has arrived.
-    const terms = await withLoading(trackedTerms(line.goodsId, line))
-    if (terms && line.unit_id === id) changeLine(line, terms)
+    await takeTrackedTerms(lineState, line)
   }
 
   async function goodsStorehouseChange(line: BillLine, id: string) {
@@ -43,7 +39,7 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineS
     if (!success) return showText(message)
     if (line.hmxStorehouseId !== id) return
     line.useNumber = figure(result?.useNumber ?? result?.number)
-    keepWithinStock(line)
+    await keepWithinStock(line)
   }
 
   return { readUnits, unitChange, goodsStorehouseChange }
