@@ -7,7 +7,7 @@ import { inSimplified } from './simplified'
 import { withSizesMarked } from './sizes'
 import { cellsOf, columnsOf, tableRow, type Column } from './table'
 import { withoutIrrelevantText } from './irrelevantText'
-import { tokenizer, unitPattern } from './tokens'
+import { namesAfterNumbers, tokenizer, unitPattern } from './tokens'
 import { varietiesOf } from './varieties'
 
 /**
@@ -110,7 +110,8 @@ export function readOrder(
   const unit = unitPattern(units)
   const { mask, unmask } = masker(names, unit)
   const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf, choices) })
-  const toTokens = tokenizer(unit, units, names)
+  const order = withSizesMarked(normalise(text, unit), names, choices.at(1))
+  const toTokens = tokenizer(unit, units, namesAfterNumbers(order, names))
 
   const rows: RecognisedRow[] = []
   let columns: Column[] | undefined
@@ -122,7 +123,7 @@ export function readOrder(
     rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, (name) => matchOf(name).goods.length > 0))))
     textLines = []
   }
-  for (const line of withSizesMarked(normalise(text, unit), names, choices.at(1)).split(/\r?\n/)) {
+  for (const line of order.split(/\r?\n/)) {
     const cells = cellsOf(line)
     const headings = columnsOf(cells)
     columns = headings ?? columns

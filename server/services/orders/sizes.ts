@@ -16,12 +16,15 @@ const sizeAtEnd = new RegExp(String.raw`(?:^|\s)(\d{2,3}|${letters})码?$`, 'i')
  */
 export function withSizesMarked(text: string, names: string[], choices: string[] = []): string {
   const chosen = new Set(choices.map((size) => size.toLowerCase()))
-  const sizes = new Set([...names, ...chosen].flatMap((name) => sizeAtEnd.exec(name)?.[1].toLowerCase() ?? []))
-  const isSize = (size: string) => sizes.has(size.toLowerCase())
   /** Marks sizes only in a list, since 600*600 is a dimension and M8 a thread. */
   function markList(before: string, pattern: RegExp): string {
-    const listed = new Set([...before.matchAll(pattern)].map(([size]) => size.toLowerCase()).filter(isSize))
-    return listed.size < 2 ? before : before.replace(pattern, (size) => (isSize(size) ? `${size}的` : size))
+    const written = new Set([...before.matchAll(pattern)].map(([size]) => size.toLowerCase()))
+    if (written.size < 2) return before
+    const sizes = new Set([...names, ...chosen].flatMap((name) => sizeAtEnd.exec(name)?.[1].toLowerCase() ?? []))
+    const isSize = (size: string) => sizes.has(size.toLowerCase())
+    return [...written].filter(isSize).length < 2
+      ? before
+      : before.replace(pattern, (size) => (isSize(size) ? `${size}的` : size))
   }
   const marked = text.replace(sizeBeforeCount, (match, size: string, count: string) =>
     chosen.has(size) && !chosen.has(count) ? `${size}的 ` : match,

@@ -70,16 +70,16 @@ export function unitPattern(ownUnits: string[]): string {
   return `(?:(?:${chineseUnits})(?!性|(?<=两)[${countingUnits.join('')}]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$))|(?:${alternatives(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
 }
 
-/** The beginnings of names that look like a unit, such as 双开 and 卷纸. */
-function unitLikeBeginnings(names: string[], unit: string): string {
-  const unitFirst = new RegExp(`^${unit}`, 'u')
-  const words = names.flatMap((name) => name.split(' ')).filter((word) => /^\p{Script=Han}{2}/u.test(word))
-  const beginnings = new Set(words.map((word) => word.slice(0, 2)))
-  return [...beginnings].filter((beginning) => unitFirst.test(beginning)).join('|') || '(?!)'
+/** The first two characters of each name that follows a number, such as 双开 in 单开双控 10 双开单控 5. */
+export function namesAfterNumbers(text: string, names: string[]): string[] {
+  const beginnings = [...new Set(text.match(/(?<=\d\s+)\p{Script=Han}{2}/gu))]
+  return beginnings.filter((beginning) =>
+    names.some((name) => name.startsWith(beginning) || name.includes(` ${beginning}`)),
+  )
 }
 
 /** Regular expressions of the tokens. Where several match, the first one wins. */
-function patterns(unit: string, names: string[]) {
+function patterns(unit: string, nextNames: string[]) {
   const smallChange = String.raw`(?:\d{1,2}|[一二三四五六七八九])(?![\d.]|${unit})[毛角]?`
   const yuan = String.raw`${figure}\s*(?:块钱|[元块](?:${smallChange})?|毛(?:钱|[1-9](?![\d.]|${unit}))?)`
   const perUnit = String.raw`(?:\s*[/每]\s*|一)`
@@ -89,7 +89,7 @@ function patterns(unit: string, names: string[]) {
   // In 6×100 and M8 the numbers are sizes, but a number after 20mm is not.
   const notInSize = String.raw`(?:(?!\d)|(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz]))`
   // In 单控20 双控15, 双 is not the unit of 20 but the beginning of the next name.
-  const nextNameBegins = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}|\s+(?:${unitLikeBeginnings(names, unit)}|[xsml]+的\s*\d)`
+  const nextNameBegins = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}|\s+(?:${nextNames.map((name) => `${name}|`).join('')}[xsml]+的\s*\d)`
   // A unit on the next line is alone there. Otherwise the next name begins.
   const beforeUnit = String.raw`(?:[^\S\n]*|\s*\n\s*(?=${unit}[^\S\n]*(?:\n|$)))`
   const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发|去掉|划掉|删掉)(?:了|啦)?'
@@ -164,8 +164,8 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
   return { kind: 'remark', text: (groups.bracketed ?? groups.content ?? '').trim() }
 }
 
-export function tokenizer(unit: string, ownUnits: string[], names: string[]) {
-  const pattern = new RegExp(Object.values(patterns(unit, names)).join('|'), 'giu')
+export function tokenizer(unit: string, ownUnits: string[], nextNames: string[]) {
+  const pattern = new RegExp(Object.values(patterns(unit, nextNames)).join('|'), 'giu')
   return (text: string): Token[] => {
     const tokens: Token[] = []
     let position = 0
