@@ -150,23 +150,63 @@ test('figures that could not be loaded are shown neither as zero nor as those of
   await onlyFailedRequests(phone)
 })
 
-test('an audit whose reply was lost can be repeated without a refusal', async ({ phone }) => {
+test('after the reply to an audit was lost, the bill is shown as audited, at the latest when the user tries again', async ({
+  phone,
+}) => {
+  const { page } = phone
+  const isAudited = () => page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
+  await phone.signIn()
+  // With the first bill only the reply is lost, with the second one the whole connection.
+  for (const lost of ['**/hmxSaleStorehouseOrder/changeStatus*', '**/api/**']) {
+    await phone.open(delivery)
+    const bill = await enterDelivery(phone)
+    await page.route(lost, async (route) => {
+      if (route.request().url().includes('changeStatus')) await route.fetch()
+      await route.abort()
+    })
+    await bill.press('审核')
+    await phone.showsMessage('无法连接服务器')
+    await phone.settles()
+    await page.unroute(lost)
+    await page.evaluate(() => void (messages.length = 0))
+    if (lost.includes('api')) await bill.press('审核')
+    await isAudited()
+    expect((await page.evaluate(() => messages)).filter((message) => !message.includes('成功'))).toEqual([])
+    await bill.press('返回')
+  }
+  await onlyFailedRequests(phone)
+})
+
+test('a bill that does not load can be left, and a postscript that was not stored does not stay on the page', async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.signIn()
   await phone.open(delivery)
   const bill = await enterDelivery(phone)
-  const audit = /hmxSaleStorehouseOrder\/changeStatus/
-  await page.route(audit, async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
-  await bill.press('审核')
-  await phone.showsMessage('无法连接服务器')
-  await page.unroute(audit)
-  await page.evaluate(() => void (messages.length = 0))
   await bill.press('审核')
   await page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
-  expect((await page.evaluate(() => messages)).filter((message) => !message.includes('成功'))).toEqual([])
+  const postscript = page.getByRole('textbox', { name: '附记' })
+  await page.route('**/api/**', (route) => route.abort())
+  await postscript.fill('已送到工地')
+  await postscript.blur()
+  await page.getByText('附记没有保存').waitFor()
+  await phone.press('取消')
+  await expect.poll(() => postscript.inputValue()).toBe('')
+  await page.unroute('**/api/**')
+  await bill.press('返回')
+
+  await page.route('**/getBuyOrderById*', () => undefined)
+  await phone.open(delivery, { id: '1' })
+  await page.getByRole('status').waitFor()
+  await bill.press('返回')
+  await phone.shows('pages/home/home')
+  await page.getByRole('status').waitFor({ state: 'detached' })
+  await phone.open(delivery, { id: '1' })
+  await page.getByRole('status').waitFor()
+  await page.goBack()
+  await phone.shows('pages/home/home')
+  await page.unrouteAll({ behavior: 'ignoreErrors' })
   await onlyFailedRequests(phone)
 })
 

@@ -81,3 +81,22 @@ test('a new password ends the session, and the repeated request still learns tha
   expect([second, await change()]).toEqual([first, first])
   expect(await shop.send(`GET ${categories}/typeList`, {}, 'two')).toMatchObject({ success: false, code: 401 })
 })
+
+test('a form that was changed after the first reply was lost still makes one record', async () => {
+  const templates = '/hmxProductionTemplate/hmxProductionTemplate'
+  const [chair, wood] = ['椅子', '木板'].map((name) => shop.addGoods(name))
+  const saveTemplate = (templateName: string) => {
+    const hmxProductionMaterialList = [{ goodsId: wood, goodsUnitId: '1', count: 2 }]
+    const template = { templateName, goodsId: chair, goodsUnitId: '1', hmxProductionMaterialList, draft: 'one' }
+    return shop.ask(`POST ${templates}/add`, template)
+  }
+  expect(await saveTemplate('椅子')).toBe(await saveTemplate('椅子（高）'))
+  expect((await shop.ask(`GET ${templates}/list`)).records).toMatchObject([{ templateName: '椅子（高）' }])
+
+  const fields = '/hmxOrderExtendField/hmxOrderExtendField'
+  const saveFields = (...names: string[]) =>
+    shop.ask(`POST ${fields}/add`, { orderType: '1', extendFields: names.map((fieldName) => ({ fieldName })) })
+  await saveFields('车牌', '司机')
+  await saveFields('车牌号', '司机')
+  expect(await shop.ask(`GET ${fields}/list`)).toMatchObject([{ fieldName: '车牌号' }, { fieldName: '司机' }])
+})

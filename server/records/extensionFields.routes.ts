@@ -12,11 +12,14 @@ const group = {
 /** Saves all fields of a group. Existing fields keep their id. */
 const save = needs('单据扩展属性', 'edit', ({ data }) => {
   const { orderType, extendFields } = read(group, data)
-  const existingIds = new Set(extensionFieldsOf(orderType).map(({ id }) => id))
-  extendFields.forEach(({ id, ...values }, index) => {
+  const existingIds = extensionFieldsOf(orderType).map(({ id }) => id)
+  // A page that got no reply to its first request does not know the ids yet.
+  const isFirstRequest = extendFields.every(({ id }) => !id)
+  extendFields.forEach(({ id: sentId, ...values }, index) => {
+    const id = isFirstRequest ? existingIds[index] : existingIds.find((existing) => existing === sentId)
     if (values.visibility && !(values.fieldName && values.fieldType)) throw new Refusal('请完善内容')
     const extensionField = { ...values, orderType, sort: index + 1 }
-    if (existingIds.has(id)) extensionFields.change(id, extensionField)
+    if (id) extensionFields.change(id, extensionField)
     else extensionFields.add(extensionField)
   })
 })

@@ -18,14 +18,16 @@ import {
   type Call,
   type Routes,
 } from '../core/api'
+import type { Stored } from '../core/collection'
 import { field, read } from '../core/input'
-import { now } from '../core/time'
 import { costOf } from '../ledger/stock'
 import { attributes } from './attributes'
 import { inCategory } from './categories'
 import { goods, type StoredGoods } from './goods'
 import {
   chosenRecords,
+  createdBy,
+  createdByFirstRequest,
   recordCategoryRoutes,
   refuseOutdated,
   withNextRevision,
@@ -104,15 +106,21 @@ function readTemplate(call: Call, before?: Template) {
   return { ...head, materials, ...(!seesCosts(call.member) && withStoredPrices(materials, before)) }
 }
 
+const change = (call: Call, before: Template & Stored) =>
+  templates.change(before.id, withNextRevision(before, readTemplate(call, before), call.data))
+
 function add(call: Call) {
-  const { id } = templates.add({ ...readTemplate(call), status: templateState.on, createTime: now() })
+  const existing = createdByFirstRequest(templates, call)
+  const { id } = existing
+    ? change(call, existing)
+    : templates.add({ ...readTemplate(call), status: templateState.on, ...createdBy(call) })
   return new Success('添加成功！', id)
 }
 
 function edit(call: Call) {
   const before = field.found('模板', templates)(call.data.id)
   refuseOutdated(before, call.data)
-  templates.change(before.id, withNextRevision(before, readTemplate(call, before), call.data))
+  change(call, before)
   return new Success('编辑成功！', before.id)
 }
 

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { after, delays } from './timing'
 
 /** State of toasts, loading mask and modal dialogs, which `Dialogs.vue` renders. */
@@ -6,43 +6,52 @@ import { after, delays } from './timing'
 export type ToastIcon = 'success' | 'error'
 export const toast = shallowRef<{ text: string; icon?: ToastIcon }>()
 
-/** Shows a toast, for longer if the text takes longer to read. It replaces the previous toast and the loading mask. */
+/** Shows a toast, for longer if the text takes longer to read. It replaces the previous one. */
 export function showToast(text: string, duration = delays.longToast, icon?: ToastIcon): void {
   if (!text) return
   const shown = { text, icon }
   toast.value = shown
-  loading.value = ''
   after(Math.max(duration, text.length * delays.readingOneCharacter), () => {
     if (toast.value === shown) toast.value = undefined
   })
 }
 
-/** The text of the loading mask, which blocks all input; empty while there is no mask. */
-export const loading = ref('')
-export const showLoading = (text = '加载中...') => void (loading.value = text)
-export const hideLoading = () => void (loading.value = '')
+interface CoveredWork {
+  text: string
+  /** Nothing is lost if the user leaves. */
+  isReading: boolean
+}
 
-let masked = 0
+/** The work that the loading mask covers. */
+const coveredWork = shallowRef<CoveredWork[]>([])
+
+/** The text of the loading mask, which blocks all input; empty while there is no mask. */
+export const loading = computed(() => coveredWork.value.at(-1)?.text ?? '')
+/** Whether everything under the mask is only being read, so that the user may leave. */
+export const mayLeave = computed(() => coveredWork.value.every(({ isReading }) => isReading))
 
 /** Shows the loading mask until the returned function is called, and longer if other work needs it, too. */
-export function holdLoading(text?: string): () => void {
-  masked++
-  showLoading(text)
-  return () => {
-    masked--
-    if (!masked) hideLoading()
-  }
+export function holdLoading(text = '加载中...', isReading = false): () => void {
+  const work = { text, isReading }
+  coveredWork.value = [...coveredWork.value, work]
+  return () => void (coveredWork.value = coveredWork.value.filter((other) => other !== work))
 }
 
 /** Shows the loading mask until the promise is settled. */
-export async function withLoading<T>(work: Promise<T>, text?: string): Promise<T> {
-  const release = holdLoading(text)
+export async function withLoading<T>(work: Promise<T>, text?: string, isReading?: boolean): Promise<T> {
+  const release = holdLoading(text, isReading)
   try {
     return await work
   } finally {
     release()
   }
 }
+
+/** The same while a page reads what it shows. The user need not wait for it: the back key leaves the page. */
+export const whileReading = <T>(work: Promise<T>) => withLoading(work, undefined, true)
+
+/** Removes the mask when the user leaves the page instead of waiting for it. */
+export const stopWaiting = () => void (coveredWork.value = coveredWork.value.filter(({ isReading }) => !isReading))
 
 export interface Modal {
   title?: string
@@ -73,9 +82,12 @@ export function showDialog(options: Modal): Promise<boolean> {
 /** Shows a dialog with a cancel button. Resolves with true if the user confirms. */
 export const confirms = (question: Omit<Modal, 'showCancel'>) => showDialog({ ...question, showCancel: true })
 
-/** Cancels the open dialog when the user presses back. Returns false if neither a dialog nor the mask is shown. */
+/**
+ * Cancels the open dialog when the user presses back. Returns false if the page may be left: neither a dialog nor work
+ * that must be finished is in front.
+ */
 export function dismissDialog(): boolean {
   const open = modal.value
   open?.answer(false)
-  return Boolean(open || loading.value)
+  return Boolean(open || !mayLeave.value)
 }

@@ -1,5 +1,5 @@
 import { computed, shallowReactive, shallowRef } from 'vue'
-import { showToast } from './dialogs'
+import { showToast, stopWaiting } from './dialogs'
 import { after, delays, drawn } from './timing'
 
 export type Params = Record<string, unknown>
@@ -138,6 +138,7 @@ export function rebuildPages(): void {
 
 /** Handles the back key: closes the page in front, unless one of its handlers returns true. */
 export function pressBack(): void {
+  stopWaiting()
   const handlers = [...(topPage.value?.backHandlers ?? [])].reverse()
   if (!handlers.some((handle) => handle())) navigateBack()
 }

@@ -27,7 +27,8 @@ interface RequestOptions {
   url: string
   method?: Method
   data?: Data
-  showLoading?: unknown
+  /** Whether the loading mask is shown. While data is only being read, the user can leave the page. */
+  showLoading?: boolean | 'reading'
   /** The format of the request body: "json", or any other value for a form. The default is a form for DELETE only. */
   dataType?: string
   baseUrl?: string
@@ -143,7 +144,8 @@ export function withReason(body: Partial<Reply>): Reply {
 
 /** Sends a request. Resolves with the reply, also with a refusal, and rejects if there is no reply. */
 export async function request<T = unknown>(options: RequestOptions): Promise<Reply<T>> {
-  const release = options.showLoading ? holdLoading() : undefined
+  const { showLoading } = options
+  const release = showLoading && holdLoading(undefined, showLoading === 'reading')
   try {
     const { status, text, body } = await send(options)
     checkSession(status, body)
@@ -165,17 +167,21 @@ function parse(text: string): Partial<Reply> | undefined {
 }
 
 /** Requests by method. All pages use these functions. */
-export const getAction = <T = unknown>(url: string, data?: Data, showLoading?: unknown) =>
+export const getAction = <T = unknown>(url: string, data?: Data, showLoading?: RequestOptions['showLoading']) =>
   request<T>({ url, method: 'GET', data, showLoading })
 
-export const postAction = <T = unknown>(url: string, data?: Data, showLoading?: unknown) =>
+export const postAction = <T = unknown>(url: string, data?: Data, showLoading?: RequestOptions['showLoading']) =>
   request<T>({ url, method: 'POST', data, showLoading })
 
-export const putAction = <T = unknown>(url: string, data?: Data, showLoading?: unknown) =>
+export const putAction = <T = unknown>(url: string, data?: Data, showLoading?: RequestOptions['showLoading']) =>
   request<T>({ url, method: 'PUT', data, showLoading })
 
-export const deleteAction = <T = unknown>(url: string, data?: Data, showLoading?: unknown) =>
+export const deleteAction = <T = unknown>(url: string, data?: Data, showLoading?: RequestOptions['showLoading']) =>
   request<T>({ url, method: 'DELETE', data, showLoading })
 
-export const httpAction = <T = unknown>(method: Method, url: string, data?: Data, showLoading?: unknown) =>
-  request<T>({ url, method, data, showLoading })
+export const httpAction = <T = unknown>(
+  method: Method,
+  url: string,
+  data?: Data,
+  showLoading?: RequestOptions['showLoading'],
+) => request<T>({ url, method, data, showLoading })

@@ -34,13 +34,14 @@ export function useRetry() {
  * Reads the bill that a page was opened for. If that fails, the user can try again or leave, which returns undefined.
  * An empty bill must not be shown instead, because the user would enter the bill a second time.
  */
-export async function readBill<T>(read: () => Promise<Reply<T | null>>): Promise<T | undefined> {
+export async function readBill<T>(read: () => Promise<Reply<T | null>>, isOpen: () => boolean): Promise<T | undefined> {
   for (;;) {
     const { code, message, result } = await read().catch((error: Error) => {
       if (error instanceof SignedOut) throw error
       return { code: 0, message: error.message, result: null }
     })
     if (code === 200 && result) return result
+    if (!isOpen()) return
     if (!(await confirms({ title: '单据没有加载出来', content: message, confirmText: '重试' }))) return
   }
 }

@@ -37,7 +37,7 @@ export interface Source<B extends CallingBill> {
 }
 
 async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, id: string): Promise<Wire | undefined> {
-  const { success, message, result } = await getAction<Wire | null>(`${kind.path}/${read}`, { id }, true)
+  const { success, message, result } = await getAction<Wire | null>(`${kind.path}/${read}`, { id }, 'reading')
   if (success && result) return result
   showText(success ? `该${kind.name}不存在` : message)
 }
@@ -59,6 +59,8 @@ export function useCallIn<B extends CallingBill>(
     const { name } = kind
     const current = bill.value
     const filled = bills.filter(({ lines }) => lines.length)
+    // The user may have left while the source was being read.
+    if (!page.isOpen()) return false
     if (locked.value) refuse()
     else if (!filled.length) showText(`该${name}没有可调用的明细`)
     if (locked.value || !filled.length) return false

@@ -1,5 +1,4 @@
 import { getAction } from '@/common/http/interface'
-import { announceBillChange } from '@/common/utils/billChanges'
 import { showText } from '@/common/utils/toast'
 import type { Permissions } from '@/common/utils/permissions'
 import { showDialog } from '@/platform/dialogs'
@@ -27,6 +26,11 @@ export interface EditorCore<B extends Bill> extends BillState<B> {
   usable: Ref<boolean>
   /** Shows a bill as the server has sent it. */
   handleData(reply: Wire, draft?: string): void
+  /**
+   * Waits for a request that changes the bill. Unless it succeeds, the page reads the bill again. The lists below do so
+   * in any case.
+   */
+  attempt<T>(change: Promise<T | undefined>): Promise<T | undefined>
   /** Reads the bill again. Keeps unsaved changes, unless the status of the bill has changed. */
   reloadUnlessEdited(): Promise<void>
   startAnew(): void
@@ -106,13 +110,11 @@ export function useCommandRunner<B extends Bill>(
       )
     }
     unanswered = request
-    const reply = await sendWithConfirmations(send, refusalsOf(command), consent).catch(
-      withOwnMessage(words, command.name),
-    )
+    const reply = await editor
+      .attempt(sendWithConfirmations(send, refusalsOf(command), consent))
+      .catch(withOwnMessage(words, command.name))
     unanswered = ''
-    if (reply) announceBillChange()
-    if (bill.value.id !== id) return false
-    if (!reply) return editor.reloadUnlessEdited().then(() => false)
+    if (!reply || bill.value.id !== id) return false
     if (command.becomes) become(command.becomes)
     else editor.handleData(reply.result, draft)
     if (command.readsBack) await editor.reloadUnlessEdited().catch(() => undefined)

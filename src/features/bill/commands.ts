@@ -1,5 +1,4 @@
 import { httpAction } from '@/common/http/interface'
-import { announceBillChange } from '@/common/utils/billChanges'
 import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { showDialog } from '@/platform/dialogs'
@@ -50,9 +49,8 @@ async function saveOnServer<B extends Bill>(
     httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, editor.stored), true).then(
       withDefaultMessage('保存失败'),
     )
-  const reply = await sendWithConfirmations(send, refusalsOf()).catch(withOwnMessage(words, '保存'))
+  const reply = await editor.attempt(sendWithConfirmations(send, refusalsOf())).catch(withOwnMessage(words, '保存'))
   if (!reply) return false
-  announceBillChange()
   showText(id ? words.edited : words.added)
   editor.handleData(reply.result, draft)
   parts.forEach((part) => part.saved?.(bill.value.id, !id))

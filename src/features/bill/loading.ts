@@ -1,5 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { readBill, useRetry } from '@/common/http/retry'
+import { announceBillChange } from '@/common/utils/billChanges'
 import { randomKey } from '@/platform/randomKey'
 import { usePage } from '@/platform/page'
 import type { Bill, ExtensionField } from '@rules/bill/types'
@@ -24,7 +25,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   const page = usePage<{ id?: string }>()
   const withRetry = useRetry()
   const getExtendDataList = () => kind.group && withRetry(() => readExtensionFields(kind.group!, state))
-  const read = (id: string) => getAction<Wire>(`${kind.path}/${requests.read}`, { id }, true)
+  const read = (id: string) => getAction<Wire>(`${kind.path}/${requests.read}`, { id }, 'reading')
 
   function show(next: B) {
     bill.value = next
@@ -36,7 +37,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   const handleData = (reply: Wire, draft = randomKey()) => show({ ...definition.read(reply), draft })
 
   async function getOrderDetailById(id: string): Promise<void> {
-    const reply = await readBill(() => read(id))
+    const reply = await readBill(() => read(id), page.isOpen)
     if (reply) handleData(reply)
     else page.back()
   }
@@ -53,9 +54,25 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     if (locked.value || now.status !== status || (now.revision !== revision && !changed())) handleData(result, draft)
   }
 
+  async function attempt<T>(change: Promise<T | undefined>): Promise<T | undefined> {
+    const { id } = bill.value
+    const readAgain = async () => void (id && bill.value.id === id && (await reloadUnlessEdited()))
+    try {
+      const reply = await change
+      if (!reply) await readAgain()
+      return reply
+    } catch (error) {
+      // The user is told at once. If the connection is still broken, the next command reads the bill.
+      readAgain().catch(() => undefined)
+      throw error
+    } finally {
+      announceBillChange()
+    }
+  }
+
   page.on('refreshExtendData', getExtendDataList)
   if (page.params.id) getOrderDetailById(page.params.id)
   else getExtendDataList()
 
-  return { show, handleData, getOrderDetailById, reloadUnlessEdited }
+  return { show, handleData, getOrderDetailById, reloadUnlessEdited, attempt }
 }

@@ -16,6 +16,6 @@ export async function fetchHead(type: number, action: string, name: string, id?:
 export const materialBill =
   (type: number, kindField: string) =>
   async ({ id, data }: RecordParams): Promise<ReportRow | undefined> => {
-    const bill = id ? await fetchRecord(`${billKinds[type].path}/queryById`, id, true) : undefined
+    const bill = id ? await fetchRecord(`${billKinds[type].path}/queryById`, id, 'reading') : undefined
     return bill ? { ...bill, [kindField]: billKinds[type].name } : (data as ReportRow | undefined)
   }

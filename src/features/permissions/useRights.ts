@@ -3,7 +3,7 @@ import { latestOnly } from '@/common/http/latest'
 import type { PermissionMap } from '@/common/utils/permissions'
 import { showText } from '@/common/utils/toast'
 import { cloneObj } from '@/common/utils/util'
-import { withLoading } from '@/platform/dialogs'
+import { withLoading, whileReading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { storage } from '@/platform/storage'
 import { guardUnsavedInput } from '@/platform/unsaved'
@@ -80,7 +80,7 @@ export function useRights(groupsOf: GroupsOf) {
   async function getTreeData() {
     state.value = 'loading'
     const request = getAction<Tree | null>(`${rolePath}/getMenusAndPermissionsByRoleId`, { roleId: role.value!.rid })
-    const reply = await withLoading(newest(request)).catch((error) => {
+    const reply = await whileReading(newest(request)).catch((error) => {
       state.value = 'failed'
       throw error
     })

@@ -3,7 +3,8 @@ import { showText } from '@/common/utils/toast'
 import { confirms, withLoading } from '@/platform/dialogs'
 import { randomKey } from '@/platform/randomKey'
 import { guardForm } from '@/platform/unsaved'
-import { computed, reactive, ref, type Ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref, type Ref } from 'vue'
+import { initialsFilled } from './initials'
 import { mayChange, type Guarded } from './rights'
 
 /** What differs between the editors of master records. */
@@ -44,14 +45,21 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
     markSaved()
   }
 
+  /** Whether the record may have been stored although no success was reported. The pages below then read it again. */
+  let isUncertain = false
+  onScopeDispose(() => isUncertain && announce(record.value))
+
   /** Saves the record. If it cannot be saved, shows the reason and returns undefined. */
   async function save(): Promise<Reply | void> {
+    await initialsFilled()
     if (!mayChange(rights, record.value.id ? 'XiuGai' : 'XinZeng') || !definition.validate(record.value)) return
+    isUncertain = true
     const reply = await withLoading(send(record.value, draft))
     if (!reply.success) return showText(reply.message)
     // What is saved next may be a copy, which is another record.
     draft = randomKey()
     markSaved()
+    isUncertain = false
     announce(record.value)
     return reply
   }

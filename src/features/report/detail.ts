@@ -71,7 +71,7 @@ export const billButton = (type: unknown, id: unknown): Action => ({
 })
 
 /** Reads a record by its id. If that fails, shows the message and returns undefined. */
-export async function fetchRecord(path: string, id?: string, showLoading = false): Promise<ReportRow | undefined> {
+export async function fetchRecord(path: string, id?: string, showLoading?: 'reading'): Promise<ReportRow | undefined> {
   const { success, code, message, result } = await getAction<ReportRow | null>(path, { id }, showLoading)
   if (success ?? code === 200) return result ?? {}
   showToastNoIcon(reasonOr(message, '获取数据失败'))
