@@ -1,5 +1,6 @@
 import { commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
+import { sql } from '../core/database'
 import { today } from '../core/time'
 import { balance } from '../ledger/entries'
 import { fromUnits, toUnits } from '../ledger/units'
@@ -223,6 +224,28 @@ test('the present cost of a product is no typed cost, but what was typed on its 
   expect(await valueOfTables(1, 55)).toBe(20)
   expect(await valueOfTables(1, 70)).toBe(70)
   expect(await valueOfTables(1, 70)).toBe(70)
+})
+
+test('a product keeps its value when it is audited again, also one from an older version, until the bill is saved', async () => {
+  await addTemplate(table, { [wood]: 1 })
+  const valuesWhenRepeated = async (isOld: boolean) => {
+    const { id } = await audited(receipts, received(line(table, 2, 0)), 'productReceiveOrderPage')
+    const mark = "json_set(doc, '$[0].unpriced', json('false'), '$[0].isComputed', json('true'))"
+    if (isOld) sql(`UPDATE bill_lines SET doc = ${mark} WHERE id = ?`).run(id)
+    const read = async () => (await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage
+    const repeat = async (between?: () => Promise<unknown>) => {
+      await command(receipts, id, commandCodes.unaudit)
+      await between?.()
+      await command(receipts, id, commandCodes.audit)
+      return (await read()).orderAllPrice
+    }
+    const save = async () => shop.ask(`PUT ${receipts}/edit`, { productReceivePage: await read() })
+    const unchanged = await repeat()
+    openingOf(wood, '1', 100, 100 * (isOld ? 50 : 30))
+    return [unchanged, await repeat(), await repeat(save)]
+  }
+  expect(await valuesWhenRepeated(false)).toEqual([40, 40, 50])
+  expect(await valuesWhenRepeated(true)).toEqual([50, 50, 66.67])
 })
 
 test('materials have the average of the warehouses that hold them, else their last cost, else that of their own template', async () => {

@@ -32,6 +32,8 @@ interface Proposals {
   all(line: ProductionLine): Proposal[]
   /** The price that it proposes for new goods to a user who may see costs. */
   first(line: ProductionLine): number
+  /** Whether it proposes another price for a new unit. Otherwise it converts the price. */
+  eachUnit?: boolean
 }
 
 /** Whether a line has this price, which the page may have rounded. */
@@ -59,8 +61,9 @@ function withMarks(sent: ProductionBill, context: { call: Call; stored?: Product
   const lines = bill.lines.map((computed, index): ProductionLine => {
     if (computed.side !== 'in') return computed
     const [former, source] = [formerOf(computed), sourceLine(sent.lines[index])]
-    const isNew = former?.goodsId !== computed.goodsId && !source
-    const line = hidden && isNew ? atPlainPrice(computed, proposals.first(computed)) : computed
+    const other = former?.goodsId === computed.goodsId ? former : source
+    const hasNewUnit = proposals.eachUnit && !computed.callDocumentId && other?.unit_id !== computed.unit_id
+    const line = hidden && (!other || hasNewUnit) ? atPlainPrice(computed, proposals.first(computed)) : computed
     const unpriced = isProposed(line, proposals, [former, source])
     return { ...line, unpriced, isComputed: undefined, shownCost: undefined }
   })
@@ -80,13 +83,19 @@ function proposalForProduct(line: ProductionLine): Proposal | undefined {
   for (const { status, source } of sourcesInOrder(costsOfProducts)) {
     const proposal = status === on && source.propose({ goods: record, places: line.hmxStorehouseId, unit })
     if (!proposal || !proposal.val) continue
-    const last =
-      source.name === lastReceipt && findLastLine({ goods: record.id, kind: billTypes.finishedGoods, priced: true })
-    return { price: proposal.val, isTyped: last && !isUntyped(bills.line<ProductionLine>(last.bill, last.id)!) }
+    return { price: proposal.val, isTyped: source.name === lastReceipt && wasTyped(line) }
   }
 }
 
+/** Whether somebody has typed the cost of the last receipt of a product, in the same unit if there is one. */
+function wasTyped({ goodsId, unit_id }: ProductionLine): boolean {
+  const search = { goods: goodsId, kind: billTypes.finishedGoods, priced: true }
+  const last = findLastLine({ ...search, unit: unit_id }) ?? findLastLine(search)
+  return Boolean(last && !isUntyped(bills.line<ProductionLine>(last.bill, last.id)!))
+}
+
 const productProposals: Proposals = {
+  eachUnit: true,
   all: (line) => [proposalForProduct(line)].flatMap((proposal) => proposal ?? []),
   first: (line) =>
     (isOn('enable_price_tracking') && proposalForProduct(line)?.price) || Number(unitOf(line).unit?.retailPrice ?? 0),

@@ -56,7 +56,8 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     execution: stored?.execution ?? execution.open,
     finished: stored?.finished ?? '',
     endedOrders: stored?.endedOrders,
-    basis: stored?.basis,
+    // A bill that was saved since its last audit is computed anew.
+    basis: undefined,
     hasOldRules: undefined,
   }
 }

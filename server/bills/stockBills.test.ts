@@ -8,6 +8,7 @@ import { fromUnits } from '../ledger/units'
 import { bookedMoves } from '../ledger/postings'
 import { serialsIn } from '../ledger/serials'
 import { stockOf } from '../ledger/stock'
+import { goods } from '../records/goods'
 import { bill, createBusiness, line } from '../testing'
 import { otherIn, otherOut, type OtherMove } from './families/otherMoves'
 import { bills } from './store'
@@ -123,6 +124,20 @@ test('goods that were never bought come in at their 预设进价, by a count as 
   receive(found, 24, 3.5)
   expect([counted, found].map((goods) => stockOf(goods, '1').costPrice)).toEqual([2.5, 3])
   expect(fromUnits(balance('income', 'overflow'))).toBe(70)
+})
+
+test('an overflow that an older version has audited at 0 keeps that value until it is changed', async () => {
+  const nuts = shop.addGoods('螺母')
+  const { id } = await audited(differences, { ...lossOf(sentLine(nuts, 4)), billOrderType: '11' })
+  sql("UPDATE movement SET rule = 'average' WHERE bill = ?").run(id)
+  goods.change(nuts, { goodsManyNorms: [{ id: '1', unit: '个', scale: 1, presetBidPrice: 2.5 }] } as never)
+  const valueAfter = async (change?: object) => {
+    const back = await shop.ask(`GET ${differences}/reverse`, { id, operationFlag: 1 })
+    if (change)
+      await shop.ask(`PUT ${differences}/edit`, { ...back, hmxHmxProfitLossOrderInfoList: back.infoList, ...change })
+    return (await shop.ask(`GET ${differences}/audit`, { id })).allPrice
+  }
+  expect([await valueAfter(), await valueAfter(), await valueAfter({ remark: '已核对' })]).toEqual([0, 0, 10])
 })
 
 test('a count sets the stock to the counted quantities, colours, sizes and serial numbers', async () => {
