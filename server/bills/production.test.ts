@@ -4,7 +4,7 @@ import { sql } from '../core/database'
 import { today } from '../core/time'
 import { balance } from '../ledger/entries'
 import { fromUnits, toUnits } from '../ledger/units'
-import { postOpening } from '../ledger/postings'
+import { bookedMoves, postOpening } from '../ledger/postings'
 import { findLedgerFaults } from '../ledger/consistency'
 import { stockOf } from '../ledger/stock'
 import { createBusiness } from '../testing'
@@ -324,6 +324,26 @@ test('if a user who may not see costs assembles goods, they are worth the goods 
   await ask(`PUT ${disassemblies}/edit`, saved)
   await ask(`GET ${disassemblies}/audit`, { id: saved.id })
   expect([stockOf(screws, '2').costPrice, stockOf(table, '2').costPrice]).toEqual([0.5, (15 * 20 - 10) / 2])
+})
+
+test('parts from a template share the value by its prices, whether or not the user sees them', async () => {
+  const [top, leg] = ['桌面', '桌腿'].map((name) => shop.addGoods(name))
+  const prices = { [top]: 60, [leg]: 5 }
+  const hmxProductionMaterialList = Object.entries(prices).map(([goodsId, price]) => ({ goodsId, price, count: 4 }))
+  await shop.ask(`POST ${templates}/add`, { templateName: '桌', goodsId: wood, hmxProductionMaterialList })
+  const { id: templateId } = (await shop.ask(`GET ${templates}/list`)).records[0]
+  const valuesFor = async ({ ask }: Pick<typeof shop, 'ask'>, seesPrice: boolean) => {
+    const part = (goodsId: string) =>
+      line(goodsId, 4, seesPrice ? prices[goodsId] : ('******' as never), { commitGoodsType: '2', templateId })
+    const hmxDisAssemblyOrderInfoList = [part(top), part(leg), line(wood, 13, 0, { commitGoodsType: '1' })]
+    const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
+    const { id } = await ask(`POST ${disassemblies}/add`, sides)
+    await ask(`GET ${disassemblies}/audit`, { id })
+    return bookedMoves(id).map(({ value }) => fromUnits(value))
+  }
+  const clerk = shop.hire({ 拆装单: ['view', 'enter', 'verify'] })
+  expect(await valuesFor(clerk, false)).toEqual([240, 20, -260])
+  expect(await valuesFor(shop, true)).toEqual([240, 20, -260])
 })
 
 test('a remark by a user who may not see costs changes no value of a disassembly', async () => {
