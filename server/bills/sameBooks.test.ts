@@ -269,7 +269,12 @@ const roads: Record<string, Road> = {
   },
   'a copy': {
     only: Object.keys(pages).filter((name) => pages[name][1].component === TradeBill),
-    before: async (name) => (await enterByHand(name)).editor.bill.value.id,
+    async before(name) {
+      const { editor } = await enterByHand(name)
+      editor.bill.value.rebate = 3
+      await editor.confirmSave()
+      return editor.bill.value.id
+    },
     async enter(name, id) {
       const page = await openBill(name, { id })
       await page.editor.handleCopyBill()

@@ -17,7 +17,7 @@ import { proposedPurchasePrice } from './pricePriorities'
 import { pricedLineColumns, pricedLines } from './prices'
 import { shareOfRebates } from './rebates'
 import { suggestedPrice } from './replenishment'
-import type { BillColumns, StoredBill } from './store'
+import { bills, lineRowWithId, type BillColumns, type StoredBill } from './store'
 import { debtAccount, debtSign } from './tradePosting'
 import { hidesPrices, readTrade, tradeToReply, tradeHeadToReply, type Trade, type TradeNames } from './tradeWire'
 
@@ -51,6 +51,13 @@ function proposedPrice(line: BillLine, bill: Trade, { user }: Call): number {
   )
 }
 
+/** The rebate of the bill that was copied, up to the amount of the copy. Pages that show the rebate keep it, too. */
+function copiedRebate(bill: Trade & { kind: number }, sent: BillLine[]): number {
+  const copied = lineRowWithId(sent.find(({ copiedId }) => copiedId)?.copiedId ?? '')
+  const rebate = (copied && bills.head<Trade>(copied.bill)?.rebate) || 0
+  return rebate && Math.max(0, Math.min(rebate, billAmounts({ ...bill, rebate: 0 }, billKinds[bill.kind]).due))
+}
+
 function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
   const { isGenerated } = bill
   const hidden = hidesPrices(call, bill.kind) && !isGenerated
@@ -61,6 +68,8 @@ function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call;
     hmxCompanyName: partnerName(bill.hmxCompanyId),
     lines: pricedLines(bill.lines, stored, hidden, (line) => proposedPrice(line, bill, call)),
   }
+  const copied = hidden && !stored && copiedRebate(computed, bill.lines)
+  if (copied) return { ...computed, rebate: copied }
   const sharesRebate = isGenerated || (hidden && (!stored || stored.sharesRebate)) || undefined
   return { ...computed, sharesRebate, ...(sharesRebate && { rebate: shareOfRebates(computed) }) }
 }

@@ -1,0 +1,63 @@
+import type { BillEditor } from '@/features/bill/editor'
+import GeneratedDelivery from '@/features/trade/GeneratedDelivery.vue'
+import { definition } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import { messages, open, settled, signIn } from '@/testing/phone'
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billStatus, type TradeBill } from '@rules/bill/types'
+import { allPermissions } from '@rules/menus'
+import { expect, test } from 'vitest'
+import { startSession } from '../access/users'
+import { createApp } from '../app'
+import { transaction } from '../core/database'
+import { bill, createBusiness, line } from '../testing'
+import { generateFrom } from './generation'
+import { bills } from './store'
+
+const app = createApp('')
+const { salesOrder, delivery } = billTypes
+
+/** An order of 40 × 3 and 60 × 2, less 24, of which 80 of the first goods have been delivered, less 8. */
+function createOrder() {
+  const shop = createBusiness()
+  shop.setParameter('allow_negative_inventory', '1')
+  const [customer, nails, hinges] = [shop.addPartner('客户'), shop.addGoods('钉子'), shop.addGoods('合页')]
+  const audited = (kind: number, ...given: Parameters<typeof bill>) => {
+    const saved = shop.save(kind, bill(...given), { negativeInventory: true })
+    return shop.command(saved.id, commandCodes.audit, { negativeInventory: true, allowZeroCost: true }) && saved
+  }
+  const ordered = [line(nails, 3, 40, { side: 'none' }), line(hinges, 2, 60, { side: 'none' })]
+  const order = audited(salesOrder, customer, ordered, { rebate: 24 })
+  const calling = { callDocumentId: order.lines[0].id, callDocumentType: String(salesOrder) }
+  audited(delivery, customer, [line(nails, 2, 40, calling)], { rebate: 8 })
+  return { shop, order }
+}
+
+async function generateOnPage({ shop, order }: ReturnType<typeof createOrder>, openLines: string, ids: string) {
+  const { user } = shop.hire(allPermissions)
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(user, startSession(user.id), shop.id, send)
+  const params = { billId: order.id, billSaleOrderInfoId: ids }
+  type Page = { editor: BillEditor<TradeBill> }
+  const props = { definition, openLines }
+  const { editor } = await open<Page>(billKinds[delivery].page, params, GeneratedDelivery, props)
+  await editor.saveUnasked()
+  await settled()
+  const [made] = bills.find<TradeBill>({ kinds: [delivery], status: [billStatus.saved] })
+  if (!made) throw new Error(messages.join('\n'))
+  return made
+}
+
+test('a delivery that is generated on the phone has the rebate of one that the server generates', async () => {
+  const { shop, order } = createOrder()
+  const expected = transaction(() => generateFrom(shop.call, salesOrder, order.orderNumber)) as unknown as TradeBill
+  const made = await generateOnPage(createOrder(), 'querySaleOrderDetailByOrderIds', order.id)
+  expect(made).toMatchObject({ total: 160, due: 144, rebate: expected.rebate })
+})
+
+test('a delivery of a chosen line of the order takes its share of the rebate', async () => {
+  const business = createOrder()
+  const [nails] = business.order.lines
+  const made = await generateOnPage(business, 'querySaleOrderDetailByIds', nails.id)
+  expect(made).toMatchObject({ total: 40, due: 36, rebate: 4 })
+})
