@@ -11,7 +11,7 @@ export class BillPage {
   press = (name: string) => this.page.getByRole('button', { name, exact: true }).last().click()
 
   async enter(title: string, value: string) {
-    await this.row(title).locator('input').fill(value)
+    await this.row(title).getByRole('textbox').fill(value)
     await this.page.keyboard.press('Tab')
   }
 

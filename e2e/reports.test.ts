@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { BillPage } from './billPage'
 import { test, type Phone } from './harness'
 
 const titles = async ({ page }: Phone) =>
@@ -67,6 +68,30 @@ test('a list that could not be loaded shows no old rows, and can be loaded again
   await page.getByText('点此重试').click()
   await phone.settles()
   expect(await rows.allInnerTexts()).toEqual([expect.stringContaining('圆钉 75mm')])
+})
+
+test.for<[string, string, (bill: BillPage) => Promise<void>]>([
+  ['SalesOrderDetailsQuery/SalesOrderDetailsQuery', 'an order with several rows', (bill) => bill.press('审核')],
+  ['reconciliationDetails/list', 'a bill whose rows have no id', (bill) => bill.enter('附记', '已对账')],
+])('the details of a row in %s stay with it after a change of %s', async ([report, , change], { phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(`pages/baobiao/ReportClassification/${report}`)
+  await phone.settles()
+  const numbers = (await phone.rows().allInnerTexts()).map((row) => /[A-Z]+\d{8,}/.exec(row)![0])
+  await phone
+    .rows()
+    .nth(numbers.findIndex((number, place) => number === numbers[place - 1]))
+    .click()
+  const goods = page.locator('.row:visible', { hasText: '商品名称' }).first()
+  const shown = await goods.innerText()
+  await phone.press('查看单据')
+  await phone.settles()
+  await change(new BillPage(phone))
+  await phone.settles()
+  await page.goBack()
+  await phone.settles()
+  expect(await goods.innerText()).toBe(shown)
 })
 
 test('a column that is renamed on the first visit of a page does not create a second layout', async ({ phone }) => {
