@@ -102,6 +102,7 @@ test('the lists of finance and of plans open with bills that the user may view',
   await phone.open('pages/baobiao/DocumentQuery')
   await phone.press('财务单据')
   await expect.poll(tabs).toEqual(['一般费用'])
+  await phone.settles()
   await phone.page.goBack()
   await phone.button('财务单据').waitFor()
   await phone.open('pages/baobiao/baobiao')

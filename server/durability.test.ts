@@ -1,3 +1,9 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer, type AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { connect } from '../e2e/client'
 import { Server } from '../e2e/server'
@@ -63,3 +69,27 @@ test('a server that is killed while saving loses no confirmed bill and posts non
   expect(quantityInStock(nail, '1')).toBe(pieces)
   expect(movements).toMatchObject({ moves: audited.length * lines.length, pieces })
 }, 60_000)
+
+test('a first start on a taken port makes no sample business, so that the next one still prints its password', async ({
+  onTestFinished,
+}) => {
+  const folder = await mkdtemp(join(tmpdir(), 'stockbook-'))
+  const other = createServer().listen(0, '127.0.0.1')
+  await once(other, 'listening')
+  onTestFinished(() => {
+    other.close()
+    return rm(folder, { recursive: true })
+  })
+  /** Starts a server, and returns what it prints until it ends or can be used. */
+  async function output(port: number): Promise<string> {
+    const env = { ...process.env, PORT: String(port), DATA_FOLDER: folder, SAMPLE_PASSWORD: '' }
+    const server = spawn(process.execPath, ['dist/server/main.js'], { env })
+    let printed = ''
+    for (const stream of [server.stdout, server.stderr]) stream.on('data', (text) => (printed += text))
+    await vi.waitUntil(() => server.exitCode !== null || /Sign in/.test(printed), { timeout: 60_000 })
+    if (server.exitCode === null && server.kill()) await once(server, 'exit')
+    return printed
+  }
+  expect(await output((other.address() as AddressInfo).port)).toMatch('is taken')
+  expect(await output(0)).toMatch(/Sign in with \d+ and the password \w+/)
+}, 120_000)

@@ -153,9 +153,9 @@ test('bodies with too many values, files or bytes are refused', async () => {
   const [partners, files] = ['/hmxCompany/hmxCompany/add', '/sys/common/uploadFiles']
   const picture = '--b\r\nContent-Disposition: form-data; name="f"; filename="f"\r\n\r\nGIF8\r\n'
   const multipart = 'multipart/form-data; boundary=b'
-  expect(await send(partners, `[${'0,'.repeat(300_000)}0]`)).toMatch('一次不能超过300000项')
+  expect(await send(partners, `[${'0,'.repeat(1_000_000)}0]`)).toMatch('一次不能超过1000000项')
   expect(await send(partners, 'a=1&'.repeat(20_000), 'application/x-www-form-urlencoded')).toMatch('不能超过64KB')
-  expect(await send(partners, ' '.repeat(9e6))).toMatch('不能超过8MB')
+  expect(await send(partners, ' '.repeat(17e6))).toMatch('不能超过16MB')
   const serials = line('1', 2000, 1, { serialNumberList: Array(2000).fill({ hmxSerialNumber1: '1' }) })
   const receipt = JSON.stringify(receiptRequest('1', Array(11).fill(serials)))
   expect(await send(billKinds[billTypes.receipt].path + '/add', receipt)).toMatch('序列号不能超过20000项')

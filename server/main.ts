@@ -1,4 +1,6 @@
 import { serve } from '@hono/node-server'
+import { once } from 'node:events'
+import type { AddressInfo } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import { finishDeletions } from './access/books'
 import { createApp } from './app'
@@ -23,22 +25,32 @@ try {
   process.exit(1)
 }
 finishDeletions()
-const samplePassword = await createSample()
 moveLongWorkTo(answerInOtherThread)
 
-const application = fileURLToPath(new URL('../app', import.meta.url))
-const howToSignIn = samplePassword
-  ? `Sign in with ${ownerPhone} and the password ${samplePassword}`
-  : 'Sign in as before. The code for a forgotten password is printed here.'
-
+const app = createApp(fileURLToPath(new URL('../app', import.meta.url)))
 const { port, host: hostname } = settings
-const server = serve({ fetch: createApp(application).fetch, port, hostname }, ({ port }) => {
-  // Under `npm run dev`, the parent process serves the application and prints its address.
-  if (process.send) process.send(howToSignIn)
-  else console.log(`Stockbook runs at http://localhost:${port}\n${howToSignIn}`)
+const server = serve({
+  fetch: async (...request) => {
+    await prepared
+    return app.fetch(...request)
+  },
+  port,
+  hostname,
+  // Some searches name all partners that match: up to 9,000 in the address.
+  serverOptions: { maxHeaderSize: 64 * 1024 },
 })
 server.on('error', (error: NodeJS.ErrnoException) => {
   const isPortTaken = error.code === 'EADDRINUSE'
   console.error(isPortTaken ? `Port ${port} is taken. Another one is set with PORT, as in: PORT=8081 npm start` : error)
   process.exit(1)
 })
+
+/** The sample business is made only when the server can run: its password is printed once. Requests wait for it. */
+const prepared = once(server, 'listening').then(createSample)
+const samplePassword = await prepared
+const howToSignIn = samplePassword
+  ? `Sign in with ${ownerPhone} and the password ${samplePassword}`
+  : 'Sign in as before. The code for a forgotten password is printed here.'
+// Under `npm run dev`, the parent process serves the application and prints its address.
+if (process.send) process.send(howToSignIn)
+else console.log(`Stockbook runs at http://localhost:${(server.address() as AddressInfo).port}\n${howToSignIn}`)

@@ -9,8 +9,8 @@ import { Refusal, type Call, type Route } from './core/api'
 const kilobyte = 2 ** 10
 const megabyte = 2 ** 20
 
-/** The maximum number of values in a JSON body. A line of a bill has about a hundred. */
-const mostValues = 300_000
+/** The maximum number of names and values in a JSON body. A line of a bill has about a hundred. */
+const mostValues = 1_000_000
 const mostFiles = 20
 
 const isUpload = (type: string) => type.includes('multipart')
@@ -18,7 +18,7 @@ const isUpload = (type: string) => type.includes('multipart')
 function largestBody({ access }: Route, type: string): number {
   if (access === 'open') return 16 * kilobyte
   if (isUpload(type)) return 20 * megabyte
-  return type.includes('form') ? 64 * kilobyte : 8 * megabyte
+  return type.includes('form') ? 64 * kilobyte : 16 * megabyte
 }
 
 const sizeText = (size: number) => (size < megabyte ? `${size / kilobyte}KB` : `${size / megabyte}MB`)

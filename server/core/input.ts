@@ -14,8 +14,8 @@ export type Read<D extends Description> = { [Name in keyof D]: ReturnType<D[Name
 /** The largest accepted number. Larger ones are typing errors, such as a barcode scanned into a price. */
 export const largestFigure = 1e9
 const longestText = 500
-/** The maximum number of entries in a list, such as the lines of a bill. */
-export const longestList = 2000
+/** The maximum number of entries in a list, such as the lines of a bill. A count has one for each goods of a shop. */
+export const longestList = 10_000
 
 const isMissing = (sent: unknown) => sent == null || sent === ''
 const isRecord = (sent: unknown): sent is Record<string, unknown> =>

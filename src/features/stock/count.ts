@@ -3,7 +3,7 @@ import { chosen } from '@/features/bill/checks'
 import type { Command } from '@/features/bill/definition'
 import { lineChanges } from '@/features/bill/lineChanges'
 import { commandsByAction, consentFlags, confirmation } from '@/features/bill/statusCommands'
-import { figure, records, text, yesIsOne, type Wire } from '@/features/bill/wire'
+import { figure, records, text, withoutFields, yesIsOne, type Wire } from '@/features/bill/wire'
 import { hasGoods } from '@/features/lines/checks'
 import { readCostedLine, writeCostedLine } from '@/features/lines/linesAtCost'
 import type { GoodsBill } from '@/features/lines/definition'
@@ -121,8 +121,9 @@ export const count: StockDefinition<Count> = {
 
   write(bill, consent, stored, nameOf) {
     const comparisonOf = compareWithBooks(bill.lines)
+    // A count can have thousands of lines, so they carry neither the units of their goods nor what was loaded.
     const write = (line: CountedLine) => ({
-      ...writeCostedLine(line, cellBillFields(kind.type, bill, 'out')),
+      ...withoutFields(writeCostedLine(line, cellBillFields(kind.type, bill, 'out')), 'goodsManyNorms'),
       ...writeSerials(line),
       ...comparisonOf(line),
       ...(hasSerialNumbers(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
@@ -133,7 +134,7 @@ export const count: StockDefinition<Count> = {
       ...writeStorehouse(bill, nameOf),
       plusOrMinusList: bill.plusOrMinusList,
       profitStatus: text(bill.passthrough?.profitStatus),
-      orderInfoList: loaded.map(({ passthrough }) => passthrough),
+      orderInfoList: loaded.map(({ id, goodsId, number }) => ({ id, goodsId, number })),
       ...(bill.id && lineChanges(bill.lines, loaded, write)),
       negativeInventory: yesIsOne(consent.negativeInventory),
       hmxCheckOrderInfoList: bill.lines.map(write),
