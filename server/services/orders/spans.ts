@@ -278,7 +278,13 @@ export function spanFinder({ unmask, matchOf, varieties }: NameLookup): (tokens:
 
   /** A second number after the quantity, if it is the price: 可乐 3箱 45 or 可乐3箱45块. */
   function priceAfter(tokens: Token[], end: number, quantity: Figure) {
-    const position = tokens[end]?.kind === 'gap' && (tokens[end] as Gap).separator === 'blank' ? end + 1 : end
+    const separator = (at: number) => (tokens[at]?.kind === 'gap' ? (tokens[at] as Gap).separator : undefined)
+    // In 油5桶,170 the price is a clause of its own.
+    const isOwnClause =
+      separator(end) === 'comma' &&
+      quantity.certainty >= certainty.spoken &&
+      (end + 2 >= tokens.length || ['comma', 'line'].includes(separator(end + 2) ?? ''))
+    const position = separator(end) === 'blank' || isOwnClause ? end + 1 : end
     const price = tokens[position]
     const isPrice = isFigure(price) && (price.unit === '' || (price.unit === '块' && quantity.unit))
     // Before 的 it is a size, as in 角磨机一台125的.
