@@ -1,0 +1,167 @@
+import { expect } from 'vitest'
+import { enterBook, openDatabase, sharedSql, sql } from '../server/core/database'
+import { BillPage } from './billPage'
+import { connect } from './client'
+import { test, type Phone } from './harness'
+
+/** A button to press, a text for a field, or what else the user does. */
+type Step = string | RegExp | [field: string, text: string] | ((phone: Phone) => Promise<unknown>)
+
+const tap =
+  (text: string) =>
+  ({ page }: Phone) =>
+    page.getByText(text, { exact: true }).filter({ visible: true }).last().click()
+const firstRow = ({ page }: Phone) => page.locator('.list-row:visible').first().click()
+const tick = ({ page }: Phone) => page.getByRole('checkbox').first().click()
+const goods = (phone: Phone) => new BillPage(phone).addGoods('万向脚轮 3寸')
+const firstGoods = ({ page }: Phone) => page.locator('.entry:visible .lucide-plus').first().click()
+const partner = (title: string, name: string) => (phone: Phone) => new BillPage(phone).choosePartner(title, name)
+const customer = partner('客户', '滨江建筑劳务队')
+
+async function run(phone: Phone, step: Step): Promise<void> {
+  if (Array.isArray(step)) await phone.page.getByRole('textbox', { name: step[0] }).last().fill(step[1])
+  else await (typeof step === 'function' ? step(phone) : phone.press(step))
+}
+const all =
+  (...steps: Step[]) =>
+  async (phone: Phone) => {
+    for (const step of steps) await run(phone, step)
+  }
+
+/** The pages that save something, with what the user does there. The last step saves. */
+const pages: [path: string, params: Record<string, unknown>, ...steps: Step[]][] = [
+  ['pages/goods_info/goods_add', {}, ['商品名称', '新商品'], ['基本单位', '个'], '保存'],
+  ['pages/goods_info/goods_add', { goodsId: '1' }, ['备注', '新备注'], '保存'],
+  ['pages/goods_info/color_size_select', { type: 1 }, '新增', ['信息', '新品牌'], '确认'],
+  ['pages/goods_info/goods_type', {}, '管理', '新增', ['类别名称', '新类别'], '确认'],
+  ['pages/wanglai_company/wanglai_company_info_add', {}, ['单位名称', '新客户'], '保存'],
+  ['pages/wanglai_company/wanglai_company_type', {}, '新增', ['类别名称', '新类别'], '确认'],
+  ['pages/wanglai_company/wanglai_company', {}, '管理', firstRow, all('操作', '批量停用')],
+  ['pages/warehouse/warehouse_add', {}, ['仓库名称', '新仓库'], '保存'],
+  ['pages/warehouse/warehouse_edit', { id: '1' }, ['备注', '二楼'], '保存'],
+  ['pages/warehouse/warehouse_type', {}, '新增', ['类别名称', '新类别'], '确认'],
+  ['pages/warehouse/warehouse', {}, '管理', all(/^默认仓库/, tap('门店货架'))],
+  ['pages/express/express_info_add', {}, ['公司名称', '新物流'], '保存'],
+  ['pages/zhanghuxinxi/account_add', {}, ['账户名称', '新账户'], /^账户类别/, tap('现金'), '保存'],
+  ['pages/zhanghuxinxi/account_type', {}, '管理', '新增', ['类别名称', '新类别'], '确认'],
+  [
+    'pages/materialCode/materialCodeAdd',
+    {},
+    ['外部商品名称', '甲'],
+    /^往来单位名称/,
+    firstRow,
+    /^商品名称/,
+    firstRow,
+    '保存',
+  ],
+  ['pages/staff/position_select', {}, '管理', '新增', ['名称', '新岗位'], '确认'],
+  ['pages/staff/department_select', {}, '管理', '新增', ['名称', '新部门'], '确认'],
+  ['pages/staff/rule_select', {}, '管理', '新增', ['名称', '新角色'], '确认'],
+  ['pages/staff/staff_info_add', {}, ['姓名', '小周'], ['手机', '13700000001'], ['密码', 'sample123'], '保存'],
+  ['pages/power_sets/select_role', {}, '新增', ['名称', '别的角色'], '确认'],
+  ['pages/power_sets/power_sets', {}, /^角色名称/, tap('业务员'), '确定', tick, '保存'],
+  ['pages/stockManage/otherInType', {}, '新增', ['出库类型', '赠品'], '确定'],
+  ['pages/stockManage/stockBill/billStockSettings', {}, all(firstRow, ['库存上限', '900'], '保存')],
+  ['pages/documentExtension/docExtAttr', { orderType: 2 }, ['自定义名称', '车牌'], '保存'],
+  [
+    'pages/productionManage/productionTemplate/productionTemplateAdd',
+    {},
+    ['模板名称', '新模板'],
+    /^商品名称/,
+    firstRow,
+    /选择子件商品/,
+    firstGoods,
+    '确定',
+    '保存',
+  ],
+  ['pages/productionManage/productionTemplate/productionTemplateType', {}, '新增', ['类别名称', '新类别'], '确认'],
+  ['pages/system_config/system_config', {}, '保存'],
+  ['pages/pricePriority/pricePriority', {}, '保存'],
+  ['pages/account_manage/account_manage_add', {}, ['公司名称', '新账套'], '保存'],
+  ['pages/account_manage/account_manage_edit', { aid: '1' }, ['公司名称', '青禾'], '保存'],
+  ['pages/wode/personalDataEdit', {}, ['姓名', '林晓'], '完成'],
+  ['pages/salesBills/salesOrder/salesOrder', {}, customer, goods, '保存'],
+  ['pages/salesBills/salesDelivery/salesDelivery', {}, customer, goods, '保存'],
+  ['pages/purchaseBills/purchaseOrder/purchaseOrder', {}, partner('供应商', '海宁紧固件厂'), goods, '保存'],
+  ['pages/stockManage/stockBill/billFrmLossOrder', {}, goods, '保存'],
+  ['pages/stockManage/stockBill/billOverflowOrder', {}, goods, '保存'],
+  ['pages/stockManage/stockBill/billOverflowOrder', {}, goods, '保存', ['备注', '盘盈'], '保存'],
+  ['pages/stockManage/stockBill/billInventoryOrder', {}, goods, '保存'],
+  ['pages/productionManage/productionPlan/productionPlan', {}, customer, goods, '保存'],
+  // The last one, since it ends the session.
+  [
+    'pages/wode/changePwd',
+    {},
+    ['请输入旧密码', 'sample123'],
+    ['设置新密码', 'other456'],
+    ['再次输入新密码', 'other456'],
+    '确定',
+  ],
+]
+
+const tablesIn = (statement: typeof sql) =>
+  (statement("SELECT name FROM sqlite_master WHERE type = 'table'").all() as { name: string }[]).map(({ name }) => name)
+const numberFrom = (statement: typeof sql, query: string) =>
+  Number((statement(`SELECT (${query}) AS number`).get() as { number: number }).number)
+
+/** How many changes the server has carried out. */
+const changes = () => [sql, sharedSql].map((one) => numberFrom(one, 'SELECT max(id) FROM answer')).join()
+
+/** The number of rows in each table of the server. */
+const rows = () =>
+  [sql, sharedSql].flatMap((one) =>
+    tablesIn(one).map((name) => [name, numberFrom(one, `SELECT count(*) FROM "${name}"`)]),
+  )
+
+test('on every page, what was saved without a reply is stored once, and a second attempt succeeds', async ({
+  phone,
+  server,
+}) => {
+  const { page } = phone
+  const { accountBookId } = await connect(server)
+  openDatabase(server.dataFolder)
+  enterBook(accountBookId)
+  await phone.signIn()
+  await phone.settles()
+
+  /** The paths of the changes whose first reply was lost; undefined while the connection is good. */
+  let lost: Set<string> | undefined
+  let last: Promise<unknown> = Promise.resolve()
+  await page.route('**/api/**', (route) => {
+    const answer = async () => {
+      const [before, path] = [changes(), new URL(route.request().url()).pathname]
+      const response = await route.fetch()
+      if (!lost || lost.has(path) || changes() === before) return route.fulfill({ response })
+      lost.add(path)
+      return route.abort()
+    }
+    return (last = last.then(answer, answer))
+  })
+
+  const faults: unknown[] = []
+  for (const [path, params, ...steps] of pages) {
+    const save = steps.pop()!
+    await phone.open(path, params)
+    await phone.settles()
+    for (const step of steps) {
+      await run(phone, step)
+      await phone.settles()
+    }
+    lost = new Set()
+    await run(phone, save)
+    await phone.settles()
+    const stored = rows()
+    await page.evaluate(() => void (messages.length = 0))
+    await run(phone, save)
+    await phone.settles()
+    const shown = (await page.evaluate(() => messages)).join()
+    const isClosed = !(await page.locator(`[data-page="${path}"]:visible`).count())
+    const isStoredOnce = JSON.stringify(rows()) === JSON.stringify(stored)
+    if (!lost.size || !isStoredOnce || !(shown ? /成功|已设置/.test(shown) : isClosed))
+      faults.push({ path, lost: [...lost], isStoredOnce, shown })
+    lost = undefined
+  }
+  const errors = await phone.takeErrors()
+  expect(faults).toEqual([])
+  expect(errors.filter((error) => !error.includes('Failed to load'))).toEqual([])
+}, 240_000)
