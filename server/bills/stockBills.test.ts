@@ -1,3 +1,4 @@
+import { count, generated } from '@/features/stock/count'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { beforeEach, describe, expect, test } from 'vitest'
@@ -188,17 +189,15 @@ test('a count with more differences in colours and sizes than a bill can hold is
   await expect(preAudited(sentLine(shirt, 0))).rejects.toThrow('盘点差异的颜色尺码和序列号不能超过20000项')
 })
 
-test('a loss that the user has voided stays voided, unless he generates it anew', async () => {
+test('a loss that the user has voided stays voided, and the phone offers the final confirmation of its count', async () => {
   const { id } = await preAudited(sentLine(nails, 70))
-  const voidLoss = async () => {
-    const [loss] = (await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })).plusOrMinusList
-    await shop.ask(`GET ${differences}/cancel`, { id: loss.id })
-  }
-  await voidLoss()
-  expect((await shop.ask(`GET ${counts}/queryById`, { id })).plusOrMinusList).toEqual([])
-  await voidLoss()
+  const [loss] = (await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })).plusOrMinusList
+  await shop.ask(`GET ${differences}/cancel`, { id: loss.id })
+  const reply = await shop.ask(`GET ${counts}/queryById`, { id })
+  expect(count.read(reply).status).toBe(generated)
+  await expect(shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })).rejects.toThrow('不能生成损溢单')
   await shop.ask(`GET ${counts}/audit`, { id })
-  expect(bills.find({ kinds: [billTypes.loss] }).map(({ status }) => status)).toEqual([10, 10])
+  expect(bills.find({ kinds: [billTypes.loss] }).map(({ status }) => status)).toEqual([10])
   expect(stockOf(nails, '1').number).toBe(72)
 })
 

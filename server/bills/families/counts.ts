@@ -89,19 +89,16 @@ export const preAudit: Command<Count> = {
   },
 }
 
-const correctsStock = ({ status }: { status: number }) => status === billStatus.saved || status === billStatus.audited
-
-/** The generated bills that still correct the stock: not those that the user has voided or reversed. */
-const activeBills = ({ generated = [] }: Pick<Count, 'generated'>) =>
-  generated.filter(({ id }) => correctsStock(bills.head(id)!))
+const generatedBills = ({ generated = [] }: Count) => generated.map(({ id }) => bills.get<Difference>(id)!)
 
 /**
  * Brings the loss and overflow bills up to date with the differences that other counts have left, and writes those that
  * are missing. Goods that a bill has already corrected, and lines that the user has changed, stay as they are.
  */
-function updateGenerated(bill: StoredBill<Count>, former: StoredBill<Difference>[], context: CommandContext) {
+function updateGenerated(bill: StoredBill<Count>, context: CommandContext) {
   const { id, hmxStorehouseId, sysUserId, orderNumber } = bill
   const findings = remainingFindings(bill)
+  const former = generatedBills(bill)
   const isChanged = ({ goodsId }: GoodsLine) => findings[goodsId] !== bill.findings![goodsId]
   const generated = ([loss, overflow] as const).flatMap((kind) => {
     const stored = former.find((one) => one.kind === kind)
@@ -123,8 +120,6 @@ function updateGenerated(bill: StoredBill<Count>, former: StoredBill<Difference>
   return generated
 }
 
-const generatedBills = ({ generated = [] }: Count) => generated.map(({ id }) => bills.get<Difference>(id)!)
-
 /** Undoes all pre-audits when the opening of the account book is taken back, since the stock that they used is gone. */
 export function withdrawPreAudits(context: CommandContext): void {
   for (const bill of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
@@ -137,11 +132,8 @@ export function withdrawPreAudits(context: CommandContext): void {
 export const generate: Command<Count> = {
   right: 'profitloss',
   name: '生成损溢单',
-  allows: (bill) => bill.status === preAudited && activeBills(bill).length < (bill.generated?.length || 1),
-  // Here, unlike in the final confirmation, the user asks for new bills in place of those that he has voided.
-  run: (bill, context) => ({
-    generated: updateGenerated(bill, generatedBills(bill).filter(correctsStock), context),
-  }),
+  allows: ({ status, generated }) => status === preAudited && !generated?.length,
+  run: (bill, context) => ({ generated: updateGenerated(bill, context) }),
 }
 
 /**
@@ -154,7 +146,7 @@ export const confirm: Command<Count> = {
   name: '最终确认',
   allows: ({ status }) => status === preAudited,
   run(bill, context) {
-    const generated = updateGenerated(bill, generatedBills(bill), context)
+    const generated = updateGenerated(bill, context)
     const waiting = generatedBills({ ...bill, generated }).filter(({ status }) => status === billStatus.saved)
     const consent = { ...context.consent, allowZeroCost: true }
     waiting.forEach((difference) => runCommand(audit, difference, { ...context, consent }))
@@ -166,7 +158,8 @@ const headToReply = (head: Head<Count>, call: Call) => ({
   ...stock.stockHeadToReply(head, call, names),
   ...(head.status === preAudited && withDictText(names.status, String(preAudited), '已预审')),
   checkTime: head.createOrderDate.startsWith(head.date) ? head.createOrderDate : head.date,
-  plusOrMinusList: activeBills(head).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
+  // With those that the user has voided. Without any, the phone would ask for new ones instead of the confirmation.
+  plusOrMinusList: (head.generated ?? []).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
 })
 
 /** Converts a count for a reply. The book quantity is in basic units, the difference in the unit of the line. */
