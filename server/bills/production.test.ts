@@ -218,6 +218,16 @@ test('what is typed on a receipt is the cost, without the discount and the tax o
   expect(await valueOfTables(2, 260, { discountRate: 90, discountUnitPrice: 234, taxUnitPrice: 234 })).toBe(468)
 })
 
+test('lines of one receipt share what was picked, and a typed cost comes first', async () => {
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  await audited(pickings, picked(line(table, 12, 100, { claimMaterialType: 1, ...ofPlan }), line(wood, 30, 0)))
+  const lines = [line(table, 2, 100, ofPlan), line(table, 4, 60, ofPlan), line(table, 6, 100, ofPlan)]
+  const { id } = await audited(receipts, received(...lines), 'productReceiveOrderPage')
+  // Of 600, 240 are typed. The other 8 tables cost 45 each.
+  expect(bookedMoves(id).map(({ value }) => fromUnits(value))).toEqual([90, 240, 270])
+  expect(inProduction()).toBe(0)
+})
+
 test('the present cost of a product is no typed cost, but what was typed on its last receipt is', async () => {
   await addTemplate(table, { [wood]: 1 })
   openingOf(table, '2', 10, 550)

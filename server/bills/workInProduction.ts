@@ -7,13 +7,13 @@ import { memoize } from '../core/memo'
 import { callsOf, valueOfCalls } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
 import { bookedMoves } from '../ledger/postings'
-import { roundToCents, shareInCents, splitByWeight, sumUnits } from '../ledger/units'
+import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { costOf } from '../ledger/stock'
 import { goods } from '../records/goods'
 import { costsToMake, templates, templateOf } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { basicUnits } from './moves'
-import type { ProductionBill, ProductionLine } from './productionLines'
+import { typedValue, type ProductionBill, type ProductionLine } from './productionLines'
 import { bills, lineRowWithId } from './store'
 
 /** What products are worth when they come out of production: the materials that were picked for them. */
@@ -125,9 +125,9 @@ interface Valued {
 /**
  * Returns a function for the value of finished goods. Those that call in a plan take what was picked for it; the last of
  * the pieces for which it was picked take all that is left. Any others cost what their template says, else their known
- * cost.
+ * cost. `typed` are the lines of the same receipt with a typed cost, which take this first.
  */
-export function productValues(): (line: ProductionLine) => Valued {
+export function productValues(typed: ProductionLine[]): (line: ProductionLine) => Valued {
   const [pickedBy, costByTemplate] = [memoize(pickedWith), costsByTemplate()]
   const rests = new Map<string, Rest>()
 
@@ -136,6 +136,12 @@ export function productValues(): (line: ProductionLine) => Valued {
     if (source?.kind !== plan) return undefined
     if (!rests.has(source.id)) rests.set(source.id, restOf(source, pickedBy))
     return rests.get(source.id)
+  }
+
+  for (const line of typed) {
+    const rest = restFor(line)
+    if (rest) rest.value -= toUnits(typedValue(line))
+    if (rest) rest.pieces -= basicUnits(line)
   }
 
   function costOfOther({ goodsId }: ProductionLine): MaterialCost {

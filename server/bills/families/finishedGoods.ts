@@ -39,9 +39,10 @@ const shared = productionFamily(definition)
 
 /** Products without a typed cost are worth the materials that went into them. */
 function completeAtAudit({ lines }: ProductionBill) {
-  const unpriced = lines.filter((line) => movesStock(line) && isUnpriced(line))
+  const products = lines.filter(movesStock)
+  const unpriced = products.filter(isUnpriced)
   if (!unpriced.length) return undefined
-  const valueOf = productValues()
+  const valueOf = productValues(products.filter((line) => !isUnpriced(line)))
   const valued = new Map(unpriced.map((line) => [line.id, valueOf(line)]))
   return {
     lines: lines.map((line) => (valued.has(line.id) ? atComputedValue(line, valued.get(line.id)!.value) : line)),
