@@ -223,8 +223,10 @@ export function writtenOpeningBill(bill: OpeningBill, accountBookId: string) {
     isReplacementOrder: Number(!head.isSupplement),
     allPrice: openingTotal(bill).toFixed(2),
     summary: lines.map(({ goodsName, number, unit }) => `[${goodsName},${formatNumber(number)}${unit}]`).join(';'),
+    // The server knows the units of the goods, and there can be a line for every goods of a shop.
     hmxInitialInventoryInfoList: lines.map((line) => ({
       ...line,
+      goodsManyNorms: undefined,
       hmxStorehouseId,
       costPrice: writtenCost(line.costPrice),
       stockPrice: writtenCost(line.stockPrice),
