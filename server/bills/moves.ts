@@ -1,7 +1,7 @@
 import type { BillLine } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
 import { nature } from '@rules/goods/choices'
-import { priceInUnit } from '@rules/goods/units'
+import { priceOfUnit } from '@rules/goods/units'
 import { text } from '../core/api'
 import type { CellMove } from '../ledger/cells'
 import { toUnits } from '../ledger/units'
@@ -60,8 +60,7 @@ const serialsOf = (line: MovingLine): SerialMove[] =>
 /** The 预设进价 per basic unit of a goods; 0 if no unit has one. */
 export function presetCostOf(goodsId: string): number {
   const { goodsManyNorms } = goods.get(goodsId) as StoredGoods
-  const priced = goodsManyNorms.find(({ presetBidPrice }) => Number(presetBidPrice))
-  return priced ? priceInUnit(Number(priced.presetBidPrice), Number(priced.scale), 1) : 0
+  return priceOfUnit(goodsManyNorms, goodsManyNorms[0], 'presetBidPrice')
 }
 
 /** The cost per basic unit of goods that come into a warehouse without a price. */
