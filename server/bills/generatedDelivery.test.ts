@@ -1,4 +1,5 @@
 import type { BillEditor } from '@/features/bill/editor'
+import { changeLine } from '@/features/lines/billLine'
 import GeneratedDelivery from '@/features/trade/GeneratedDelivery.vue'
 import { definition } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import { messages, open, settled, signIn } from '@/testing/phone'
@@ -33,7 +34,12 @@ function createOrder() {
   return { shop, order }
 }
 
-async function generateOnPage({ shop, order }: ReturnType<typeof createOrder>, openLines: string, ids: string) {
+async function generateOnPage(
+  { shop, order }: ReturnType<typeof createOrder>,
+  openLines: string,
+  ids: string,
+  number?: number,
+) {
   const { user } = shop.hire(allPermissions)
   const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
   await signIn(user, startSession(user.id), shop.id, send)
@@ -41,6 +47,7 @@ async function generateOnPage({ shop, order }: ReturnType<typeof createOrder>, o
   type Page = { editor: BillEditor<TradeBill> }
   const props = { definition, openLines }
   const { editor } = await open<Page>(billKinds[delivery].page, params, GeneratedDelivery, props)
+  if (number) changeLine(editor.bill.value.lines[0], { number })
   await editor.saveUnasked()
   await settled()
   const [made] = bills.find<TradeBill>({ kinds: [delivery], status: [billStatus.saved] })
@@ -55,9 +62,12 @@ test('a delivery that is generated on the phone has the rebate of one that the s
   expect(made).toMatchObject({ total: 160, due: 144, rebate: expected.rebate })
 })
 
-test('a delivery of a chosen line of the order takes its share of the rebate', async () => {
+test.each([
+  { number: undefined, expected: { total: 120, rebate: 12 } },
+  { number: 1, expected: { total: 60, rebate: 6 } },
+])('a delivery of $number pieces of one line of the order takes their share of the rebate', async (given) => {
   const business = createOrder()
-  const [nails] = business.order.lines
-  const made = await generateOnPage(business, 'querySaleOrderDetailByIds', nails.id)
-  expect(made).toMatchObject({ total: 40, due: 36, rebate: 4 })
+  const [, hinges] = business.order.lines
+  const made = await generateOnPage(business, 'querySaleOrderDetailByIds', hinges.id, given.number)
+  expect(made).toMatchObject(given.expected)
 })

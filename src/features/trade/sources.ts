@@ -11,7 +11,7 @@ import { openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, TradeBill } from '@rules/bill/types'
-import { accAddMoreParam, accMul } from '@rules/exact'
+import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { priceOfUnit } from '@rules/goods/units'
 import type { CallInSource, TradeDefinition } from './definition'
 import { readTrade } from './wire'
@@ -119,6 +119,19 @@ export function asCalledIn<C extends Pick<Contents, 'lines'>>(definition: TradeD
 /** The amount of the open quantities of these lines. */
 export const openAmount = (lines: BillLine[]) =>
   accAddMoreParam(lines.map((line) => (line.isGive ? 0 : asPrice(accMul(line.taxUnitPrice, openQuantity(line))))))
+
+/**
+ * The share of these called-in lines in what is left of the rebate of their order, by amount. The server works it out in
+ * the same way for bills that it generates.
+ */
+export function shareOfRebate(called: BillLine[], { lines, rebateLeft = 0 }: Contents): number {
+  const piecesOf = (line: BillLine, number = line.number) => accMul(number, line.unitScale)
+  const prices = new Map(lines.map((line) => [line.id, line.allPrice / piecesOf(line)]))
+  const amountOf = (id: string, pieces: number) => pieces * (prices.get(id) ?? 0)
+  const open = accAddMoreParam(lines.map((line) => amountOf(line.id, piecesOf(line, openQuantity(line)))))
+  const taken = accAddMoreParam(called.map((line) => amountOf(line.callDocumentId, piecesOf(line))))
+  return open && round(rebateLeft * Math.min(1, taken / open), 2)
+}
 
 export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
   (definition.callIn?.from ?? []).map(({ contents, ...source }) => ({
