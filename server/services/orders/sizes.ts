@@ -7,7 +7,7 @@ const sizeBeforeCount = new RegExp(
   String.raw`(?<![\d.*×x-])(\d{2,3})(?:\s*[*×x:/]\s*|[^\S\n]+)(?=(\d{1,4})(?![\d.*×x码]))${outsideRemark}`,
   'gi',
 )
-const lettersBeforeCount = new RegExp(String.raw`(?<![\da-z])${letters}(?=[*×x:\s]*\d)${outsideRemark}`, 'gi')
+const lettersBeforeCount = new RegExp(String.raw`(?<![\da-z])${letters}码?(?=[*×x:/\s-]*\d+(?![\dxsml]))${outsideRemark}`, 'gi')
 const sizeAtEnd = new RegExp(String.raw`(?:^|\s)(\d{2,3}|${letters})码?$`, 'i')
 
 /**
@@ -21,7 +21,7 @@ export function withSizesMarked(text: string, names: string[], choices: string[]
     const written = new Set([...before.matchAll(pattern)].map(([size]) => size.toLowerCase()))
     if (written.size < 2) return before
     const sizes = new Set([...names, ...chosen].flatMap((name) => sizeAtEnd.exec(name)?.[1].toLowerCase() ?? []))
-    const isSize = (size: string) => sizes.has(size.toLowerCase())
+    const isSize = (size: string) => sizes.has(size.toLowerCase().replace('码', ''))
     return [...written].filter(isSize).length < 2
       ? before
       : before.replace(pattern, (size) => (isSize(size) ? `${size}的` : size))

@@ -89,7 +89,7 @@ function patterns(unit: string, nextNames: string[]) {
   // In 6×100 and M8 the numbers are sizes, but a number after 20mm is not.
   const notInSize = String.raw`(?:(?!\d)|(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz]))`
   // In 单控20 双控15, 双 is not the unit of 20 but the beginning of the next name.
-  const nextNameBegins = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}|\s+(?:${nextNames.map((name) => `${name}|`).join('')}[xsml]+的\s*\d)`
+  const nextNameBegins = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}|\s+(?:${nextNames.map((name) => `${name}|`).join('')}\d?[xsml]+码?的[\s:/-]*\d)`
   // A unit on the next line is alone there. Otherwise the next name begins.
   const beforeUnit = String.raw`(?:[^\S\n]*|\s*\n\s*(?=${unit}[^\S\n]*(?:\n|$)))`
   const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发|去掉|划掉|删掉)(?:了|啦)?'
