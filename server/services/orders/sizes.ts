@@ -7,7 +7,10 @@ const sizeBeforeCount = new RegExp(
   String.raw`(?<![\d.*×x-])(\d{2,3})(?:\s*[*×x:/]\s*|[^\S\n]+)(?=(\d{1,4})(?![\d.*×x码]))${outsideRemark}`,
   'gi',
 )
-const lettersBeforeCount = new RegExp(String.raw`(?<![\da-z])${letters}码?(?=[*×x:/\s-]*\d+(?![\dxsml]))${outsideRemark}`, 'gi')
+const lettersBeforeCount = new RegExp(
+  String.raw`(?<![\da-z])${letters}码?(?=[*×x:/\s-]*\d+(?![\dxsml]))${outsideRemark}`,
+  'gi',
+)
 const sizeAtEnd = new RegExp(String.raw`(?:^|\s)(\d{2,3}|${letters})码?$`, 'i')
 
 /**
