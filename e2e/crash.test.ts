@@ -66,10 +66,20 @@ test('a server that is killed during audits loses none that it has confirmed, an
   const { bookId, waiting, headers } = prepared
 
   const confirmed: SavedBill[] = []
+  const refused: SavedBill[] = []
   async function audit(): Promise<void> {
     for (let next = waiting.shift(); next; next = waiting.shift()) {
-      const reply = await fetch(server.address + auditOf(next), { headers })
-      if ((await reply.json()).success) confirmed.push(next)
+      const bill = next
+      const send = () => fetch(server.address + auditOf(bill), { headers: { ...headers, 'X-Request-Id': bill.id } })
+      const reply = await send()
+        .then((response) => response.json())
+        .catch((error) => {
+          // The phone sends it again after the crash.
+          waiting.push(bill)
+          throw error
+        })
+      const answered = reply.success ? confirmed : refused
+      answered.push(bill)
     }
   }
 
@@ -90,6 +100,7 @@ test('a server that is killed during audits loses none that it has confirmed, an
   const reached = new Set(confirmed.map(({ kind }) => familyOf(kind)))
   expect(kinds.filter((kind) => !reached.has(familyOf(kind)))).toEqual([])
   expect(confirmed.filter(({ id }) => bills.get(id)!.status === billStatus.saved)).toEqual([])
+  expect(refused.filter(({ id }) => bills.get(id)!.status === billStatus.audited)).toEqual([])
   expect(findLedgerFaults()).toEqual([])
   compareWithBills()
 })

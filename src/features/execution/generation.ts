@@ -27,11 +27,11 @@ export function useGeneration({ type, action, key, donePage }: Generation) {
   const isGenerated = ref(false)
 
   async function confirmZhuXiao() {
-    const { success, message, result } = await getAction(`${path}/${action}`, { [key]: page.params.item.orderNumber })
-    if (success) {
-      announceBillChange()
-      page.open(donePage, { item: result })
-    } else showText(message)
+    const generating = getAction(`${path}/${action}`, { [key]: page.params.item.orderNumber }, true)
+    // Also after a failure, since the bill may have been generated.
+    const { success, message, result } = await generating.finally(announceBillChange)
+    if (success) page.open(donePage, { item: result })
+    else showText(message)
     return success
   }
 
