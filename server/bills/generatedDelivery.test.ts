@@ -47,10 +47,12 @@ async function generateOnPage(
   type Page = { editor: BillEditor<TradeBill> }
   const props = { definition, openLines }
   const { editor } = await open<Page>(billKinds[delivery].page, params, GeneratedDelivery, props)
-  if (number) changeLine(editor.bill.value.lines[0], { number })
+  if (number) changeLine(editor.bill.value.lines.at(-1)!, { number })
   await editor.saveUnasked()
   await settled()
-  const [made] = bills.find<TradeBill>({ kinds: [delivery], status: [billStatus.saved] })
+  const made = bills
+    .find<TradeBill>({ kinds: [delivery], status: [billStatus.saved] })
+    .find(({ id }) => id === editor.bill.value.id)
   if (!made) throw new Error(messages.join('\n'))
   return made
 }
@@ -70,4 +72,14 @@ test.each([
   const [, hinges] = business.order.lines
   const made = await generateOnPage(business, 'querySaleOrderDetailByIds', hinges.id, given.number)
   expect(made).toMatchObject(given.expected)
+})
+
+test('a delivery has the rest of the rebate if the other goods are on a saved one', async () => {
+  const business = createOrder()
+  const { shop, order } = business
+  const calling = { callDocumentId: order.lines[1].id, callDocumentType: String(salesOrder) }
+  const waiting = bill(order.hmxCompanyId, [line(order.lines[1].goodsId, 1, 60, calling)], { rebate: 6 })
+  shop.save(delivery, waiting, { negativeInventory: true })
+  const made = await generateOnPage(business, 'querySaleOrderDetailByOrderIds', order.id, 1)
+  expect(made).toMatchObject({ total: 100, rebate: 10 })
 })

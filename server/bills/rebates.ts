@@ -58,8 +58,12 @@ function shareBeside(others: ExecutingLine[], source: Source, links: Link[]) {
     exceeds ||= wanted > open
   }
   const left = unitsLeft(source, others)
-  return { exceeds, share: openAmount ? shareInCents(left, calledAmount, openAmount) : left }
+  return { exceeds, openAmount, share: openAmount ? shareInCents(left, calledAmount, openAmount) : left }
 }
+
+/** The amount of the goods that are on no other bill yet. What is left of the rebate belongs to them. */
+export const amountWithRebate = (source: Source): number =>
+  source.rebate && fromUnits(shareBeside(executingLines(source), source, []).openAmount)
 
 function shareOf(source: Source | undefined, links: Link[], bill: string): number {
   if (!source?.rebate) return 0

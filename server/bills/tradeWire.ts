@@ -18,7 +18,7 @@ import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadT
 import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type RequestRecord } from './head'
 import { readShares, sharesToReply } from './payments'
 import { pricedLineConverter, readPricedLine } from './prices'
-import { rebateLeft } from './rebates'
+import { amountWithRebate, rebateLeft } from './rebates'
 import type { Head, StoredBill } from './store'
 import { cashSign } from './tradePosting'
 
@@ -255,7 +255,7 @@ export function tradeToReply(bill: StoredBill<Trade>, call: Call, names: TradeNa
     [names.head]: {
       ...tradeHeadToReply(bill, call, names),
       ...(names.outStorehouse && { InAllPrice: sumOf('in'), OutAllPrice: sumOf('out') }),
-      ...(names.progress && { rebateLeft: mask(rebateLeft(bill)) }),
+      ...(names.progress && { rebateLeft: mask(rebateLeft(bill)), amountWithRebate: mask(amountWithRebate(bill)) }),
       [names.lines]: tradeLinesToReply(bill, call, names),
     },
     collectionPayPage: paymentToReply(bill, names, mask),

@@ -25,6 +25,8 @@ export interface CallInSource extends Omit<Source<TradeBill>, 'bring'> {
     lines: BillLine[]
     rebate?: number
     rebateLeft?: number
+    /** The amount of the goods to which `rebateLeft` belongs: those that are on no other bill yet. */
+    amountWithRebate?: number
   }
 }
 

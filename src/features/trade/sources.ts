@@ -38,8 +38,9 @@ const tradeSource = (type: number, picker: CallInSource['picker']): CallInSource
     const { orderNumber, lines, rebate, passthrough, ...bill } = readTrade(type, reply)
     const { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = bill
     const head = { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName }
-    const rebateLeft = figure(record(passthrough?.head).rebateLeft ?? rebate)
-    return { orderNumber, lines, rebate, rebateLeft, head }
+    const stored = record(passthrough?.head)
+    const rebateLeft = figure(stored.rebateLeft ?? rebate)
+    return { orderNumber, lines, rebate, rebateLeft, amountWithRebate: figure(stored.amountWithRebate), head }
   },
 })
 
@@ -124,13 +125,12 @@ export const openAmount = (lines: BillLine[]) =>
  * The share of these called-in lines in what is left of the rebate of their order, by amount. The server works it out in
  * the same way for bills that it generates.
  */
-export function shareOfRebate(called: BillLine[], { lines, rebateLeft = 0 }: Contents): number {
-  const piecesOf = (line: BillLine, number = line.number) => accMul(number, line.unitScale)
+export function shareOfRebate(called: BillLine[], { lines, rebateLeft = 0, amountWithRebate }: Contents): number {
+  const piecesOf = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
   const prices = new Map(lines.map((line) => [line.id, line.allPrice / piecesOf(line)]))
-  const amountOf = (id: string, pieces: number) => pieces * (prices.get(id) ?? 0)
-  const open = accAddMoreParam(lines.map((line) => amountOf(line.id, piecesOf(line, openQuantity(line)))))
-  const taken = accAddMoreParam(called.map((line) => amountOf(line.callDocumentId, piecesOf(line))))
-  return open && round(rebateLeft * Math.min(1, taken / open), 2)
+  const taken = accAddMoreParam(called.map((line) => piecesOf(line) * (prices.get(line.callDocumentId) ?? 0)))
+  const amount = amountWithRebate || openAmount(lines)
+  return amount && round(rebateLeft * Math.min(1, taken / amount), 2)
 }
 
 export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
