@@ -25,7 +25,6 @@ try {
   process.exit(1)
 }
 finishDeletions()
-moveLongWorkTo(answerInOtherThread)
 
 const app = createApp(fileURLToPath(new URL('../app', import.meta.url)))
 const { port, host: hostname } = settings
@@ -48,6 +47,7 @@ server.on('error', (error: NodeJS.ErrnoException) => {
 /** The sample business is made only when the server can run: its password is printed once. Requests wait for it. */
 const prepared = once(server, 'listening').then(createSample)
 const samplePassword = await prepared
+moveLongWorkTo(answerInOtherThread)
 const howToSignIn = samplePassword
   ? `Sign in with ${ownerPhone} and the password ${samplePassword}`
   : 'Sign in as before. The code for a forgotten password is printed here.'

@@ -2,6 +2,7 @@ import { count, generated } from '@/features/stock/count'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { beforeEach, describe, expect, test } from 'vitest'
+import { longestList } from '../core/input'
 import { sql } from '../core/database'
 import { cellStock } from '../ledger/cells'
 import { balance } from '../ledger/entries'
@@ -102,14 +103,14 @@ test('an edit that only sends the changed lines is applied once', async () => {
 })
 
 test('a bill cannot grow by edits beyond the lines that one request may add', async () => {
-  const lines = Array.from({ length: 2000 }, () => sentLine(nails, 1))
+  const lines = Array.from({ length: longestList }, () => sentLine(nails, 1))
   const overflow = { ...lossOf(...lines), billOrderType: '11' }
   const { id, revision, infoList } = await shop.ask(`POST ${differences}/add`, overflow)
   const changes = { hmxHmxProfitLossOrderInfoList: undefined, insertList: [sentLine(nails, 4)] }
   const edit = { ...overflow, id, revision, ...changes }
-  await expect(shop.ask(`PUT ${differences}/edit`, edit)).rejects.toThrow('商品不能超过2000项')
+  await expect(shop.ask(`PUT ${differences}/edit`, edit)).rejects.toThrow(`商品不能超过${longestList}项`)
   const exchange = { ...edit, deleteList: [infoList[0]] }
-  expect((await shop.ask(`PUT ${differences}/edit`, exchange)).infoList).toHaveLength(2000)
+  expect((await shop.ask(`PUT ${differences}/edit`, exchange)).infoList).toHaveLength(longestList)
 })
 
 test('goods that were never bought come in at their 预设进价, by a count as well as by an overflow', async () => {
