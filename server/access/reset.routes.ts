@@ -4,6 +4,7 @@ import { isBusy } from '../core/busyBooks'
 import { fileInBook, sql, withinBackup, withinBook } from '../core/database'
 import { moveToOtherThread } from '../core/longWork'
 import { emptyBook, restoreBook, withBackup } from '../core/reset'
+import { timeOf } from '../core/time'
 import { createFirstRecords } from '../records/newBook'
 import { changeBookState, currentBook, may } from './books'
 import { noteOperation } from './operations'
@@ -73,6 +74,9 @@ function restorableCopy(): string {
   return copyBeforeReset
 }
 
+/** When a copy was made. It need not be the one of the last reset. */
+const timeOfCopy = (name: string) => timeOf(Number(/\d+/.exec(name)))
+
 function restore(call: Call) {
   const copy = restorableCopy()
   startLongWork(call)
@@ -88,6 +92,6 @@ function restore(call: Call) {
 
 export default {
   [`POST ${path}/setSystemReset`]: forOwner('系统重置', reset),
-  [`GET ${path}/checkIfCanSystemRestored`]: forOwner('系统恢复', () => Boolean(restorableCopy())),
+  [`GET ${path}/checkIfCanSystemRestored`]: forOwner('系统恢复', () => timeOfCopy(restorableCopy())),
   [`GET ${path}/systemRestored`]: forOwner('系统恢复', restore),
 } satisfies Routes

@@ -3,6 +3,7 @@ import Database from 'libsql'
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { bills } from '../bills/store'
 import { openDatabase, sql } from '../core/database'
@@ -46,6 +47,7 @@ function contents() {
 }
 
 const reset = () => shop.ask(`POST ${path}/setSystemReset`, { password })
+const resetTime = () => shop.ask(`GET ${path}/checkIfCanSystemRestored`)
 const restore = () => shop.ask(`GET ${path}/systemRestored`)
 
 test('the owner can reset the account book with his password, and a restore brings back every row', async () => {
@@ -67,9 +69,13 @@ test('the owner can reset the account book with his password, and a restore brin
 test('after two resets in a row, a restore brings back the bills, and a third book keeps its own copy', async () => {
   const before = contents()
   await reset()
+  // The user is told from when the copy is that he will get.
+  const firstReset = await resetTime()
   await reset()
   shop.addGoods('后来的')
+  await setTimeout(1000)
   await reset()
+  expect(await resetTime()).toBe(firstReset)
   await restore()
   expect(contents()).toEqual(before)
 
