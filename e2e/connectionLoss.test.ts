@@ -177,6 +177,44 @@ test('after the reply to an audit was lost, the bill is shown as audited, at the
   await onlyFailedRequests(phone)
 })
 
+test('a new bill whose reply was lost is in the list below when the user leaves it', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/baobiao/documentInquiry/salesDocuments')
+  const newest = phone.rows().first()
+  const before = await newest.innerText()
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('万向脚轮 3寸')
+  await page.route('**/hmxSaleOrder/add*', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await bill.press('保存')
+  await phone.showsMessage('无法连接服务器')
+  await bill.press('返回')
+  await page.getByRole('dialog').getByRole('button').last().click()
+  await expect.poll(() => newest.innerText()).not.toBe(before)
+  await onlyFailedRequests(phone)
+})
+
+test('the first name that is typed is saved with its initials, however late these come', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/warehouse/warehouse_add')
+  await phone.settles()
+  await page.route(code, async (route) => {
+    await page.waitForTimeout(500)
+    await route.continue()
+  })
+  await page.getByRole('textbox', { name: '仓库名称' }).fill('城西仓')
+  const request = page.waitForRequest('**/hmxStorehouse/add')
+  await phone.press('保存')
+  expect((await request).postDataJSON()).toMatchObject({ storehousePinyinCode: 'cxc' })
+  await phone.shows('pages/home/home')
+})
+
 test('a bill that does not load can be left, and a postscript that was not stored does not stay on the page', async ({
   phone,
 }) => {
