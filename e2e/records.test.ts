@@ -100,6 +100,36 @@ test('a list keeps its rows and selection when a page is refused, and a refresh 
   await phone.showsMessage('请至少选择一条数据！')
 })
 
+test('after a record was saved, its list keeps the old rows if it cannot be read again', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  for (const [list, request, editor, name] of [
+    [
+      'pages/wanglai_company/wanglai_company',
+      'hmxCompany/list',
+      'pages/wanglai_company/wanglai_company_info_add',
+      '单位名称',
+    ],
+    ['pages/goods_info/goods_list_manage_view', 'listYouHua', 'pages/goods_info/goods_add', '商品名称'],
+  ]) {
+    await phone.open(list)
+    await phone.settles()
+    const rows = await phone.rows().count()
+    expect(rows).toBeGreaterThan(5)
+    await phone.open(editor)
+    await field(phone, name).fill('新来的')
+    if (name === '商品名称') await field(phone, '基本单位').fill('把')
+    await page.route(`**/${request}*`, (route) => route.abort())
+    await phone.press('保存')
+    await phone.shows(list)
+    await phone.takeErrors()
+    expect(await phone.rows().count()).toBe(rows)
+    await page.unroute(`**/${request}*`)
+    await page.getByText('点此重试').filter({ visible: true }).click()
+    await phone.rows('新来的').waitFor()
+  }
+})
+
 test('selected goods can be stopped together, and are then listed only on request', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_list_manage_view')
