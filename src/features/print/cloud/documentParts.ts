@@ -23,6 +23,7 @@ function pageStyle(record: CloudTemplate): string {
 body{margin:0;padding:0;background:#fff;color:#000;font-family:"Microsoft YaHei",sans-serif}
 img{display:block;width:100%;height:100%}
 table{width:100%;border-collapse:collapse}
+td,.item{white-space:pre-line}
 .pre_view{position:relative;display:flex;flex-direction:column;align-items:center;background:#fff;
 width:${['h1', 'h2', 'A4'].includes(typeValue) ? 1123 : 794}px;${margins.join('')}}
 .logo{position:absolute;z-index:1;

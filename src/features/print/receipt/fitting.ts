@@ -17,13 +17,17 @@ const leeway = 48
 const widthOf = (text: string, size?: number) => (text === tab ? 0 : textWidth(text, size))
 const isFigure = (text: string) => /^-?[\d.,*]+\D{0,4}$/.test(text)
 
-/** Breaks a text into lines. Figures, dates and codes are only broken if they are longer than a line. */
+/**
+ * Breaks a text at its line breaks, and where it is too long for the paper. Figures, dates and codes are only broken if
+ * they are longer than a line.
+ */
 export function wrap(text: string, width: number, size?: number): string[] {
   const words = text.match(/[\w.:-]+,?|./gsu) ?? []
   const lines = ['']
   for (const word of words.flatMap((word) => (widthOf(word, size) > width ? [...word] : word))) {
     const line = lines.at(-1)!
-    if (line && widthOf(line + word, size) > width) lines.push(word)
+    if (word === '\n') lines.push('')
+    else if (line && widthOf(line + word, size) > width) lines.push(word)
     else lines[lines.length - 1] += word
   }
   return lines
