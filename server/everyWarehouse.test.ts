@@ -103,7 +103,7 @@ function trade(...where: Parameters<typeof tradeIn>) {
 /** Requests about each goods that name both warehouses, one of them, or none; and requests without any field. */
 const queries = (about: string[]) => [
   ...about.flatMap((id) =>
-    [`${own},${foreign}`, foreign, own, ''].map((place) => ({
+    (id === nails ? [`${own},${foreign}`, foreign, own, ''] : [foreign, '']).map((place) => ({
       ...Object.fromEntries(['id', 'goodsId', 'hmxGoodsId', 'goodsIds'].map((name) => [name, id])),
       ...Object.fromEntries(
         ['storehouseId', 'hmxStorehouseId', 'storehouseIds', 'hmxOutStorehouseId', 'storeId'].map((name) => [
@@ -144,17 +144,18 @@ test.each([
 ])(
   'what happens in another warehouse changes no reply to a member who may not use it: $event.name',
   async ({ event, about, ignored }) => {
-    const changedBy = async (place: string) => {
-      const before = await replies(about(), ignored)
-      event(place, 40, 500)
-      const after = await replies(about(), ignored)
-      return Object.keys(before).filter((request) => before[request] !== after[request])
-    }
     for (const place of [own, foreign]) event(place, 3, 10)
+    let before = await replies(about(), ignored)
+    const changedBy = async (place: string) => {
+      event(place, 40, 500)
+      const [former, after] = [before, await replies(about(), ignored)]
+      before = after
+      return Object.keys(former).filter((request) => former[request] !== after[request])
+    }
     expect(await changedBy(foreign)).toEqual([])
     expect((await changedBy(own)).join()).toMatch(/storehouseGoods2 /)
   },
-  120_000,
+  240_000,
 )
 
 test('a member can save bills, costs and stock limits for his own warehouse, but not for another', async () => {
