@@ -33,6 +33,8 @@ export interface Finding {
   surplus: Pieces
   /** What other counts had corrected of the goods by then. */
   corrected?: Corrections
+  /** A later count of the goods has been confirmed, so this one corrects nothing any more. */
+  outdated?: boolean
 }
 
 /**
@@ -184,7 +186,8 @@ function remainingSerials(finding: Finding, goodsId: string, storehouse: string,
 
 /** A finding without what other counts have corrected since. It is the same object if that is nothing. */
 function remainingDifferences(finding: Finding, goodsId: string, storehouse: string, corrected: Corrections = {}) {
-  const { missing, surplus, corrected: before = {} } = finding
+  const { missing, surplus, corrected: before = {}, outdated } = finding
+  if (outdated) return missing.number || surplus.number ? { ...finding, ...separated(0) } : finding
   const pieces = Object.keys({ ...before, ...corrected })
   const changes = Object.fromEntries(
     pieces
@@ -245,6 +248,8 @@ export interface Findings {
   /** The differences by goods id: those of the pre-audit, less what other counts had corrected when bills were written. */
   findings?: Record<string, Finding>
   generated?: { id: string; kind: number }[]
+  /** The counts of the same warehouse that waited for their confirmation at the pre-audit of this one. */
+  earlier?: string[]
 }
 
 /**

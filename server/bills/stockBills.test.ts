@@ -260,6 +260,24 @@ describe('several counts of the same goods', () => {
     expect(orderInfoList.map((one: { plusOrMinusNumber: number }) => one.plusOrMinusNumber)).toEqual([0, 0, 0])
   })
 
+  test('an earlier one that is confirmed last corrects nothing, unless the differences of the later one were voided', async () => {
+    const mistyped = await counted(7, 0, 0, 'A')
+    await generate(mistyped)
+    await confirm(await counted(70, 5, 0, 'A', 'B'))
+    expect(stockOf(nails, '1').useNumber).toBe(70)
+    const { orderInfoList } = await confirm(mistyped)
+    expect(orderInfoList.map((one: { plusOrMinusNumber: number }) => one.plusOrMinusNumber)).toEqual([0, 0, 0])
+    expect(stock()).toEqual([70, 5, 0, 'A', 'B'])
+
+    const correct = await counted(60, 4, 0, 'B')
+    const rejected = await counted(6, 0, 0)
+    const [loss] = (await generate(rejected)).plusOrMinusList
+    await shop.ask(`GET ${differences}/cancel`, { id: loss.id })
+    await confirm(rejected)
+    await confirm(correct)
+    expect(stock()).toEqual([60, 4, 0, 'B'])
+  })
+
   test('the second also sets right what is missing since the correction of the first was taken back', async () => {
     const first = await counted(70, 5, 0, 'A', 'B')
     const [loss] = (await generate(first)).plusOrMinusList

@@ -3,6 +3,7 @@ import { billStatus, preAudited } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
 import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
+import { sql } from '../../core/database'
 import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
@@ -77,6 +78,12 @@ function checkCountedSerials(bill: StoredBill<Count>, findings: Record<string, F
   checkSerials(stockMovements(differingLines(bill, findings, 'surplus'), () => ({})).serials, bill.id)
 }
 
+/** The ids of the counts of a warehouse that wait for their final confirmation. */
+function waitingCounts(storehouse: string): string[] {
+  const rows = sql('SELECT id FROM bill WHERE kind = ? AND status = ? AND storehouse = ?')
+  return (rows.all(count, preAudited, storehouse) as { id: number }[]).map(({ id }) => String(id))
+}
+
 export const preAudit: Command<Count> = {
   right: 'pre-verify',
   name: '预审核',
@@ -85,7 +92,7 @@ export const preAudit: Command<Count> = {
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const findings = findingsOf(bill.lines, correctionsOfOthers(bill.hmxStorehouseId, bill.id))
     checkCountedSerials(bill, findings)
-    return { status: preAudited, findings }
+    return { status: preAudited, findings, earlier: waitingCounts(bill.hmxStorehouseId) }
   },
 }
 
@@ -125,7 +132,12 @@ export function withdrawPreAudits(context: CommandContext): void {
   for (const bill of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
     const waiting = generatedBills(bill).filter(({ status }) => status === billStatus.saved)
     waiting.forEach((one) => runCommand(voidBill, one, context))
-    bills.change<Count>(bill.id, { status: billStatus.saved, findings: undefined, generated: undefined })
+    bills.change<Count>(bill.id, {
+      status: billStatus.saved,
+      findings: undefined,
+      generated: undefined,
+      earlier: undefined,
+    })
   }
 }
 
@@ -134,6 +146,35 @@ export const generate: Command<Count> = {
   name: '生成损溢单',
   allows: ({ status, generated }) => status === preAudited && !generated?.length,
   run: (bill, context) => ({ generated: updateGenerated(bill, context) }),
+}
+
+/**
+ * Keeps earlier counts from correcting the same goods when they are confirmed later, as after a typing error. If the
+ * user has voided the difference of some goods, the earlier count of these remains valid.
+ */
+function outdateEarlier(bill: StoredBill<Count>, context: CommandContext): void {
+  const { earlier = [], lines } = bill
+  const rejected = new Set(
+    generatedBills(bill)
+      .filter(({ status }) => status !== billStatus.audited)
+      .flatMap((one) => one.lines.map(({ goodsId }) => goodsId)),
+  )
+  const counted = new Set(lines.map(({ goodsId }) => goodsId).filter((id) => !rejected.has(id)))
+  for (const id of earlier) {
+    const one = bills.get<Count>(id)!
+    const { status, findings = {} } = one
+    if (status !== preAudited) continue
+    const updated = Object.entries(findings).map(([goodsId, finding]) => [
+      goodsId,
+      counted.has(goodsId) ? { ...finding, outdated: true } : finding,
+    ])
+    bills.change<Count>(id, { findings: Object.fromEntries(updated) })
+    // Otherwise they would go on reserving goods that are not missing.
+    generatedBills(one)
+      .filter((difference) => difference.status === billStatus.saved)
+      .filter((difference) => difference.lines.every(({ goodsId }) => counted.has(goodsId)))
+      .forEach((difference) => runCommand(voidBill, difference, context))
+  }
 }
 
 /**
@@ -150,6 +191,7 @@ export const confirm: Command<Count> = {
     const waiting = generatedBills({ ...bill, generated }).filter(({ status }) => status === billStatus.saved)
     const consent = { ...context.consent, allowZeroCost: true }
     waiting.forEach((difference) => runCommand(audit, difference, { ...context, consent }))
+    outdateEarlier({ ...bill, generated }, context)
     return { status: billStatus.audited, generated, auditName: nameOfUser(context.call), auditTime: context.time }
   },
 }
