@@ -5,7 +5,7 @@ import { definition } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { billStatus, type TradeBill } from '@rules/bill/types'
+import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { allPermissions } from '@rules/menus'
 import { expect, test } from 'vitest'
 import { startSession } from '../access/users'
@@ -74,12 +74,18 @@ test.each([
   expect(made).toMatchObject(given.expected)
 })
 
-test('a delivery has the rest of the rebate if the other goods are on a saved one', async () => {
+test.each([
+  { saved: 'other goods', number: 1, rebate: 6, expected: { total: 100, rebate: 10 } },
+  // One of the two will be voided.
+  { saved: 'the same goods', number: 2, rebate: 16, expected: { total: 160, rebate: 16 } },
+])('a delivery has the rest of the rebate if a saved one has $saved', async ({ saved, number, rebate, expected }) => {
   const business = createOrder()
   const { shop, order } = business
-  const calling = { callDocumentId: order.lines[1].id, callDocumentType: String(salesOrder) }
-  const waiting = bill(order.hmxCompanyId, [line(order.lines[1].goodsId, 1, 60, calling)], { rebate: 6 })
-  shop.save(delivery, waiting, { negativeInventory: true })
-  const made = await generateOnPage(business, 'querySaleOrderDetailByOrderIds', order.id, 1)
-  expect(made).toMatchObject({ total: 100, rebate: 10 })
+  const deliver = ({ id, goodsId, salePrice }: BillLine, count: number) =>
+    line(goodsId, count, salePrice, { callDocumentId: id, callDocumentType: String(salesOrder) })
+  const [nails, hinges] = order.lines
+  const lines = saved === 'other goods' ? [deliver(hinges, 1)] : [deliver(nails, 1), deliver(hinges, 2)]
+  shop.save(delivery, bill(order.hmxCompanyId, lines, { rebate }), { negativeInventory: true })
+  const made = await generateOnPage(business, 'querySaleOrderDetailByOrderIds', order.id, number)
+  expect(made).toMatchObject(expected)
 })

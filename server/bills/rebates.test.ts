@@ -8,7 +8,7 @@ import { seededRandom } from '../sample/seededRandom'
 import { bill, createBusiness, line } from '../testing'
 import { progressIn, waitingBills } from './execution'
 import { generateFrom } from './generation'
-import { rebateLeft } from './rebates'
+import { restOfRebate } from './rebates'
 import { saveBill } from './saving'
 import { bills, type StoredBill } from './store'
 
@@ -77,7 +77,7 @@ test.each(Array.from({ length: 40 }, (_, seed) => ({ ...orders[seed % 2], seed }
       const parts = isLast ? open : open.slice(0, 1 + roll(open.length)).map(([one, most]) => [one, 1 + roll(most)])
       const lines = (parts as typeof open).map(([one, number]) => calling(one, orderKind, number, { side }))
       const isComplete = lines.length === open.length && lines.every(({ number }, index) => number === open[index][1])
-      const named = rebateLeft(order())
+      const named = restOfRebate(order()).rebateLeft
       const road = pick(['by hand', 'called in', 'generated'])
       const made = transaction(() => {
         if (road === 'generated' && isLast && !waitingBills(order()).size)
@@ -111,7 +111,7 @@ test.each(Array.from({ length: 40 }, (_, seed) => ({ ...orders[seed % 2], seed }
     execute(true)
     executing(billStatus.saved).forEach((saved) => shop.command(saved.id, audit, consent))
     expect(order()).toMatchObject({ execution: execution.completed })
-    expect([rebatesOf(kind), rebateLeft(order())]).toEqual([order().rebate, 0])
+    expect([rebatesOf(kind), restOfRebate(order()).rebateLeft]).toEqual([order().rebate, 0])
   },
 )
 
@@ -144,7 +144,7 @@ test('a user who may not see costs returns goods at what was paid for them', () 
     return bills.head(id)!.due
   }
   expect([giveBack(4), giveBack(6)]).toEqual([36, 54])
-  expect(rebateLeft(bills.get<TradeBill>(received.id)!)).toBe(0)
+  expect(restOfRebate(bills.get<TradeBill>(received.id)!).rebateLeft).toBe(0)
   expect(sumOfLines(received.lines)).toBe(100)
   // The returns do not keep the receipt from being taken back.
   shop.command(received.id, unaudit, { negativeInventory: true })

@@ -40,10 +40,6 @@ function unitsLeft({ id, kind, rebate }: Source, calling: ExecutingLine[]): numb
   return Math.max(0, toUnits(rebate) - sumUnits(callers, (bill) => rebateBySource(bill, kind).get(id) ?? 0))
 }
 
-/** How much of a bill's rebate is left for further bills that execute or return it. */
-export const rebateLeft = (source: Source): number =>
-  source.rebate && fromUnits(unitsLeft(source, executingLines(source)))
-
 /** The share of the lines that a bill calls in, beside the lines of others. `exceeds` if too little is left for it. */
 function shareBeside(others: ExecutingLine[], source: Source, links: Link[]) {
   const [executed, called] = [others, links].map(quantitiesBySource)
@@ -61,9 +57,22 @@ function shareBeside(others: ExecutingLine[], source: Source, links: Link[]) {
   return { exceeds, openAmount, share: openAmount ? shareInCents(left, calledAmount, openAmount) : left }
 }
 
-/** The amount of the goods that are on no other bill yet. What is left of the rebate belongs to them. */
-export const amountWithRebate = (source: Source): number =>
-  source.rebate && fromUnits(shareBeside(executingLines(source), source, []).openAmount)
+const auditedOnly = (lines: ExecutingLine[]) => lines.filter(({ status }) => status === billStatus.audited)
+
+/**
+ * What is left of a bill's rebate for further bills that execute or return it, and the amount of the goods to which that
+ * belongs. If saved bills already have all goods, a further one can only take their place, so they do not count.
+ */
+export function restOfRebate(source: Source) {
+  const beside = (others: ExecutingLine[]) => ({
+    rebateLeft: fromUnits(unitsLeft(source, others)),
+    amountWithRebate: fromUnits(shareBeside(others, source, []).openAmount),
+  })
+  if (!source.rebate) return { rebateLeft: 0, amountWithRebate: 0 }
+  const others = executingLines(source)
+  const rest = beside(others)
+  return rest.amountWithRebate ? rest : beside(auditedOnly(others))
+}
 
 function shareOf(source: Source | undefined, links: Link[], bill: string): number {
   if (!source?.rebate) return 0
@@ -71,8 +80,7 @@ function shareOf(source: Source | undefined, links: Link[], bill: string): numbe
   const { exceeds, share } = shareBeside(others, source, links)
   if (!exceeds) return share
   // A saved bill with the same goods does not count, since only one of the two should be audited.
-  const audited = others.filter(({ status }) => status === billStatus.audited)
-  return shareBeside(audited, source, links).share
+  return shareBeside(auditedOnly(others), source, links).share
 }
 
 /** The rebate of a bill that executes or returns others: its shares of theirs, but never more than its own total. */

@@ -18,7 +18,7 @@ import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadT
 import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type RequestRecord } from './head'
 import { readShares, sharesToReply } from './payments'
 import { pricedLineConverter, readPricedLine } from './prices'
-import { amountWithRebate, rebateLeft } from './rebates'
+import { restOfRebate } from './rebates'
 import type { Head, StoredBill } from './store'
 import { cashSign } from './tradePosting'
 
@@ -249,13 +249,14 @@ function logisticsToReply(bill: Head<Trade>, mask: Mask) {
 }
 
 export function tradeToReply(bill: StoredBill<Trade>, call: Call, names: TradeNames) {
-  const mask = masking(hidesPrices(call, bill.kind))
+  const hidden = hidesPrices(call, bill.kind)
+  const mask = masking(hidden)
   const sumOf = (side: Side) => mask(sumOfLines(bill.lines, side))
   return {
     [names.head]: {
       ...tradeHeadToReply(bill, call, names),
       ...(names.outStorehouse && { InAllPrice: sumOf('in'), OutAllPrice: sumOf('out') }),
-      ...(names.progress && { rebateLeft: mask(rebateLeft(bill)), amountWithRebate: mask(amountWithRebate(bill)) }),
+      ...(names.progress && !hidden && restOfRebate(bill)),
       [names.lines]: tradeLinesToReply(bill, call, names),
     },
     collectionPayPage: paymentToReply(bill, names, mask),
