@@ -47,7 +47,8 @@ export function rowReader(names: NameLookup) {
     let isDirectlyAfterRow = false
 
     const remove = (row: RecognisedRow) => {
-      rows.splice(rows.indexOf(row), 1)
+      // Unless it was a heading, which is no longer there.
+      if (rows.includes(row)) rows.splice(rows.indexOf(row), 1)
       current = current.filter((other) => other !== row)
     }
     const goodsNameFor = (name: string) => {
