@@ -81,6 +81,7 @@ test('a reloaded tab keeps its user after another one has signed in elsewhere', 
   const other = await phone.page.context().newPage()
   await other.goto(phone.page.url())
   await other.locator('[data-page="pages/home/home"]').waitFor()
+  await other.evaluate(() => tabStorage!.set('paperWidth', '80'))
   await phone.open('pages/login/login')
   await phone.enter('13800000001', samplePassword)
   await phone.shows('pages/home/home')
@@ -91,6 +92,7 @@ test('a reloaded tab keeps its user after another one has signed in elsewhere', 
     await page.locator('[data-page="pages/home/home"]').waitFor()
   }
   expect([await user(other), await user(phone.page)]).toEqual([owner, '13800000001'])
+  expect(await other.evaluate(() => tabStorage!.get('paperWidth'))).toBe('80')
 })
 
 async function exportIn(page: Page): Promise<string> {

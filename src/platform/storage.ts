@@ -89,6 +89,9 @@ export const storage = {
     change(key, null)
   },
 
+  /** Deletes all values but those of the device, since another user may sign in. */
+  forgetSession: (): void => storage.keys().forEach((key) => isOfDevice(key) || storage.remove(key)),
+
   keys: (): string[] => [...values.keys()].filter((key) => key !== ownerKey),
 
   /** Loads a value that another tab may have written, if that tab belongs to the same session. */
