@@ -27,9 +27,9 @@ function startLongWork({ member }: Call): void {
   moveToOtherThread()
 }
 
-/** How much a book holds: 2 or 3 with bills, 1 with only goods or partners, else 0. */
-const contentQuery = `SELECT 2 * EXISTS (SELECT 1 FROM bill)
-  + EXISTS (SELECT 1 FROM goods UNION ALL SELECT 1 FROM partner) AS content`
+/** How much a book holds: 2 with bills, 1 with only goods or partners, else 0. */
+const contentQuery = `SELECT max(2 * EXISTS (SELECT 1 FROM bill),
+  EXISTS (SELECT 1 FROM goods UNION ALL SELECT 1 FROM partner)) AS content`
 
 const contentIn = (row: unknown) => (row as { content: number }).content
 

@@ -9,6 +9,7 @@ import { bills } from '../bills/store'
 import { openDatabase, sql } from '../core/database'
 import { storePicture } from '../core/files'
 import { goods } from '../records/goods'
+import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
@@ -84,6 +85,21 @@ test('after two resets in a row, a restore brings back the bills, and a third bo
   await reset()
   await restore()
   expect(bills.find({})).toHaveLength(length + 1)
+})
+
+test('a book with nothing but money bills keeps its own copy, too', async () => {
+  await reset()
+  changeBookState({ opened: true, enableDate: '2026-01-01' })
+  const { id: costNameId } = await shop.ask('POST /costOrder/hmxGeneralCostName/add', {
+    costName: '房租',
+    costNameType: '1',
+  })
+  const [{ id: bankId }] = moneyAccounts.find()
+  const expense = { orderType: '27', bankId, hmxGeneralCostOrderInfoList: [{ costNameId, price: 10 }] }
+  await shop.ask('POST /costOrder/hmxGeneralCostOrder/add', expense)
+  await reset()
+  await restore()
+  expect(bills.find({}).map(({ kind }) => kind)).toEqual([billTypes.expense])
 })
 
 test('a page that was left open during a reset or a restore reaches no new record', async () => {
