@@ -44,7 +44,7 @@ import { messages, open, run, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type TradeBill as Trade } from '@rules/bill/types'
-import type { Goods } from '@rules/goods/types'
+import type { Goods, GoodsLine } from '@rules/goods/types'
 import { allPermissions } from '@rules/menus'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
@@ -168,24 +168,27 @@ async function openBill(name: string, params = {}, inner: [Component, object] = 
   return page
 }
 
-async function pick({ goods }: BillPage, names: string[]) {
+async function pick({ goods }: BillPage, names: string[], unit?: string) {
   for (const list of goods.lists) {
     goods.goToChooseGoods(list)
-    await pickOnPage(names)
+    await pickOnPage(names, unit)
   }
 }
 
-/** Picks goods on the page in front. */
-async function pickOnPage(names: string[]) {
+/** Picks goods on the page in front, in their default unit or in another. */
+async function pickOnPage(names: string[], unit?: string) {
   interface Picker {
     add(goods: Goods): void
+    chooseUnit(line: GoodsLine, id: string): void
     handOver(lines: () => unknown): Promise<void>
-    cart: { value: unknown }
+    cart: { value: GoodsLine[] }
   }
   const picker = await run<Picker>(GoodsSelect)
   const query = { pageNo: 1, pageSize: 10, storehouseId: '1' }
   const { result } = await getAction<{ records: Goods[] }>('/hmxGoods/hmxGoods/listYouHua', query)
   for (const name of names) picker.add(result.records.find(({ goodsName }) => goodsName === name)!)
+  await settled()
+  if (unit) for (const line of picker.cart.value) picker.chooseUnit(line, unit)
   await settled()
   await picker.handOver(() => picker.cart.value)
   await settled()
@@ -303,6 +306,14 @@ const roads: Record<string, Road> = {
     async enter(name, id) {
       const page = await openBill(name, { id })
       await page.editor.handleCopyBill()
+      return page
+    },
+  },
+  'goods in another unit than on the bill before': {
+    before: async (name) => (await saveAndAudit(await enterByHand(name))).id,
+    async enter(name) {
+      const page = await openBill(name)
+      await pick(page, goodsFor(name), '12')
       return page
     },
   },

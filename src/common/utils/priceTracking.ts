@@ -86,7 +86,6 @@ const trackings: Record<TrackedBid, Tracking> = {
 }
 
 export const isTracked = (bid = ''): bid is TrackedBid => bid in trackings
-export const followsUnit = (bid: TrackedBid) => !trackings[bid].unitless
 
 export async function getTracked(
   bid: TrackedBid,

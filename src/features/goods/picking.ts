@@ -1,6 +1,6 @@
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { getAction } from '@/common/http/interface'
-import { followsUnit, getTracked, isTracked } from '@/common/utils/priceTracking'
+import { getTracked, isTracked } from '@/common/utils/priceTracking'
 import { getAccountBookId } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { reactive, shallowRef, type Ref } from 'vue'
@@ -62,7 +62,7 @@ export async function takeTrackedTerms(
   unitChosen: boolean,
 ) {
   const { bid, cid } = params
-  if (!isTracked(bid) || (unitChosen && !followsUnit(bid))) return
+  if (!isTracked(bid)) return
   const { id, unit, unitScale, salePrice } = line
   const tracked = await getTracked(bid, {
     hmxAccountBookId: getAccountBookId(),
