@@ -4,8 +4,18 @@ import { anyMember, needs, Success, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
-import { visibleWarehouses, warehouses } from '../records/warehouses'
-import { configTypes, firstProposal, off, on, priorities, sourcesInOrder, sourceIds } from './pricePriorities'
+import { warehouses } from '../records/warehouses'
+import {
+  configTypes,
+  firstProposal,
+  off,
+  on,
+  placesFor,
+  priorities,
+  purchaseProposal,
+  sourcesInOrder,
+  sourceIds,
+} from './pricePriorities'
 import { priceSources } from './priceSources'
 
 const menu = '价格优先级设置'
@@ -46,21 +56,24 @@ const queryFields = {
 }
 
 /**
- * The proposals for a new line, by type. From a price that is a cost, users who may not see costs learn only the unit.
+ * The proposals for a new line, by type, and the price of a purchase, with or without price tracking. From a price that is a cost, users who may not see costs learn only the unit.
  * The server puts it in when they save the bill.
  */
 function proposals({ data, member }: Call) {
   const { hmxGoodsId, hmxCompanyId, hmxStorehouseId, unit: name } = read(queryFields, data)
   const record = hmxGoodsId as StoredGoods
   const unit = record.goodsManyNorms.find((row) => row.unit === name)
-  const [places, allPlaces] = [hmxStorehouseId, ''].map((id) => visibleWarehouses({ member }, id))
-  const query = { goods: record, partner: partners.get(hmxCompanyId), places, allPlaces, unit }
+  const query = { goods: record, partner: partners.get(hmxCompanyId), unit, ...placesFor({ member }, hmxStorehouseId) }
   const masked = { val: hiddenFigure, valAuxiliary: hiddenFigure }
   const proposalOf = (type: number) => {
     const proposal = firstProposal(type, query)
     return proposal && priceSources[type].isCost && !seesCosts(member) ? { ...proposal, ...masked } : proposal
   }
-  return Object.fromEntries(configTypes.map((type) => [type, proposalOf(type)]))
+  const purchase = purchaseProposal(query)
+  return {
+    ...Object.fromEntries(configTypes.map((type) => [type, proposalOf(type)])),
+    purchasePrice: seesCosts(member) ? purchase : { ...purchase, price: hiddenFigure },
+  }
 }
 
 export default {

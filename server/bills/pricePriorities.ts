@@ -2,12 +2,14 @@ import type { BillLine } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { priceOfUnit } from '@rules/goods/units'
 import { isOn } from '../access/books'
+import type { Call } from '../core/api'
 import { collection } from '../core/collection'
 import { keepThroughReset } from '../core/reset'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
+import { visibleWarehouses } from '../records/warehouses'
 import { decimalPlaces } from './prices'
-import { cost, priceSources, type PriceQuery } from './priceSources'
+import { cost, priceSources, unitOf, type PriceQuery } from './priceSources'
 
 /** The order in which the sources of prices and discounts are tried (价格优先级), as the user has set it. */
 
@@ -40,20 +42,32 @@ export function firstProposal(configType: number, query: PriceQuery) {
 }
 
 /**
- * The price that the page proposes for a new purchase line to users who may see it, per unit of the line; 0 if none is
- * known. `storehouse` is the warehouse of the bill.
+ * The price that is proposed for a new purchase line, and its unit. It is 0 if no purchase price and no cost is known,
+ * since nobody buys at his own selling price.
  */
-export function proposedPurchasePrice({ goodsId, unit_id }: BillLine, storehouse: string, supplier?: string): number {
-  const record = goods.get(goodsId) as StoredGoods
-  const { goodsManyNorms } = record
-  const unit = goodsManyNorms.find(({ id }) => id === unit_id)!
-  const query = { goods: record, partner: partners.get(supplier), places: storehouse, unit }
-  const rounded = (price = 0) => round(price, decimalPlaces('unit_price'))
+export function purchaseProposal(query: PriceQuery): { unit: string; price: number } {
+  const { goodsManyNorms } = query.goods
   const tracked = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query) : undefined
+  const unit = query.unit ?? goodsManyNorms.find((row) => row.unit === tracked?.unitAuxiliary) ?? unitOf(query)
+  const rounded = (price = 0) => round(price, decimalPlaces('unit_price'))
   const preset = priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')
-  return (
+  const price =
     rounded(tracked?.valAuxiliary) ||
     (Number(unit.presetBidPrice) ? rounded(preset) : preset) ||
-    rounded(cost.propose(query)?.valAuxiliary)
-  )
+    rounded(cost.propose({ ...query, unit })?.valAuxiliary)
+  return { unit: unit.unit, price }
 }
+
+/** The price that was proposed for a purchase line to users who may see it, per unit of the line. */
+export function proposedPurchasePrice(line: BillLine, storehouse: string, supplier: string, call: Call): number {
+  const record = goods.get(line.goodsId) as StoredGoods
+  const unit = record.goodsManyNorms.find(({ id }) => id === line.unit_id)!
+  return purchaseProposal({ goods: record, partner: partners.get(supplier), unit, ...placesFor(call, storehouse) })
+    .price
+}
+
+/** The warehouses whose costs may be proposed to the user on a bill for this one. */
+export const placesFor = (call: Pick<Call, 'member'>, storehouse: string) => ({
+  places: visibleWarehouses(call, storehouse),
+  allPlaces: visibleWarehouses(call),
+})

@@ -41,7 +41,7 @@ interface Source {
 
 const { receipt, delivery, finishedGoods } = billTypes
 
-const unitOf = ({ unit, goods: { goodsManyNorms, defaultUnit } }: PriceQuery) =>
+export const unitOf = ({ unit, goods: { goodsManyNorms, defaultUnit } }: PriceQuery) =>
   unit ?? goodsManyNorms.find((row) => row.unit === defaultUnit) ?? goodsManyNorms[0]
 
 const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Proposal => ({

@@ -54,6 +54,7 @@ import { sql } from '../core/database'
 import { goodsCategories } from '../records/goods'
 import { otherTypes } from '../records/otherTypes'
 import { bill, createBusiness, line } from '../testing'
+import { bills } from './store'
 
 /**
  * The same taps leave the same books, whether or not the user may see costs: each bill is entered twice, on equal data,
@@ -426,6 +427,52 @@ test.each(cases)('%s with %s', (name, road) => {
     costed.includes(name) ? billTables : [],
   )
 })
+
+const purchasePages = ['采购订单', '采购入库', '采购换货', '其他入库']
+
+test.each(purchasePages.flatMap((name) => ['0', '1'].map((tracking) => [name, tracking])))(
+  '%s of goods that were never bought: they have their cost or no price, not the selling price (tracking: %s)',
+  (name, tracking) =>
+    expectSameBooks(
+      async () => {
+        const { editor, goods } = await openBill(name)
+        await pick({ editor, goods }, ['垫圈', '新品'])
+        for (const { lines, unitChange } of goods.lists) await unitChange(lines.value[1], '12')
+        await editor.confirmSave()
+        await settled()
+        const prices = bills.get<Trade>(editor.bill.value.id)!.lines.map(({ salePrice, unit }) => [unit, salePrice])
+        expect(prices.slice(0, 2)).toEqual([
+          ['个', 7],
+          ['箱', 0],
+        ])
+      },
+      async ({ addGoods, enter, setParameter }) => {
+        for (const parameter of ['enable_price_tracking', 'enable_discount_tracking']) setParameter(parameter, tracking)
+        const record = { defaultUnit: '个', goodsManyNorms: units, goodsWarnings: [] }
+        const [washers] = ['垫圈', '新品'].map((one) => addGoods(one, record))
+        return enter(billTypes.otherIn, supplier, [line(washers, 10, 7, { side: 'in' })], { typeId: '1' } as object)
+      },
+    ),
+)
+
+test.each(['销售出库', '其他出库'])(
+  '%s with lines of a purchase shows its prices only to users who see costs',
+  async (name) => {
+    const [, { before, enter }] = calledIn('采购入库', [name])
+    const pricesFor = async (seesCosts: boolean) => {
+      let prices: number[] = []
+      await booksAfter(
+        seesCosts,
+        async (shop, id) =>
+          (prices = (await enter(name, id, shop)).editor.bill.value.lines.map((one) => one.salePrice)),
+        (shop) => before!(name, shop),
+      )
+      return prices
+    }
+    expect(await pricesFor(true)).toEqual([97.13])
+    expect(await pricesFor(false)).toEqual([300])
+  },
+)
 
 test('the opening stock of goods that were picked', () =>
   expectSameBooks(async () => {

@@ -40,14 +40,14 @@ function storedMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partia
 }
 
 /** The price that the page would propose for a line of a purchase: a named, a suggested or a tracked one. */
-function proposedPrice(line: BillLine, bill: Trade, { user }: Call): number {
+function proposedPrice(line: BillLine, bill: Trade, call: Call): number {
   const storehouse = (line.side === 'out' && bill.hmxOutStorehouseId) || bill.hmxStorehouseId
   // The partner of a sales bill, from which the line was called in, is no supplier.
   const supplier = line.callDocumentId ? '' : bill.hmxCompanyId
   return (
     (line.isPriceNamed && line.salePrice) ||
-    suggestedPrice(line, user.id) ||
-    proposedPurchasePrice(line, storehouse, supplier)
+    suggestedPrice(line, call.user.id) ||
+    proposedPurchasePrice(line, storehouse, supplier, call)
   )
 }
 

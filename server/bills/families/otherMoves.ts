@@ -117,7 +117,7 @@ const returnLinks = (lines: ProductionLine[]): Link[] => linksOf(lines.filter(is
 
 function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
   const lines = pricedLines(bill.lines, stored, hidesPrices(call, bill.kind), (line) =>
-    proposedPurchasePrice(line, bill.hmxStorehouseId, bill.hmxCompanyId),
+    proposedPurchasePrice(line, bill.hmxStorehouseId, bill.hmxCompanyId, call),
   )
   if (bill.kind === otherOut) return { ...bill, lines }
   const formerOf = formerLines(stored)

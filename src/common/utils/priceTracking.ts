@@ -29,9 +29,14 @@ interface TrackedEntry {
   valAuxiliary?: number | string | null
   /** `val` is already for the unit of the line, as with finished goods and requests with `unitRate`. */
   converted?: boolean
+  /** `val` is the price of the line, even if it is 0. */
+  isFinal?: boolean
 }
 
-type TrackedEntries = Record<number, TrackedEntry | null | undefined>
+/** Our own server also tells the price for a purchase, with or without price tracking. */
+type TrackedEntries = Record<number, TrackedEntry | null | undefined> & {
+  purchasePrice?: { unit: string; price: number | string }
+}
 
 /** The tracked price and discount. Missing if the account book does not track them or none is known. */
 export interface Tracked {
@@ -45,6 +50,8 @@ interface TrackedPrice {
   salePrice: number
   /** The tracked discount rate in per cent, or 100 if there is none. */
   discountRate: number | string
+  /** The price is 0 because nothing is known, not because the line should keep its own. */
+  isFinal?: boolean
 }
 
 export function getTracingPrice(
@@ -52,6 +59,7 @@ export function getTracingPrice(
   unitScale: number | string | undefined,
   entry: TrackedEntry,
 ): number {
+  if (entry.isFinal) return Number(entry.val)
   const ownPrice = unit && unit === entry.unitAuxiliary ? delcommafy(entry.valAuxiliary) : 0
   return delcommafy(formatUnitPrice(ownPrice || accMul(entry.val, entry.converted ? 1 : unitScale || 1)))
 }
@@ -92,15 +100,19 @@ export async function getTracked(
   request: Omit<PriceTrackingRequest, 'bid'>,
 ): Promise<Tracked | undefined> {
   const { enable_price_tracking, enable_discount_tracking } = sysConfig()
-  if (!enable_price_tracking && !enable_discount_tracking) return {}
+  if (!enable_price_tracking && !enable_discount_tracking && bid !== 'purchase') return {}
   const entries = await readEntries(request)
   if (!entries) return
   const keys = trackings[bid]
   const isKnown = (value: unknown) => value === hiddenFigure || delcommafy(value)
   const entryWithValue = (key = 0) => (isKnown(entries[key]?.val) ? entries[key]! : undefined)
   const price = enable_price_tracking ? entryWithValue(keys.price) : undefined
+  const { unit, price: val } = (bid === 'purchase' && entries.purchasePrice) || {}
+  const proposed = unit === undefined ? undefined : { val, unitAuxiliary: unit, isFinal: val !== hiddenFigure }
   return {
-    price: price && (keys.unitless ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate }),
+    price:
+      proposed ??
+      (price && (keys.unitless ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate })),
     discountRate: enable_discount_tracking ? (entryWithValue(keys.discount)?.val ?? undefined) : undefined,
   }
 }
@@ -110,5 +122,5 @@ export async function getAppPriorityValue(request: PriceTrackingRequest): Promis
   const tracked = await getTracked(bid, request)
   if (!tracked) return
   const { price, discountRate = 100 } = tracked
-  return { salePrice: price ? getTracingPrice(unit, unitScale, price) : 0, discountRate }
+  return { salePrice: price ? getTracingPrice(unit, unitScale, price) : 0, discountRate, isFinal: price?.isFinal }
 }

@@ -125,7 +125,7 @@ export function takeTracked(line: GoodsLine, { price, discountRate }: Tracked, u
   const { unit: name, unitScale } = { ...line, ...unit }
   const terms = {
     // A price that is hidden from the user tells only the unit.
-    salePrice: (price && getTracingPrice(name, unitScale, price)) || line.salePrice,
+    salePrice: (price && getTracingPrice(name, unitScale, price)) || (price?.isFinal ? 0 : line.salePrice),
     discountRate: discountRate === undefined ? line.discountRate : delcommafy(discountRate),
     taxRate: line.taxRate,
   }

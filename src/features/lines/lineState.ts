@@ -42,9 +42,9 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
     if (line.unit_id !== unit_id) await takeTrackedTerms({ trackedTerms }, line)
   }
 
-  /** The tracked price and discount. Empty without price tracking, undefined if they could not be read. */
+  /** The tracked price and discount. A purchase also has a price without tracking. Undefined if they could not be read. */
   async function trackedTerms(hmxGoodsId: string, line: Pick<GoodsLine, 'unit' | 'unitScale' | 'salePrice'>) {
-    if (!list.tracked || !tracksPrices()) return {}
+    if (!list.tracked || (!tracksPrices() && list.tracked !== 'purchase')) return {}
     const tracked = await getAppPriorityValue({
       hmxAccountBookId: getAccountBookId(),
       hmxCompanyId: (bill.value as Partial<WithPartner>).hmxCompanyId,
@@ -54,7 +54,12 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
       unitScale: line.unitScale,
       bid: list.tracked,
     })
-    return tracked && { salePrice: tracked.salePrice || line.salePrice, discountRate: Number(tracked.discountRate) }
+    return (
+      tracked && {
+        salePrice: tracked.salePrice || (tracked.isFinal ? 0 : line.salePrice),
+        ...(tracksPrices() && { discountRate: Number(tracked.discountRate) }),
+      }
+    )
   }
 
   return {

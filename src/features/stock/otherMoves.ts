@@ -13,6 +13,7 @@ import { unitCost } from '@/features/lines/linesAtCost'
 import type { LineList } from '@/features/lines/definition'
 import { copyLine, pickedPricesInUnit } from '@/features/lines/billLine'
 import { printedLine } from '@/features/lines/printData'
+import { takeRetailPrice } from '@/features/trade/sources'
 import { readTrade } from '@/features/trade/wire'
 import { showDialog } from '@/platform/dialogs'
 import { seesCosts } from '@/common/utils/permissions'
@@ -145,6 +146,8 @@ function callInSource(side: MoveSide, read: (reply: Wire) => CalledBill, withSer
     read: 'getBuyOrderById',
     bring(reply: Wire) {
       const { orderNumber, lines, hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = read(reply)
+      // The prices of an outbound bill are shown to everybody.
+      if (side === 'out' && !seesCosts()) lines.forEach(takeRetailPrice)
       const toNewLine = (line: BillLine) =>
         copyLine(line, !withSerials, {
           side,

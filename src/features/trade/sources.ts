@@ -72,7 +72,7 @@ export const transfers: CallInSource = {
 }
 
 /** Replaces the purchase price by the retail price, for users who may not see costs. */
-function takeRetailPrice(line: BillLine) {
+export function takeRetailPrice(line: BillLine) {
   const unit = line.goodsManyNorms.find(({ id }) => id === line.unit_id)
   changeLine(line, { salePrice: unit ? priceOfUnit(line.goodsManyNorms, unit) : 0, discountRate: 100 })
 }
