@@ -16,6 +16,7 @@ import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
 import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
+import type { Template } from '@/features/production/template'
 import { analyseText } from '@/features/orderEntry/recognition'
 import { billsOf, type Suggestion } from '@/features/replenishment/suggestions'
 import ReplenishmentTabs from '@/features/trade/ReplenishmentTabs.vue'
@@ -34,6 +35,7 @@ import { definition as salesOrder } from '@/pages/salesBills/salesOrder/salesOrd
 import FinishedGoods from '@/pages/productionManage/finishedProductWarehousing/finishedProductWarehousing.vue'
 import Picking from '@/pages/productionManage/productionPicking/productionPicking.vue'
 import Plan from '@/pages/productionManage/productionPlan/productionPlan.vue'
+import TemplateAdd from '@/pages/productionManage/productionTemplate/productionTemplateAdd.vue'
 import MaterialReturn from '@/pages/productionManage/productionReturn/productionReturn.vue'
 import Disassembly from '@/pages/stockManage/stockBill/billDisassemble.vue'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
@@ -473,6 +475,29 @@ test.each(['销售出库', '其他出库'])(
     expect(await pricesFor(false)).toEqual([300])
   },
 )
+
+test('a production template with a material that never was in stock', () =>
+  expectSameBooks(
+    async () => {
+      type Editor = {
+        template: { value: Template }
+        chooseMaterials(): Promise<void>
+        save(id: string): Promise<boolean>
+      }
+      const editor = await open<Editor>(
+        '/pages/productionManage/productionTemplate/productionTemplateAdd',
+        {},
+        TemplateAdd,
+      )
+      editor.template.value.templateName = '木盒'
+      editor.template.value.main.goodsId = '2'
+      const chosen = editor.chooseMaterials()
+      await pickOnPage(['圆钉', '木螺丝'])
+      await chosen
+      if (!(await editor.save(''))) throw new Error(messages.join('\n'))
+    },
+    async ({ addGoods }) => addGoods('木盒', { goodsWarnings: [] }),
+  ))
 
 test('the opening stock of goods that were picked', () =>
   expectSameBooks(async () => {

@@ -2,7 +2,7 @@ import type { Menu } from '@rules/menus'
 import { templateState } from '@rules/states'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam } from '@rules/exact'
+import { accAddMoreParam, round } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
 import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
@@ -85,15 +85,16 @@ function withUnit<One extends Pick<Template, 'goodsId' | 'goodsUnitId' | 'goodsU
   return { ...ingredient, goodsUnitId: id, goodsUnit: unit }
 }
 
-/** Sets the prices for members who may not see costs: stored materials keep theirs, new ones get their present cost. */
+/**
+ * Sets the prices for members who may not see costs: stored materials keep theirs, new ones get their present cost. A
+ * material without a cost keeps its selling price, as the page proposes it to everybody.
+ */
 function withStoredPrices(materials: Material[], before?: Template) {
   const priced = materials.map((material) => {
     const { goodsId, goodsUnitId } = material
     const stored = before?.materials.find((one) => one.goodsId === goodsId && unitOf(one).id === goodsUnitId)
-    return {
-      ...material,
-      price: stored?.price ?? priceInUnit(costOf(goodsId, defaultWarehouse()?.id ?? ''), 1, scaleOf(material)),
-    }
+    const cost = round(priceInUnit(costOf(goodsId, defaultWarehouse()?.id ?? ''), 1, scaleOf(material)), 6)
+    return { ...material, price: stored?.price ?? (cost || material.price) }
   })
   return { materials: priced, price: accAddMoreParam(priced.map(amountOf)) }
 }
