@@ -449,7 +449,8 @@ test.each(purchasePages.flatMap((name) => ['0', '1'].map((tracking) => [name, tr
         ])
       },
       async ({ addGoods, enter, setParameter }) => {
-        for (const parameter of ['enable_price_tracking', 'enable_discount_tracking']) setParameter(parameter, tracking)
+        for (const parameter of ['enable_price_tracking', 'enable_discount_tracking'] as const)
+          setParameter(parameter, tracking)
         const record = { defaultUnit: '个', goodsManyNorms: units, goodsWarnings: [] }
         const [washers] = ['垫圈', '新品'].map((one) => addGoods(one, record))
         return enter(billTypes.otherIn, supplier, [line(washers, 10, 7, { side: 'in' })], { typeId: '1' } as object)
