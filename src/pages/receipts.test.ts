@@ -143,7 +143,7 @@ test.each([
 
 test('control characters in a name do not reach the printer', () => {
   const lines = [{ ...sale.lines[0], goodsName: 'A\x1b@\x1dV\n<b>¥😀', goodsNumber: '', norms: '' }]
-  expect(receipt(sales, { ...sale, lines }).printed).toContain('/ A @ V <b>￥? /')
+  expect(receipt(sales, { ...sale, lines }).printed).toContain('/ A @ V / <b>￥? ')
 })
 
 test.each([
