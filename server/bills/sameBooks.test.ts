@@ -1,7 +1,7 @@
 import { getAction, postAction } from '@/common/http/interface'
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
-import { changePrice } from '@/features/lines/billLine'
+import { changeLine, changePrice } from '@/features/lines/billLine'
 import type { BillEditor } from '@/features/bill/editor'
 import type { Wire } from '@/features/bill/wire'
 import { entriesPicked, invoiceSources, linesOf, withMarks } from '@/features/invoice/entryChoice'
@@ -38,6 +38,7 @@ import Plan from '@/pages/productionManage/productionPlan/productionPlan.vue'
 import TemplateAdd from '@/pages/productionManage/productionTemplate/productionTemplateAdd.vue'
 import MaterialReturn from '@/pages/productionManage/productionReturn/productionReturn.vue'
 import Disassembly from '@/pages/stockManage/stockBill/billDisassemble.vue'
+import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
 import { emitToTop } from '@/platform/events'
 import { navigateTo } from '@/platform/stack'
@@ -499,6 +500,23 @@ test('a production template with a material that never was in stock', () =>
     },
     async ({ addGoods }) => addGoods('木盒', { goodsWarnings: [] }),
   ))
+
+test('a stock count that finds goods that never were in stock', () =>
+  expectSameBooks(async () => {
+    const page = await open<BillPage>(billKinds[billTypes.count].page, {}, StockCount, {}, [Inside, {}])
+    const { bill, confirmSave } = page.editor
+    bill.value.hmxStorehouseId = '1'
+    await settled()
+    await pick(page, ['圆钉', '木螺丝'])
+    for (const counted of bill.value.lines) changeLine(counted, { number: 3 })
+    await confirmSave()
+    for (const command of ['preAudit', 'audit']) {
+      const { success, message } = await getAction(`${billKinds[billTypes.count].path}/${command}`, {
+        id: bill.value.id,
+      })
+      if (!success) throw new Error(message)
+    }
+  }))
 
 test('the opening stock of goods that were picked', () =>
   expectSameBooks(async () => {

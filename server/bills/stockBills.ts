@@ -114,17 +114,19 @@ export function amountAt(price: number, { number, goodsName }: GoodsLine): numbe
 }
 
 /**
- * Computes the amounts of the lines. If the user may not see costs, the cost of the warehouse replaces the sent one.
+ * Computes the amounts of the lines. If the user may not see costs, the cost of the warehouse replaces the sent one,
+ * unless the server itself `knowsCosts`.
  */
 export function costedLines<Line extends CostedLine>(
   lines: Line[],
   { call, stored }: { call: Call; stored?: { lines: Line[] } },
+  knowsCosts = false,
 ): Line[] {
   const formerOf = formerLines(stored)
-  const seesCost = seesCosts(call.member)
+  const keepsCost = knowsCosts || seesCosts(call.member)
   return lines.map((sent) => {
     const line = withGoodsData(sent, formerOf(sent))
-    const salePrice = seesCost ? line.salePrice : unitCostOf(line)
+    const salePrice = keepsCost ? line.salePrice : unitCostOf(line)
     return { ...line, salePrice, allPrice: amountAt(salePrice, line) }
   })
 }

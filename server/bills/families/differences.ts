@@ -53,7 +53,8 @@ export default defineFamily<Difference>({
   compute: (bill, context) => ({
     ...bill,
     count: bill.count ?? context.stored?.count,
-    lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), context),
+    // Only the server writes the count into a bill, when it generates it.
+    lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), context, Boolean(bill.count)),
   }),
   columns: (bill) => ({ ...stock.stockBillColumns(bill), category: bill.count }),
   takesReserved: ({ count }) => Boolean(count),
