@@ -329,6 +329,20 @@ const roads: Record<string, Road> = {
       return page
     },
   },
+  'lines that another user has entered': {
+    only: [...purchases, '采购退货', '采购换货', '其他入库'],
+    before: async (name) => (await enterByHand(name)).editor.bill.value.id,
+    async enter(name, id) {
+      const page = await openBill(name, { id })
+      const { lines } = page.editor.bill.value
+      changePrice(lines[0], 'taxRate', '13')
+      changeLine(lines[0], { number: 5 })
+      const { unitChange } = page.goods.lists.at(-1)!
+      const last = lines.at(-1)!
+      await unitChange(last, last.unit_id === '1' ? '12' : '1')
+      return page
+    },
+  },
   'the text of an order': {
     only: [...purchases, '采购退货', '销售订单', '销售出库'],
     async enter(name) {
