@@ -28,6 +28,59 @@ const all =
     for (const step of steps) await run(phone, step)
   }
 
+/** Lets the server do its work, and loses the reply. */
+const loseReplies = ({ page }: Phone, path: string) =>
+  page.route(path, async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+
+test('a field that was set back to its earlier value is stored so, although two replies were lost', async ({
+  phone,
+  server,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  const bill = new BillPage(phone)
+  await customer(phone)
+  await goods(phone)
+  const save = async (remark: string, message: string) => {
+    await page.evaluate(() => void (messages.length = 0))
+    await bill.enter('备注', remark)
+    await bill.press('保存')
+    await phone.showsMessage(message)
+    await phone.settles()
+  }
+  await loseReplies(phone, '**/hmxSaleOrder/add*')
+  await save('上午送', '无法连接')
+  await save('下午送', '无法连接')
+  await page.unrouteAll()
+  await save('上午送', '成功')
+  const { call } = await connect(server)
+  const orders = await call('GET', '/hmxSaleOrder/hmxSaleOrder/queryPageList', { pageSize: 1 })
+  expect(orders).toMatchObject({ records: [{ remark: '上午送' }] })
+  expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
+})
+
+test('a list shows what a batch command has done, although its reply was lost', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await loseReplies(phone, '**/update*Status*')
+  for (const path of ['pages/wanglai_company/wanglai_company', 'pages/goods_info/goods_list_manage_view']) {
+    await phone.open(path)
+    await phone.settles()
+    await phone.press('管理')
+    const first = await phone.rows().first().innerText()
+    await firstRow(phone)
+    await phone.press('操作')
+    await phone.press('批量停用')
+    await expect.poll(() => phone.rows().first().innerText()).not.toBe(first)
+    expect(await page.locator('.list-row:visible[aria-pressed=true]').count()).toBe(0)
+  }
+  expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
+})
+
 /** The pages that save something, with what the user does there. The last step saves. */
 const pages: [path: string, params: Record<string, unknown>, ...steps: Step[]][] = [
   ['pages/goods_info/goods_add', {}, ['商品名称', '新商品'], ['基本单位', '个'], '保存'],
@@ -36,7 +89,7 @@ const pages: [path: string, params: Record<string, unknown>, ...steps: Step[]][]
   ['pages/goods_info/goods_type', {}, '管理', '新增', ['类别名称', '新类别'], '确认'],
   ['pages/wanglai_company/wanglai_company_info_add', {}, ['单位名称', '新客户'], '保存'],
   ['pages/wanglai_company/wanglai_company_type', {}, '新增', ['类别名称', '新类别'], '确认'],
-  ['pages/wanglai_company/wanglai_company', {}, '管理', firstRow, all('操作', '批量停用')],
+  ['pages/wanglai_company/wanglai_company', {}, all('操作', /^显示停用/), '管理', firstRow, all('操作', '批量停用')],
   ['pages/warehouse/warehouse_add', {}, ['仓库名称', '新仓库'], '保存'],
   ['pages/warehouse/warehouse_edit', { id: '1' }, ['备注', '二楼'], '保存'],
   ['pages/warehouse/warehouse_type', {}, '新增', ['类别名称', '新类别'], '确认'],

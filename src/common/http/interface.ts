@@ -100,7 +100,7 @@ async function send(options: RequestOptions): Promise<Received> {
     'Content-Type': `application/${json ? 'json' : 'x-www-form-urlencoded'};charset=UTF-8`,
     ...sessionHeaders(),
   }
-  const { id, ended } = identify(method, baseUrl + url + query, body, JSON.stringify(headers))
+  const { id, ended } = identify(`${method} ${baseUrl}${url}${query}`, body, JSON.stringify(headers))
   const painting = pagePainting()
   if (painting) await painting
   let reply: Partial<Reply> | undefined
@@ -119,7 +119,7 @@ async function send(options: RequestOptions): Promise<Received> {
     const slow = error instanceof DOMException && error.name === 'AbortError'
     throw new RequestFailed(slow ? '服务器响应超时，请稍后重试' : '无法连接服务器，请检查网络')
   } finally {
-    ended(Boolean(reply))
+    ended(reply ? (reply.success === false ? 'refused' : 'done') : 'unknown')
   }
 }
 

@@ -1,34 +1,55 @@
 import { expect, test, vi } from 'vitest'
 import { navigateTo } from '@/platform/stack'
-import { identify } from './requestIds'
+import { identify, type Outcome } from './requestIds'
 
-/** Sends a request without a reply and, some seconds later, another one. Tells whether both have the same id. */
-function isSame(first: unknown, second: unknown, isAnswered = false): boolean {
+/** Sends requests one after the other, some seconds apart. Returns a number for each id, counted from 0. */
+function idsOf(...requests: [content: unknown, outcome?: Outcome][]): number[] {
   vi.useFakeTimers({ now: new Date('2026-05-01 10:59:58') })
-  const { id, ended } = identify('/add', JSON.stringify(first))
-  vi.setSystemTime(new Date('2026-05-01 11:00:09'))
-  ended(isAnswered)
-  const again = identify('/add', JSON.stringify(second))
+  const ids = requests.map(([content, outcome = 'unknown']) => {
+    const { id, ended } = identify('POST /add', JSON.stringify(content))
+    vi.advanceTimersByTime(11_000)
+    ended(outcome)
+    return id
+  })
   vi.useRealTimers()
-  again.ended(true)
-  return again.id === id
+  identify('POST /add').ended('done')
+  return ids.map((id) => ids.indexOf(id))
 }
 
 test('a request without a reply keeps its id when it is sent again', () => {
-  expect(isSame({ name: '五金' }, { name: '五金' })).toBe(true)
-  expect(isSame({ name: '五金' }, { name: '五金' }, true)).toBe(false)
-  expect(isSame({ name: '五金' }, { name: '工具' })).toBe(false)
+  const [hardware, tools] = [{ name: '五金' }, { name: '工具' }]
+  expect(idsOf([hardware], [hardware])).toEqual([0, 0])
+  expect(idsOf([hardware, 'done'], [hardware])).toEqual([0, 1])
+  expect(idsOf([hardware, 'refused'], [hardware])).toEqual([0, 1])
+  expect(idsOf([hardware], [tools, 'refused'], [hardware])).toEqual([0, 1, 0])
 })
 
-test('the time of sending makes no difference, but a time that was chosen does', () => {
-  const at = (time: string) => ({ time, stamp: new Date(time).getTime() })
-  expect(isSame(at('2026-05-01 10:59:58'), at('2026-05-01 11:00:09'))).toBe(true)
-  expect(isSame(at('2026-05-01 08:00:00'), at('2026-05-01 09:00:00'))).toBe(false)
+test('what is set back to an earlier value is a new change', () => {
+  const [low, high] = [{ price: 100 }, { price: 200 }]
+  expect(idsOf([low], [high], [low])).toEqual([0, 1, 2])
+  expect(idsOf([low], [high, 'done'], [low])).toEqual([0, 1, 2])
+})
+
+test('requests that were sent together keep their ids', () => {
+  const sendBoth = () => ['red', 'blue'].map((name) => identify('POST /color', name))
+  const first = sendBoth()
+  first.forEach(({ ended }) => ended('unknown'))
+  const again = sendBoth()
+  again.forEach(({ ended }) => ended('done'))
+  expect(again.map(({ id }) => id)).toEqual(first.map(({ id }) => id))
+})
+
+test('the time of sending makes no difference, but any other time does', () => {
+  const at = (time: string, entered = '') => ({ time, stamp: new Date(time).getTime(), entered })
+  expect(idsOf([at('2026-05-01 10:59:58')], [at('2026-05-01 11:00:09')])).toEqual([0, 0])
+  expect(idsOf([at('2026-05-01 08:00:00')], [at('2026-05-01 09:00:00')])).toEqual([0, 1])
+  const entered = '2026-05-01 10:59:56'
+  expect(idsOf([at('2026-05-01 10:59:58', entered)], [at('2026-05-01 11:00:09', entered)])).toEqual([0, 0])
 })
 
 test('the same request from another page is a new one', () => {
-  const { id, ended } = identify('/add')
-  ended(false)
+  const { id, ended } = identify('POST /add')
+  ended('unknown')
   navigateTo('pages/wode/setting')
-  expect(identify('/add').id).not.toBe(id)
+  expect(identify('POST /add').id).not.toBe(id)
 })

@@ -5,36 +5,55 @@ import { topPage } from '@/platform/stack'
  * If a request gets no reply, the server may have carried it out all the same. When the user tries again, the request has
  * the same id, so the server recognises it and only sends the missing reply. The same content on another page is another
  * request.
+ *
+ * Once something else was sent to the same address afterwards, the earlier request counts no longer: after 100 and 200,
+ * another 100 is a new change.
  */
 
-/** The ids of requests without a reply, by their content, for each open page. */
-const unanswered = new WeakMap<object, Map<string, string>>()
+interface Sent {
+  id: string
+  address: string
+  content: string
+  time: number
+}
+
+/** The requests without a reply, for each open page. */
+const unanswered = new WeakMap<object, Sent[]>()
 const noPage = {}
 
-function unansweredHere(): Map<string, string> {
-  const page = topPage.value ?? noPage
-  if (!unanswered.has(page)) unanswered.set(page, new Map())
-  return unanswered.get(page)!
-}
-
 const fewSeconds = 5000
+const times = /(\d\d)(:|%3A)(\d\d)\2(\d\d)|\d{13,}/g
 
-/** Leaves out the time of sending, which many bills and print jobs contain. It differs with each attempt. */
-function withoutPresentTime(content: string): string {
-  const now = Date.now()
-  const unlessPresent = (text: string, time: number) => (Math.abs(now - time) < fewSeconds ? '' : text)
-  return content
-    .replace(/(\d\d)(:|%3A)(\d\d)\2(\d\d)/g, (text, hours, _, minutes, seconds) =>
-      unlessPresent(text, new Date(now).setHours(hours, minutes, seconds)),
-    )
-    .replace(/\d{13,}/g, (text) => unlessPresent(text, Number(text)))
+/** Whether a time in a request is that of its sending. */
+function isPresent(text: string, now: number): boolean {
+  const [hours, minutes, seconds] = text.split(/:|%3A/).map(Number)
+  const time = seconds === undefined ? hours : new Date(now).setHours(hours, minutes, seconds)
+  return Math.abs(now - time) < fewSeconds
 }
 
-/** The id for a request with this content. Call `ended` when its reply has come, or will not come any more. */
-export function identify(...parts: unknown[]): { id: string; ended: (isAnswered: boolean) => void } {
-  const ids = unansweredHere()
-  const content = withoutPresentTime(parts.join('\n'))
-  const id = ids.get(content) ?? randomKey()
-  const ended = (isAnswered: boolean) => void (isAnswered ? ids.delete(content) : ids.set(content, id))
-  return { id, ended }
+/** Whether two requests differ at most in the time of sending, which many bills and print jobs contain. */
+function isSame(one: Sent, other: Sent): boolean {
+  if (one.content.replace(times, '') !== other.content.replace(times, '')) return false
+  const otherTimes = other.content.match(times) ?? []
+  return (one.content.match(times) ?? []).every(
+    (text, index) =>
+      text === otherTimes[index] || (isPresent(text, one.time) && isPresent(otherTimes[index], other.time)),
+  )
+}
+
+export type Outcome = 'done' | 'refused' | 'unknown'
+
+/** The id for a request to this address. Call `ended` when its reply has come, or will not come any more. */
+export function identify(address: string, ...parts: unknown[]): { id: string; ended: (outcome: Outcome) => void } {
+  const page = topPage.value ?? noPage
+  const sent = { id: randomKey(), address, content: [address, ...parts].join('\n'), time: Date.now() }
+  const before = unanswered.get(page) ?? []
+  const same = before.find((one) => isSame(one, sent))
+  if (same) sent.id = same.id
+  function ended(outcome: Outcome) {
+    const isOver = (one: Sent) => one === same || (outcome !== 'refused' && one.address === address)
+    const others = (unanswered.get(page) ?? []).filter((one) => !before.includes(one) || !isOver(one))
+    unanswered.set(page, outcome === 'unknown' ? [...others, sent] : others)
+  }
+  return { id: sent.id, ended }
 }

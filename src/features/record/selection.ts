@@ -14,7 +14,13 @@ export function useSelection(loadedIds: Ref<string[]>) {
 
   const allSelect = () => (selectList.value = isAllSelect.value ? [] : loadedIds.value)
 
-  return { selectList, isAllSelect, toggle, allSelect }
+  /** Deselects what the list no longer shows, so that no command changes it. */
+  function dropMissing() {
+    const loaded = new Set(loadedIds.value)
+    selectList.value = selectList.value.filter((id) => loaded.has(id))
+  }
+
+  return { selectList, isAllSelect, toggle, allSelect, dropMissing }
 }
 
 export type Selection = ReturnType<typeof useSelection>
