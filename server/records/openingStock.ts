@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { nature } from '@rules/goods/choices'
 import { refusalCodes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
@@ -9,6 +10,7 @@ import { list, Refusal } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { field, largestFigure, type Read } from '../core/input'
 import type { StoredGoods } from './goods'
+import { withNextRevision, type Master } from './masters'
 import { toUnits } from '../ledger/units'
 import type { Posting } from '../ledger/postings'
 import { now } from '../core/time'
@@ -20,7 +22,7 @@ import { isOwnWarehouse, refuseForeignWarehouse } from './warehouses'
  * goods, which shows the same lines.
  */
 
-interface OpeningBill {
+interface OpeningBill extends Master {
   hmxStorehouseId: string
   putTime: string
   /** 0 for a back-dated bill. */
@@ -227,6 +229,10 @@ export function saveOpeningOfGoods(
   for (const hmxStorehouseId of new Set([...before, ...after].map((line) => line.hmxStorehouseId))) {
     const bill = openingBills.first({ hmxStorehouseId })
     const hasLines = openingLines.first({ hmxStorehouseId })
+    const [linesBefore, linesAfter] = [before, after].map((lines: Line[]) =>
+      lines.filter((line) => line.hmxStorehouseId === hmxStorehouseId),
+    )
+    if (bill && !isDeepStrictEqual(linesBefore, linesAfter)) openingBills.change(bill.id, withNextRevision(bill, {}))
     if (hasLines && !bill) openingBills.add({ ...head, hmxStorehouseId })
     if (!hasLines && bill) openingBills.remove({ id: bill.id })
   }

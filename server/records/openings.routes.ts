@@ -7,7 +7,7 @@ import { field, read, readSent, type Description } from '../core/input'
 import { memoize } from '../core/memo'
 import { now } from '../core/time'
 import { goods, units, type StoredGoods } from './goods'
-import type { Master } from './masters'
+import { refuseOutdated, withNextRevision, type Master } from './masters'
 import { accountOpening, moneyAccounts } from './moneyAccounts'
 import {
   holdsOpeningStock,
@@ -65,7 +65,9 @@ function shownBill(bill: Bill, lines: Line[], { book, member }: Call) {
   const hiddenCosts = seesCosts(member) ? {} : { costPrice: hiddenFigure, stockPrice: hiddenFigure }
   const unitName = memoize((id) => text(units.get(id)?.unitName))
   return {
+    revision: 0,
     ...bill,
+    draft: undefined,
     orderNumber: `QCKC${bill.id.padStart(6, '0')}`,
     status: book.opened ? billStatus.audited : billStatus.saved,
     hmxStorehouseId_dictText: warehouses.get(bill.hmxStorehouseId)?.storehouseName,
@@ -102,6 +104,21 @@ function refuseOpened({ book }: Call): void {
   if (book.opened) throw new Refusal('账套已经开账，期初数据不能修改')
 }
 
+/** The page of a goods shows and saves its opening stock, too. So the goods counts as changed with its lines. */
+function markChangedGoods(before: Line[], after: Line[]): void {
+  const [textsBefore, textsAfter] = [before, after].map(
+    (lines) => new Map(lines.map((line) => [JSON.stringify(line), line])),
+  )
+  const changed = [
+    ...[...textsBefore].filter(([text]) => !textsAfter.has(text)),
+    ...[...textsAfter].filter(([text]) => !textsBefore.has(text)),
+  ]
+  for (const id of new Set(changed.map(([, { goodsId }]) => goodsId))) {
+    const record = goods.get(id)
+    if (record) goods.change(id, withNextRevision(record, {}))
+  }
+}
+
 const headFields = {
   putTime: (sent: unknown) => field.time('单据日期')(sent) || now(),
   isReplacementOrder: field.oneOf('补单', [0, 1], 1),
@@ -116,15 +133,22 @@ const sentLines = field.list(
 function saveBill(call: Call, stored?: Bill) {
   refuseOpened(call)
   const { data, member } = call
+  if (stored) refuseOutdated(stored, data)
   const hmxStorehouseId = stored?.hmxStorehouseId ?? field.found('仓库', warehouses)(data.hmxStorehouseId).id
   refuseForeignWarehouse(call, hmxStorehouseId)
   const lines = sentLines(data.hmxInitialInventoryInfoList).map((line) => ({
     ...line,
     goods: line.goodsId as StoredGoods,
   }))
-  const id = saveOpeningBill({ ...read(headFields, data), hmxStorehouseId }, lines, seesCosts(member), stored?.id)
+  const head = withNextRevision(stored ?? {}, { ...read(headFields, data), hmxStorehouseId }, data)
+  const before = openingLines.find({ hmxStorehouseId })
+  const id = saveOpeningBill(head, lines, seesCosts(member), stored?.id)
+  markChangedGoods(before, openingLines.find({ hmxStorehouseId }))
   return new Success('单据保存成功！', completeBill(openingBills.get(id)!, call))
 }
+
+/** The names of the figures that the user has typed. The page sends the others as it has read them, maybe long ago. */
+const typedFigures = field.optional(field.list('期初数据', field.text('期初数据')))
 
 /** Handles a request that sets the fields in `figures`, and no others, of several records. */
 const enterFigures =
@@ -134,7 +158,11 @@ const enterFigures =
     for (const sent of field.list('期初数据', (entry) => Object(entry) as Call['data'])(call.body)) {
       const record = field.found('这条数据', records)(sent.id)
       try {
-        records.change(record.id, readSent(figures, sent) as T)
+        const typed = typedFigures(sent.typedFigures)
+        const changes = Object.entries(readSent(figures, sent)).filter(
+          ([name, figure]) => (typed?.includes(name) ?? true) && figure !== record[name],
+        )
+        if (changes.length) records.change(record.id, withNextRevision(record, Object.fromEntries(changes) as T))
       } catch (error) {
         throw error instanceof Refusal ? new Refusal(`“${text(record[name])}”的${error.message}`) : error
       }

@@ -4,6 +4,7 @@ import { getAttributeOrderInfoRequest, type ColorSizeRow, getBasicUnitId } from 
 import { accAdd, accAddMoreParam, accMul, delcommafy, formatFour, formatNumber } from '@/common/utils/numbers'
 import { getUserInfoName } from '@/common/utils/session'
 import { getTodayDate, formatHMS } from '@/common/utils/dateFormatter'
+import { randomKey } from '@/platform/randomKey'
 import { hiddenFigure, round } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
 import { priceInUnit, priceOfUnit } from '@rules/goods/units'
@@ -41,6 +42,8 @@ export interface OpeningLine {
 
 export interface OpeningBill {
   id: string
+  /** By this the server recognises a bill that is sent again because no reply came. */
+  draft: string
   orderNumber: string
   /** -1 until the bill is saved, then the status as in any other bill. */
   status: number
@@ -151,6 +154,7 @@ export function openingLine(goods: GoodsLine): OpeningLine {
 
 export const newOpeningBill = (): OpeningBill => ({
   id: '',
+  draft: randomKey(),
   orderNumber: '',
   status: -1,
   putTime: getTodayDate(),
@@ -205,6 +209,7 @@ export function takeUnits(line: OpeningLine, goodsManyNorms: GoodsUnit[]): void 
 export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentBill): OpeningBill => ({
   ...newOpeningBill(),
   ...head,
+  draft: randomKey(),
   isSupplement: Number(isReplacementOrder) === 0,
   lines: (infoList ?? []).map(readLine),
 })

@@ -1,0 +1,122 @@
+import openingDebts from '@/pages/opening/qichuyingshouyingfu'
+import OpeningFigures from '@/features/opening/OpeningFigures.vue'
+import type { OpeningDefinition } from '@/features/opening/definition'
+import { enterCost, type OpeningBill } from '@/features/opening/stock'
+import OpeningStock from '@/pages/opening/qichukucun.vue'
+import type { MasterRecord } from '@/features/record/recordKind'
+import { messages, open, settled, signIn } from '@/testing/phone'
+import { beforeEach, expect, test } from 'vitest'
+import type { VNode } from 'vue'
+import { changeBookState } from '../access/books'
+import { startSession } from '../access/users'
+import { createApp } from '../app'
+import { createBusiness } from '../testing'
+import { openingLines } from './openingStock'
+import { partners } from './partners'
+
+/** Two people enter the opening data together. The one has a page open while the other saves. */
+
+const app = createApp('')
+let shop: ReturnType<typeof createBusiness>
+let goods: string[]
+
+beforeEach(async () => {
+  shop = createBusiness()
+  goods = ['圆钉', '木螺丝', '合页'].map((name) => shop.addGoods(name, { goodsWarnings: [] }))
+  changeBookState({ opened: false })
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
+})
+
+const debtsPath = 'POST /openAccount/enterOpeningCollectionAndPay'
+
+test('opening debts are saved without those that somebody else has entered since', async () => {
+  const [first, second] = ['甲厂', '乙店'].map((name) => shop.addPartner(name, { beginReceivable: 0, beginPayable: 0 }))
+  const page = (openingDebts as unknown as { setup(): () => VNode }).setup()()
+  interface Figures {
+    listData: { value: MasterRecord[] }
+    enter(record: MasterRecord, key: string, text: string): void
+    save(): Promise<void>
+    getList(): Promise<void>
+  }
+  const { definition } = page.props as { definition: OpeningDefinition }
+  const { listData, enter, save, getList } = await open<Figures>(
+    '/pages/opening/qichuyingshouyingfu',
+    {},
+    OpeningFigures,
+    { definition },
+  )
+  await getList()
+  const row = (id: string) => listData.value.find((record) => record.id === id)!
+  const debts = (id: string) => [partners.get(id)!.beginReceivable ?? 0, partners.get(id)!.beginPayable ?? 0]
+
+  await shop.ask(debtsPath, [{ id: first, beginPayable: 80 }])
+  enter(row(first), 'beginReceivable', '100')
+  await save()
+  expect(debts(first)).toEqual([100, 80])
+
+  // The page sends the first partner again, together with the second.
+  await shop.ask(debtsPath, [{ id: first, beginReceivable: 150 }])
+  enter(row(second), 'beginPayable', '7')
+  await save()
+  expect([debts(first), debts(second)]).toEqual([
+    [150, 80],
+    [0, 7],
+  ])
+})
+
+test('an open editor of a partner does not overwrite opening debts that were entered since', async () => {
+  const id = shop.addPartner('甲厂')
+  const read = await shop.ask('GET /hmxCompany/hmxCompany/queryById', { id })
+  await shop.ask(debtsPath, [{ id, beginReceivable: 100 }])
+  await expect(shop.ask('PUT /hmxCompany/hmxCompany/edit', { ...read, address: '文三路' })).rejects.toThrow(
+    '已被他人修改',
+  )
+})
+
+test('the opening stock of a warehouse does not lose goods that somebody else has added since', async () => {
+  const lineOf = (goodsId: string) => ({ goodsId, number: 2, costPrice: 5 })
+  const save = (action: string, ids: string[], more = {}) =>
+    shop.ask(`POST /openAccount/${action}`, {
+      hmxStorehouseId: '1',
+      hmxInitialInventoryInfoList: ids.map(lineOf),
+      ...more,
+    })
+  const { id: billId } = await save('enterOpeningInventory', goods.slice(0, 1))
+  interface Page {
+    bill: { value: OpeningBill }
+    onSubmit(): Promise<void>
+  }
+  const openPage = () => open<Page>('/pages/opening/qichukucun', { billId }, OpeningStock)
+  const stored = () => openingLines.find().map(({ goodsId, costPrice }) => [goodsId, costPrice])
+  const changeCost = async ({ bill, onSubmit }: Page, cost: number) => {
+    enterCost(bill.value.lines[0], cost)
+    await onSubmit()
+    await settled()
+  }
+
+  const outdated = await openPage()
+  await save('editOpeningInventory', goods, { id: billId })
+  await changeCost(outdated, 6)
+  expect(messages.at(-1)).toContain('已被他人修改')
+  expect(stored()).toEqual(goods.map((one) => [one, 5]))
+
+  // The page can go on after its own save, and after one whose reply it did not get.
+  const page = await openPage()
+  const shown = await shop.ask('GET /hmxGoods/hmxGoods/queryById', { id: goods[0] })
+  await changeCost(page, 7)
+  await changeCost(page, 8)
+  expect(stored()[0]).toEqual([goods[0], 8])
+
+  // The page of a goods changes the same lines.
+  await expect(shop.ask('PUT /hmxGoods/hmxGoods/appEdit', shown)).rejects.toThrow('已被他人修改')
+  const record = await shop.ask('GET /hmxGoods/hmxGoods/queryById', { id: goods[1] })
+  const edit = (changes: object) => shop.ask('PUT /hmxGoods/hmxGoods/appEdit', { ...record, ...changes })
+  const [row] = record.initialInventoryInfos
+  await edit({ goodsRemark: '靠墙' })
+  await changeCost(page, 9)
+  expect(stored()[0]).toEqual([goods[0], 9])
+  await edit({ revision: undefined, initialInventoryInfos: [{ ...row, number: 3, stockPrice: '' }] })
+  await changeCost(page, 10)
+  expect(openingLines.find().map(({ number, costPrice }) => [number, costPrice])[0]).toEqual([2, 9])
+})
