@@ -12,7 +12,7 @@ import { repeatWhilePostponed } from './core/busyBooks'
 import { faultOfData, transaction, withinBook } from './core/database'
 import { effectsOfTransaction, type Effect } from './core/effects'
 import { filesFolder } from './core/files'
-import { Moved, withTimeLimit, WriteRefused, type Reply } from './core/longWork'
+import { Moved, moveToOtherThread, withTimeLimit, WriteRefused, type Reply } from './core/longWork'
 import { WrittenList } from './core/writtenList'
 import { findAnswer, inTurn, requestKey, storeAnswer } from './repetitions'
 import { readRequest, receiveBody } from './requests'
@@ -82,6 +82,11 @@ function replyWith(call: Call, key: string, result: unknown, effects: Effect[]):
   return reply
 }
 
+/** More bytes of JSON, as a bill with over 1,000 lines has, take long and almost always change something. */
+const longBody = 1_000_000
+const isKnownToBeLong = (context: Context, { body }: Call) =>
+  body !== undefined && Number(context.req.header('Content-Length')) > longBody
+
 function answer(context: Context, route: Route, call: Call, key: string, mayMove: boolean): Reply | Promise<Reply> {
   const { access, right } = route
   if (access === 'book' || access === 'member') call.member = memberFor(context, call)
@@ -92,6 +97,7 @@ function answer(context: Context, route: Route, call: Call, key: string, mayMove
       if (earlier) return jsonReply(earlier)
       if (Array.isArray(right)) requireRight(call, ...right)
       else if (right && !right(call)) throw new Refusal('没有权限！')
+      if (mayMove && isKnownToBeLong(context, call)) moveToOtherThread()
       const result = route.answer(call)
       return result instanceof Promise
         ? result.then((later) => transaction(() => replyWith(call, key, later, call.effects!)))

@@ -9,7 +9,7 @@ import { afterCommit, createBookData, currentBookId, faultOfData, removeBookData
 import { removePictures } from '../core/files'
 import { keepThroughReset } from '../core/reset'
 import { today } from '../core/time'
-import { allPermissions, type Menu, type Operation, type Permissions } from '@rules/menus'
+import { allPermissions, withEntries, type Menu, type Operation, type Permissions } from '@rules/menus'
 import { removeUser, users, type User } from './users'
 
 /** Account books with their members, roles, permissions and parameters. */
@@ -166,8 +166,9 @@ export const booksOf = (userId: string) =>
     return member ? [{ ...bookOrFault(hmxAccountBookId), isLeader, isAllowLogin: 1 }] : []
   })
 
+/** What a role allows. Roles that were saved by an older version lack some of the entries that belong to their menus. */
 export const grantedBy = (role?: Role): Permissions =>
-  role?.roleCode === 'admin' ? allPermissions : (role?.permissions ?? {})
+  role?.roleCode === 'admin' ? allPermissions : withEntries(role?.permissions ?? {})
 
 export const permissionsOf = (member: Member) => grantedBy(allRoles.get(member.userRoleId))
 
@@ -191,7 +192,7 @@ export const mayPrint = (member: Member) =>
 export function mayAssign(member: Member, role: Role): boolean {
   const ownRole = roles.get(member.userRoleId)
   if (ownRole?.roleCode === 'admin') return true
-  const { permissions = {}, storehouseIds } = ownRole ?? {}
+  const [permissions, storehouseIds] = [grantedBy(ownRole), ownRole?.storehouseIds]
   // Old roles may contain operations that no longer exist; these are ignored.
   const hasPermissions = Object.entries(role.permissions).every(([menu, codes]) =>
     codes.every((code) => permissions[menu]?.includes(code) || !allPermissions[menu]?.includes(code)),

@@ -47,6 +47,21 @@ test('a menu with two names is shown once, and its permissions are stored under 
   })
 })
 
+test('a role of an older version shows the entries of its menus at once, and its members can manage such roles', async () => {
+  const shop = createBusiness()
+  const rights = { 权限设置: ['view', 'edit'], 生产计划: ['view'] }
+  const [manager, clerk] = [shop.hire(rights), shop.hire({ 生产计划: ['view'] })]
+  expect(await manager.ask('GET /accountbookusing/hmxAccountBookUserUsing/getUserPerms')).toEqual({
+    ...rights,
+    生产计划单查询: ['view'],
+  })
+  const roleId = clerk.member.userRoleId
+  const tree = await manager.ask(`GET ${role}/getMenusAndPermissionsByRoleId`, { roleId })
+  const saveTree = () => manager.ask(`POST ${role}/updatePerms`, { ...tree, roleId })
+  await saveTree()
+  await saveTree()
+})
+
 test('a member cannot grant permissions or warehouses beyond his own, and the administrator role keeps all', async () => {
   const shop = createBusiness()
   const own = { 权限设置: ['view', 'edit'], 往来单位: ['view'] }

@@ -161,6 +161,9 @@ test('a reconciled row is marked in the name of the signed-in user, and the mark
   expect(await marked()).toEqual([[collectionPayId, '员工']])
   expect(await rows(reconciliation, { isAllShow: '0' })).toHaveLength(4)
   await mark(shop, '0')
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const ofOtherWarehouse = shop.hire({ 物流往来对账: ['view'] }, { storehouseIds: ['2'] })
+  await expect(mark(ofOtherWarehouse, '1')).rejects.toThrow('没有使用此仓库的权限')
   expect(await marked()).toEqual([])
 })
 

@@ -5,7 +5,9 @@ import { allowedIf, Refusal, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { now } from '../core/time'
 import { queryNumber } from '../ledger/rows'
+import { requireAnyWarehouse } from '../bills/checks'
 import { markToReply, setMark } from '../bills/reconciliation'
+import { bills } from '../bills/store'
 
 /** Sets the marks of reconciled rows in the statements of partners and carriers. */
 
@@ -28,7 +30,9 @@ const partyOf = ({ data }: Call) =>
 function reconcile(call: Call) {
   const record = text(call.data.collectionPayId)
   const [, ids] = /^partner-(\d+-\d+)$/.exec(record) ?? /^carrier-(\d+-\d+-\d+)$/.exec(record) ?? []
-  if (!ids || !queryNumber(partyOf(call).rows, ...ids.split('-'))) throw new Refusal('对账记录不存在')
+  const row = ids?.split('-') ?? []
+  if (!ids || !queryNumber(partyOf(call).rows, ...row)) throw new Refusal('对账记录不存在')
+  requireAnyWarehouse({ lines: bills.warehousesOf(row[1]) }, call)
   const isMarked = field.flag('对账标记')(call.data.reconciliationFlag)
   setMark(record, isMarked ? { time: now(), user: call.user.id } : undefined)
   noteOperation(call, { object: partyOf(call).menus[0], type: isMarked ? '对账' : '取消对账' })

@@ -5,7 +5,7 @@ import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { delays } from '@/platform/timing'
 import { billStatus, type Bill, type Consent } from '@rules/bill/types'
-import { computed } from 'vue'
+import { computed, toRaw } from 'vue'
 import type { BillDefinition } from './definition'
 import { sendWithConfirmations, withDefaultMessage, withOwnMessage } from './confirmations'
 import { usePostscript } from './postscript'
@@ -45,10 +45,14 @@ async function saveOnServer<B extends Bill>(
   if (!confirmed && sysConfig().prompt_on_save && !(await confirmedByUser())) return false
   const { id, draft } = saving
   const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
+  // Reading thousands of lines is much slower through Vue's proxies.
   const send = (consent: Consent) =>
-    httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, editor.stored), true).then(
-      withDefaultMessage('保存失败'),
-    )
+    httpAction<Wire>(
+      method,
+      `${kind.path}/${action}`,
+      definition.write(toRaw(saving) as B, consent, editor.stored),
+      true,
+    ).then(withDefaultMessage('保存失败'))
   const reply = await editor.attempt(sendWithConfirmations(send, refusalsOf())).catch(withOwnMessage(words, '保存'))
   if (!reply) return false
   showText(id ? words.edited : words.added)

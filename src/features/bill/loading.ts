@@ -15,7 +15,8 @@ async function readExtensionFields<B extends Bill>(orderType: number, { bill, qu
   const path = '/hmxOrderExtendField/hmxOrderExtendField/list'
   const { code, result } = await getAction<ExtensionField[] | null>(path, { orderType })
   if (code !== 200 || current !== bill.value) return
-  quietly(() => (current.extendFields = withEntered(result ?? [], current.extendFields)))
+  const extendFields = withEntered(result ?? [], current.extendFields)
+  if (extendFields.length || current.extendFields.length) quietly(() => (current.extendFields = extendFields))
 }
 
 /** Loads bills into the page, first the one whose id is a parameter of the page. */

@@ -46,10 +46,13 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
   const bill = ref(blank()) as Ref<B>
 
   let stored = ''
-  const settle = () => void (stored = JSON.stringify(toRaw(bill.value)))
+  const content = () => JSON.stringify(toRaw(bill.value))
+  const settle = () => void (stored = content())
   settle()
 
   function changed(): boolean {
+    // Usually nothing has changed, and the comparison below takes long for thousands of lines.
+    if (content() === stored) return false
     const ignored = new Set(['passthrough', ...derivedFields()])
     const written = (bill: B) =>
       JSON.stringify(bill, (field, value) => {

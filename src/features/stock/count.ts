@@ -128,6 +128,7 @@ export const count: StockDefinition<Count> = {
       ...comparisonOf(line),
       ...(hasSerialNumbers(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
     })
+    const written = new Map(bill.lines.map((line) => [line, write(line)]))
     const loaded = bill.id ? stored().lines : []
     return {
       ...writeStockHead(bill, names),
@@ -135,9 +136,9 @@ export const count: StockDefinition<Count> = {
       plusOrMinusList: bill.plusOrMinusList,
       profitStatus: text(bill.passthrough?.profitStatus),
       orderInfoList: loaded.map(({ id, goodsId, number }) => ({ id, goodsId, number })),
-      ...(bill.id && lineChanges(bill.lines, loaded, write)),
+      ...(bill.id && lineChanges(bill.lines, loaded, (line) => written.get(line) ?? write(line))),
       negativeInventory: yesIsOne(consent.negativeInventory),
-      hmxCheckOrderInfoList: bill.lines.map(write),
+      hmxCheckOrderInfoList: [...written.values()],
     }
   },
 
