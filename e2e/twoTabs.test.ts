@@ -10,6 +10,14 @@ import { samplePassword } from './server'
 const account = '/accountbookinfo/hmxAccountBook'
 const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
 
+/** Opens a second tab of the same browser, which starts with the session of the first. */
+async function openSecondTab({ page }: Phone): Promise<Page> {
+  const other = await page.context().newPage()
+  await other.goto(page.url())
+  await other.locator('[data-page="pages/home/home"]').waitFor()
+  return other
+}
+
 /** Fills in a delivery without saving it, and opens a second tab of the same browser. */
 async function typeDelivery(phone: Phone) {
   await phone.signIn()
@@ -18,9 +26,7 @@ async function typeDelivery(phone: Phone) {
   const bill = new BillPage(phone)
   await bill.choosePartner('客户', '滨江建筑劳务队')
   await bill.addGoods('万向脚轮 3寸')
-  const other = await phone.page.context().newPage()
-  await other.goto(phone.page.url())
-  await other.locator('[data-page="pages/home/home"]').waitFor()
+  const other = await openSecondTab(phone)
   return { bill, other }
 }
 
@@ -78,9 +84,7 @@ test('a bill stays in its account book when another tab switches to a different 
 test('a reloaded tab keeps its user after another one has signed in elsewhere', async ({ phone }) => {
   await phone.signIn()
   await phone.settles()
-  const other = await phone.page.context().newPage()
-  await other.goto(phone.page.url())
-  await other.locator('[data-page="pages/home/home"]').waitFor()
+  const other = await openSecondTab(phone)
   await other.evaluate(() => tabStorage!.set('paperWidth', '80'))
   await phone.open('pages/login/login')
   await phone.enter('13800000001', samplePassword)
@@ -105,9 +109,7 @@ async function exportIn(page: Page): Promise<string> {
 test('an exported file is kept when another user exports in another tab', async ({ phone }) => {
   await phone.signIn()
   await phone.settles()
-  const other = await phone.page.context().newPage()
-  await other.goto(phone.page.url())
-  await other.locator('[data-page="pages/home/home"]').waitFor()
+  const other = await openSecondTab(phone)
   const name = await exportIn(other)
   await phone.open('pages/login/login')
   await phone.enter('13800000001', samplePassword)
