@@ -70,7 +70,8 @@ async function reset(call: Call) {
 function restorableCopy(): string {
   const { copyBeforeReset } = currentBook()
   if (!copyBeforeReset) throw new Refusal('该账套没有重置过，无需恢复')
-  if (sql('SELECT 1 FROM bill LIMIT 1').get()) throw new Refusal('系统重置后已有新开单据，不能恢复')
+  if (sql('SELECT 1 FROM bill UNION ALL SELECT 1 FROM invoice LIMIT 1').get())
+    throw new Refusal('系统重置后已有新开单据，不能恢复')
   return copyBeforeReset
 }
 

@@ -1,3 +1,4 @@
+import { invoicePath, invoiceSides, invoiceTypes, invoiceWay } from '@rules/bill/invoice'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import Database from 'libsql'
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
@@ -154,12 +155,26 @@ test('if the server may not write to its data, a refusal says so', async () => {
   await expect(reset()).rejects.toThrow('没有写入数据文件夹的权限')
 })
 
-test('a restore is refused if there are new bills', async () => {
-  await reset()
-  changeBookState({ opened: true, enableDate: '2026-01-01' })
+async function enterBill() {
   const { id: hmxStorehouseId } = await shop.ask('GET /hmxStorehouse/hmxStorehouse/getAccountBookDefaultStorehouse')
   const lines = [line(shop.addGoods('钉子'), 5, 2, { side: 'in', hmxStorehouseId })]
   shop.save(billTypes.receipt, bill(shop.addPartner('厂家'), lines, { hmxStorehouseId }), {})
+}
+const enterInvoice = () =>
+  shop.ask(`POST ${invoicePath}/add`, {
+    type: invoiceSides.input,
+    invoiceTime: '2026-05-01',
+    invoiceNumber: 'FP1',
+    invoiceType: invoiceTypes.ordinary,
+    invoiceWay: invoiceWay.none,
+    invoicePrice: 5,
+    hmxCompanyId: shop.addPartner('厂家'),
+  })
+
+test.each([enterBill, enterInvoice])('a restore is refused if there are new bills or invoices: %o', async (enter) => {
+  await reset()
+  changeBookState({ opened: true, enableDate: '2026-01-01' })
+  await enter()
   await expect(shop.ask(`GET ${path}/checkIfCanSystemRestored`)).rejects.toThrow('已有新开单据')
   await expect(restore()).rejects.toThrow('已有新开单据')
 })
