@@ -44,14 +44,15 @@ export function getFormulaText(
   line: FormulaLine,
   columns: Column[] | Record<string, Column>,
 ): string {
+  const tokens = readTokens(formulaId, line)
+  // Most lines have no formula, and a bill can have thousands of them.
+  if (!tokens.length) return ''
   const extra = Object.values(columns).filter(({ props }) => /^extend(Field|Value)[1-5]$/.test(props))
   const titleOf = new Map<unknown, string | undefined>([
     ...titles,
     ...extra.map((column) => [column.props, column.zidingyiName || column.morenName] as const),
   ])
-  return readTokens(formulaId, line)
-    .map(({ text, props }) => titleOf.get(props) ?? text)
-    .join('')
+  return tokens.map(({ text, props }) => titleOf.get(props) ?? text).join('')
 }
 
 /** Computes the formula of a line, and writes the result into the field that the formula names. */
