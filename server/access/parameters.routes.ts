@@ -1,5 +1,5 @@
 import { decimalPatterns, parameterDefaults, type ParameterCode } from '@rules/parameters'
-import { anyMember, needs, Refusal, Success, type Call, type Routes } from '../core/api'
+import { anyMember, needs, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { field, type Field } from '../core/input'
 import { parameter, parameterEntry, setParameter } from './books'
 
@@ -40,13 +40,20 @@ const entries = field.list(
     code: field.text('系统参数'),
     value: field.text('参数值'),
     options: field.text('参数值'),
+    shown: field.optional(field.text('参数值')),
   }),
 )
 
+/**
+ * What a parameter is set to, as one text. The page sends all parameters back, each with this text of when it was read,
+ * and those that the user has not changed may have been changed by somebody else since.
+ */
+const settingOf = ({ value, options }: { value?: unknown; options?: unknown }) => `${text(value)}/${text(options)}`
+
 function save({ data }: Call) {
-  for (const { code: sent, value, options } of entries(data.sysConfigList)) {
+  for (const { code: sent, value, options, shown } of entries(data.sysConfigList)) {
     const code = codes.find((existingCode) => existingCode === sent)
-    if (!code) continue
+    if (!code || shown === settingOf({ value, options })) continue
     const count = counts[code] && options && String(field.figure(counts[code], { places: 0, most: 9999 })(options))
     setParameter(code, (values[code] ?? switchValue)(value), count)
   }
@@ -55,7 +62,7 @@ function save({ data }: Call) {
 
 export default {
   [`GET ${path}/queryByHmxAccountBookId`]: anyMember(() => ({
-    sysConfigList: codes.map((code) => parameterEntry(code)),
+    sysConfigList: codes.map(parameterEntry).map((entry) => ({ ...entry, shown: settingOf(entry) })),
   })),
   [`POST ${path}/edit`]: needs('系统配置', 'edit', save),
 } satisfies Routes

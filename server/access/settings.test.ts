@@ -95,6 +95,21 @@ test.each<[code: string, value: string, options: string, outcome: object | strin
   )
 })
 
+test('saving the parameters keeps those that somebody else has changed since they were read', async () => {
+  const { ask, setParameter } = createBusiness()
+  const path = '/sysConfig/systemConfig'
+  const read = async () => (await ask(`GET ${path}/queryByHmxAccountBookId`)).sysConfigList as { code: string }[]
+  const shown = await read()
+  setParameter('price', '0.0000')
+  setParameter('allow_zero_cost', '1')
+  const sysConfigList = shown.map((entry) => (entry.code === 'prompt_on_save' ? { ...entry, value: '1' } : entry))
+  await ask(`POST ${path}/edit`, { sysConfigList })
+  const values = Object.entries({ price: '0.0000', allow_zero_cost: '1', prompt_on_save: '1' })
+  expect(await read()).toEqual(
+    expect.arrayContaining(values.map(([code, value]) => expect.objectContaining({ code, value }))),
+  )
+})
+
 test('column layouts can be changed by members with any permission, and home shortcuts only by their user', async () => {
   const shop = createBusiness()
   const [clerk, memberWithoutRole] = [shop.hire({ 销售出库: ['view'] }), shop.hire()]
