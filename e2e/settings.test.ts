@@ -1,3 +1,4 @@
+import type { Route } from 'playwright-core'
 import { expect } from 'vitest'
 import { BillPage } from './billPage'
 import { connect } from './client'
@@ -98,7 +99,10 @@ test('with the right parameters, pickers show debts and usable stock, and saving
   await phone.showsMessage('新增成功！')
 })
 
-test('an account book can be restored after a reset, with all its figures', async ({ phone, server }) => {
+test('an account book can be restored after a reset, with all its figures, also if the reply is lost', async ({
+  phone,
+  server,
+}) => {
   const { call } = await connect(server)
   const figures = () =>
     Promise.all(['/hmxCompany/hmxCompany/listNoPage', '/hmxGoods/hmxGoods/listYouHua'].map((path) => call('GET', path)))
@@ -115,8 +119,15 @@ test('an account book can be restored after a reset, with all its figures', asyn
   await call('GET', '/openAccount/openAccount', { openAccountType: 2, enableDate: '2026-01-01' })
   await phone.signIn()
   await phone.open('pages/system_return/system_return')
+  const loseReply = (route: Route) => route.fetch().then(() => route.abort())
+  await phone.page.route('**/systemRestored*', loseReply, { times: 1 })
   await button(phone, '恢复').click()
   await button(phone, '确认').click()
+  await phone.showsMessage('无法连接服务器')
+  await phone.settles()
+  await button(phone, '恢复').click()
+  await phone.showsMessage('恢复成功')
   await phone.shows('pages/login/login')
   expect(await figures()).toEqual(before)
+  expect(await phone.takeErrors()).toEqual([expect.stringContaining('Failed to load')])
 })
