@@ -89,6 +89,7 @@ const isKnownToBeLong = (context: Context, { body }: Call) =>
 
 function answer(context: Context, route: Route, call: Call, key: string, mayMove: boolean): Reply | Promise<Reply> {
   const { access, right } = route
+  const isMovable = mayMove && access === 'book'
   if (access === 'book' || access === 'member') call.member = memberFor(context, call)
   const answerInBook = () =>
     inRequestTransaction(call, () => {
@@ -97,13 +98,13 @@ function answer(context: Context, route: Route, call: Call, key: string, mayMove
       if (earlier) return jsonReply(earlier)
       if (Array.isArray(right)) requireRight(call, ...right)
       else if (right && !right(call)) throw new Refusal('没有权限！')
-      if (mayMove && isKnownToBeLong(context, call)) moveToOtherThread()
+      if (isMovable && isKnownToBeLong(context, call)) moveToOtherThread()
       const result = route.answer(call)
       return result instanceof Promise
         ? result.then((later) => transaction(() => replyWith(call, key, later, call.effects!)))
         : replyWith(call, key, result, effectsOfTransaction())
     })
-  return mayMove && access === 'book' ? withTimeLimit(answerInBook) : answerInBook()
+  return isMovable ? withTimeLimit(answerInBook) : answerInBook()
 }
 
 /** The status of a reply in a thread for long requests that refuses to change data. Its text names the database. */

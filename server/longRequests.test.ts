@@ -30,3 +30,17 @@ test('while a request takes long, others are answered, and changes to its accoun
     })
   }
 }, 60_000)
+
+test('a very large request is answered, whether it changes an account book, creates one or only reads', async ({
+  onTestFinished,
+}) => {
+  const server = await Server.create()
+  onTestFinished(() => server.remove())
+  const { call } = await connect(server)
+  const large = { unknownField: 'x'.repeat(1_200_000) }
+  const id = await call('POST', '/hmxCompany/hmxCompany/add', { companyName: '厂家', ...large })
+  expect(await call('GET', '/hmxCompany/hmxCompany/queryById', { id })).toMatchObject({ companyName: '厂家' })
+  const book = await call('POST', '/accountbookinfo/hmxAccountBook/add', { companyName: '新账套', ...large })
+  expect(book).toMatchObject({ companyName: '新账套' })
+  expect(await call('POST', '/elasticsearchOrder/queryByOrder', large)).toHaveProperty('records')
+}, 60_000)
