@@ -95,3 +95,19 @@ test('a reversed bill proposes no price, and of a purchase price users who may n
     4: { val: 100 },
   })
 })
+
+test('goods that one warehouse owes are no part of the cost that is proposed', async () => {
+  const screws = shop.addGoods('螺丝')
+  const move = (kind: number, hmxStorehouseId: string, number: number, price: number) => {
+    const side = kind === 25 ? 'in' : 'out'
+    const lines = [line(screws, number, price, { side, hmxStorehouseId })]
+    const { id } = shop.save(kind, bill(partners.supplier, lines, { hmxStorehouseId }), { negativeInventory: true })
+    shop.command(id, commandCodes.audit, { negativeInventory: true })
+  }
+  shop.setParameter('allow_negative_inventory', '1')
+  move(25, '1', 10, 12)
+  move(25, '2', 1, 8)
+  move(6, '2', 9, 30)
+  const { 2: proposed } = await shop.ask(`POST ${path}/getAppPriorityConfValById`, { hmxGoodsId: screws })
+  expect(proposed.val).toBe(12)
+})

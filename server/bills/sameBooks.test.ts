@@ -40,6 +40,7 @@ import MaterialReturn from '@/pages/productionManage/productionReturn/production
 import Disassembly from '@/pages/stockManage/stockBill/billDisassemble.vue'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
+import type { TransferLine } from '@/features/stock/transfer'
 import { emitToTop } from '@/platform/events'
 import { navigateTo } from '@/platform/stack'
 import { storage } from '@/platform/storage'
@@ -472,6 +473,30 @@ test.each(purchasePages.flatMap((name) => ['0', '1'].map((tracking) => [name, tr
       },
     ),
 )
+
+test('变价调拨 of goods whose unit has no retail price: they keep that of another unit, else their cost', () =>
+  expectSameBooks(
+    async () => {
+      const page = await openBill('变价调拨')
+      await pick(page, ['垫圈', '胶水'], '12')
+      const { lines } = await saveAndAudit(page)
+      const prices = bills.get<Trade>(page.editor.bill.value.id)!.lines.map((one) => (one as TransferLine).allotPrice)
+      expect([lines.length, ...prices]).toEqual([2, 84, 36])
+    },
+    async ({ addGoods, enter }) => {
+      const units = (retailPrice?: number) => ({
+        defaultUnit: '个',
+        goodsManyNorms: [
+          { id: '1', unit: '个', scale: 1, retailPrice },
+          { id: '12', unit: '箱', scale: 12 },
+        ],
+        goodsWarnings: [],
+      })
+      const goods = [addGoods('垫圈', units()), addGoods('胶水', units(3))]
+      const lines = goods.map((one) => line(one, 100, 7, { side: 'in' }))
+      return enter(billTypes.receipt, supplier, lines)
+    },
+  ))
 
 test.each(['销售出库', '其他出库'])(
   '%s with lines of a purchase shows its prices only to users who see costs',

@@ -96,18 +96,19 @@ interface StockFigures {
   costPrice: number
 }
 
-/** The stock of one goods in these warehouses. */
+/** The stock of one goods in these warehouses. Its cost is the average of those that hold some, else the highest known. */
 export function stockOf(goods: string, places: Places = ''): StockFigures {
   const condition = `goods = :goods AND ${inPlaces()}`
   const row = sql(
-    `SELECT coalesce(sum(number), 0) AS number, coalesce(sum(value), 0) AS value, coalesce(max(cost), 0) AS cost,
+    `SELECT coalesce(sum(number), 0) AS number,
+       coalesce(1.0 * sum(value) FILTER (WHERE number > 0) / sum(number) FILTER (WHERE number > 0), max(cost), 0) AS cost,
        (SELECT coalesce(sum(number), 0) FROM hold WHERE ${condition}) AS reserved
      FROM stock WHERE ${condition}`,
-  ).get({ goods, places: placesInSql(places) }) as StockBalance & { reserved: number }
+  ).get({ goods, places: placesInSql(places) }) as Pick<StockBalance, 'number' | 'cost'> & { reserved: number }
   return {
     number: fromUnits(row.number),
     useNumber: fromUnits(row.number - row.reserved),
-    costPrice: row.number > 0 ? row.value / row.number : row.cost,
+    costPrice: row.cost,
   }
 }
 

@@ -4,6 +4,7 @@ import { figure, records, text, yesIsOne, type Wire } from '@/features/bill/wire
 import { hasGoods } from '@/features/lines/checks'
 import { atCost, atPrice, costOfUnit, readCostedLine, unitCost, writeCostedLine } from '@/features/lines/linesAtCost'
 import type { GoodsBill } from '@/features/lines/definition'
+import { listPrice } from '@/features/goods/pickedLine'
 import { pickedPricesInUnit } from '@/features/lines/billLine'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
@@ -39,6 +40,10 @@ const layoutOf = (mode: PriceMode) => kind.layouts[changesPrice(mode) ? 1 : 0]
 export const priceFor = (mode: PriceMode, line: TransferLine) =>
   atPrice(changesPrice(mode) ? line.allotPrice : unitCost(line), line)
 
+/** Goods without a retail price start at their cost, or they would lose their value on the way. */
+export const startAtCost = (mode: PriceMode, line: TransferLine): TransferLine =>
+  Object.assign(line, changesPrice(mode) && !line.allotPrice && { allotPrice: unitCost(line) })
+
 export const differenceOf = (line: TransferLine) =>
   round(accMul(accSubMoreParam([line.allotPrice, unitCost(line)]), line.number), 2)
 
@@ -63,11 +68,16 @@ export const transfer: StockDefinition<Transfer> = {
     layout: layoutOf,
     complete: (lines, goods, bill) =>
       lines.map((picked, index) => {
-        const line = { ...atCost(picked, goods[index]), allotPrice: picked.salePrice }
+        const unit = picked.goodsManyNorms.find(({ id }) => id === picked.unit_id)
+        const allotPrice = picked.salePrice || (unit ? round(listPrice(picked.goodsManyNorms, unit), 2) : 0)
+        const line = startAtCost(bill, { ...atCost(picked, goods[index]), allotPrice })
         return { ...line, ...priceFor(bill, line) }
       }),
     inUnit(line, unit, bill) {
-      const { salePrice: converted = 0 } = pickedPricesInUnit({ ...line, salePrice: line.allotPrice }, unit)
+      const isCost = changesPrice(bill) && line.allotPrice === unitCost(line)
+      const { salePrice: converted = 0 } = isCost
+        ? { salePrice: costOfUnit(line, unit.scale) }
+        : pickedPricesInUnit({ ...line, salePrice: line.allotPrice }, unit)
       if (changesPrice(bill)) return { allotPrice: converted, salePrice: converted }
       // Nobody sees this price on the transfer. A delivery that calls in the line sells at it.
       return { allotPrice: figure(unit.retailPrice) || converted, salePrice: costOfUnit(line, unit.scale) }
