@@ -128,7 +128,7 @@ const pages: [path: string, params: Record<string, unknown>, ...steps: Step[]][]
     '保存',
   ],
   ['pages/productionManage/productionTemplate/productionTemplateType', {}, '新增', ['类别名称', '新类别'], '确认'],
-  ['pages/system_config/system_config', {}, '保存'],
+  ['pages/system_config/system_config', {}, ({ page }) => page.getByRole('switch').first().click(), '保存'],
   ['pages/pricePriority/pricePriority', {}, '保存'],
   ['pages/account_manage/account_manage_add', {}, ['公司名称', '新账套'], '保存'],
   ['pages/account_manage/account_manage_edit', { aid: '1' }, ['公司名称', '青禾'], '保存'],
