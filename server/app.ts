@@ -62,7 +62,7 @@ function memberFor(context: Context, { user, token, data }: Call) {
   const bookId = data.accountBookId || data.abId || data.hmxAccountBookId || context.req.header('AccountBook-Id')
   const member = membership(user.id, bookId || sessionBook(token))
   if (!member) throw new Refusal('您不在该账套中，请重新选择账套')
-  return member
+  return context.req.header('Costs-Hidden') ? { ...member, costsHidden: true } : member
 }
 
 /**

@@ -68,6 +68,8 @@ export interface Member {
   telephone?: string
   avatar?: string
   backup?: string
+  /** Whether the page of this request hides costs, because it was opened before the user got the right to see them. */
+  costsHidden?: boolean
 }
 
 export interface Role {
@@ -176,7 +178,7 @@ export const may = (member: Member, menu: Menu, code: Operation) => Boolean(perm
 
 /** The permission to see cost prices, and figures such as profit from which they could be derived. */
 export const costData = '查看商品成本价及经营数据'
-export const seesCosts = (member: Member) => may(member, costData, 'view')
+export const seesCosts = (member: Member) => !member.costsHidden && may(member, costData, 'view')
 
 /** Whether a member has one of the operations for any type of bill, for functions that all bills share. */
 export const mayInSomeBill = (member: Member, ...codes: Operation[]) =>

@@ -11,7 +11,7 @@ import InvoiceEntries from '@/features/invoice/InvoiceEntries.vue'
 import type { OpeningBill } from '@/features/opening/stock'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import { invoiceSides, invoiceWay } from '@rules/bill/invoice'
-import { changeBookState } from '../access/books'
+import { changeBookState, roles } from '../access/books'
 import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
 import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
@@ -265,6 +265,13 @@ const roads: Record<string, Road> = {
     async enter(name) {
       const page = await openBill(name)
       await pick(page, goodsFor(name))
+      return page
+    },
+  },
+  'picked goods, and the right to see costs before they are saved': {
+    async enter(name, id, shop) {
+      const page = await roads['picked goods'].enter(name, id, shop)
+      for (const role of roles.find()) roles.change(role.id, { permissions: allPermissions })
       return page
     },
   },

@@ -1,3 +1,4 @@
+import { seesCosts } from '@/common/utils/permissions'
 import { holdLoading, showToast } from '@/platform/dialogs'
 import { navigateTo, pagePainting, reLaunch, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
@@ -83,6 +84,15 @@ export const sessionHeaders = () => ({
   'Hmx-Experience-User': Number(storage.get('sampleFlag')) === 1 ? 'new' : 'old',
 })
 
+/**
+ * Headers that only our own server knows. If costs are hidden on the phone, those that it sends mean nothing, also if the
+ * user has got the right to see them since he opened the page.
+ */
+const ownHeaders = (id: string, method: Method) => ({
+  'X-Request-Id': id,
+  ...(method !== 'GET' && !seesCosts() && { 'Costs-Hidden': '1' }),
+})
+
 interface Received {
   status: number
   text: string
@@ -109,7 +119,7 @@ async function send(options: RequestOptions): Promise<Received> {
       method,
       body,
       // Other sites may refuse requests with headers that they do not know.
-      headers: baseUrl.startsWith('/') ? { ...headers, 'X-Request-Id': id } : headers,
+      headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, method) } : headers,
       signal: timeLimit(delays.requestTimeout),
     })
     const text = await response.text().catch(() => '')
