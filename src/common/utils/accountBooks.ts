@@ -6,7 +6,14 @@ import { rebuildPages, reLaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { syncAccountPeriodCache } from './dateFormatter'
 import { storePermissions, type PermissionMap } from './permissions'
-import { getAccountBookId, setAccountBookId, setOpenAccountType, setSysConfig, type AccountBook } from './session'
+import {
+  getAccountBookId,
+  setAccountBookId,
+  setOpenAccountType,
+  setSysConfig,
+  sysConfig,
+  type AccountBook,
+} from './session'
 
 /** Entering, switching and leaving account books. */
 
@@ -30,6 +37,12 @@ export async function loadParameters(): Promise<void> {
     {},
   )
   if (success) setSysConfig(result?.sysConfigList ?? [])
+}
+
+/** Whether negative stock is allowed now. Another user may have changed that since the phone read the parameters. */
+export async function allowsNegativeStock(): Promise<boolean> {
+  await loadParameters()
+  return sysConfig().allow_negative_inventory
 }
 
 let isSwitching = false

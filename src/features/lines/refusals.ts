@@ -1,5 +1,6 @@
 import { nature } from '@rules/goods/choices'
 import { postAction } from '@/common/http/interface'
+import { allowsNegativeStock } from '@/common/utils/accountBooks'
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import type { Command, EditorPart } from '@/features/bill/definition'
@@ -13,8 +14,9 @@ import { delcommafy, hiddenFigure } from '@rules/exact'
 /** Handles the server's refusals about goods: short stock, sales below cost, missing costs, serial numbers. */
 
 /** Asks for consent to negative stock if the account book allows it, else only shows the goods. */
-const shortStock = (command: string | undefined, allowed: boolean) => (goods: string) => {
+const shortStock = (command?: string, alwaysAllowed?: boolean) => async (goods: string) => {
   const commandName = command ?? '保存'
+  const allowed = alwaysAllowed || (await allowsNegativeStock())
   const [fault, outcome] = allowed
     ? ['库存不足', `是否继续${commandName}?`]
     : ['库存不足, 并且不允许负库存', `无法进行${commandName}!`]
@@ -26,7 +28,7 @@ const shortStock = (command: string | undefined, allowed: boolean) => (goods: st
 
 export const goodsRefusals = (showConflicts: (code: number, message: string) => void): EditorPart => ({
   refusals: (command): Refusals => ({
-    [refusalCodes.shortStock]: shortStock(command?.name, sysConfig().allow_negative_inventory),
+    [refusalCodes.shortStock]: shortStock(command?.name),
     [refusalCodes.goodsGone]: shortStock(command?.name, true),
     [refusalCodes.belowCost]: () =>
       askForConsent({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),

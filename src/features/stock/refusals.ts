@@ -1,4 +1,4 @@
-import { sysConfig } from '@/common/utils/session'
+import { allowsNegativeStock } from '@/common/utils/accountBooks'
 import type { EditorPart } from '@/features/bill/definition'
 import { askForConsent, type Refusals } from '@/features/bill/confirmations'
 import { showDialog } from '@/platform/dialogs'
@@ -18,8 +18,8 @@ export const yesNoDialog = (content: string) => ({ content, showCancel: true, ca
 const acceptShortage = (goods: string, commandName: string) =>
   askForConsent({ negativeInventory: true }, continueDialog(`商品${goods}库存不足, 是否继续${commandName}?`))
 
-function shortStock(goods: string, commandName: string) {
-  if (sysConfig().allow_negative_inventory) return acceptShortage(goods, commandName)
+async function shortStock(goods: string, commandName: string) {
+  if (await allowsNegativeStock()) return acceptShortage(goods, commandName)
   showDialog({ content: `商品${goods}库存不足, 并且不允许负库存, 无法进行${commandName}!`, confirmText: '确定' })
 }
 

@@ -1,0 +1,58 @@
+import { useBill, type BillEditor } from '@/features/bill/editor'
+import { changeLine } from '@/features/lines/billLine'
+import { loss } from '@/features/stock/lossAndOverflow'
+import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
+import TradeBill from '@/features/trade/TradeBill.vue'
+import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import { messages, open, settled, signIn } from '@/testing/phone'
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
+import type { TradeBill as Trade } from '@rules/bill/types'
+import { allPermissions } from '@rules/menus'
+import { expect, test } from 'vitest'
+import { startSession } from '../access/users'
+import { createApp } from '../app'
+import { bill, createBusiness, line } from '../testing'
+import { bills } from './store'
+
+/** The phone reads the parameters on the home page. Another user may change them while a bill is open. */
+
+const app = createApp('')
+
+const Inside = { setup: () => ({ editor: useBill() }) }
+
+const kinds = [
+  { name: '销售出库', kind: billTypes.delivery, component: TradeBill, definition: delivery },
+  { name: '报损', kind: billTypes.loss, component: LossOrOverflowBill, definition: loss },
+]
+
+test.each(
+  kinds.flatMap((one) => [
+    { ...one, before: '0', after: '1', expected: { question: '是否继续保存', number: 5 } },
+    { ...one, before: '1', after: '0', expected: { question: '不允许负库存', number: 1 } },
+  ]),
+)('$name: negative stock is allowed or refused as the parameter says now ($before, then $after)', async (given) => {
+  const { kind, component, definition, before, after, expected } = given
+  const { id, addGoods, addPartner, hire, save, command, setParameter } = createBusiness()
+  const [partner, goods] = [addPartner('客户'), addGoods('钉子')]
+  command(save(billTypes.receipt, bill(partner, [line(goods, 2, 10, { side: 'in' })])).id, 5)
+  const saved = save(kind, bill(partner, [line(goods, 1, 10)]))
+  setParameter('allow_negative_inventory', before)
+
+  let requests = 0
+  const send = (url: unknown, init?: RequestInit) => {
+    if (++requests > 100) throw new Error('The phone sends its requests without end.')
+    return app.request(String(url), init) as Promise<Response>
+  }
+  const { user } = hire(allPermissions)
+  await signIn(user, startSession(user.id), id, send)
+  type Page = { editor: BillEditor<Trade> }
+  const { editor } = await open<Page>(billKinds[kind].page, { id: saved.id }, component, { definition }, [Inside, {}])
+  changeLine(editor.bill.value.lines[0], { number: 5 })
+  setParameter('allow_negative_inventory', after)
+  await editor.confirmSave()
+  await settled()
+
+  expect(messages[0]).toContain(expected.question)
+  expect(bills.get<Trade>(saved.id)!.lines[0].number).toBe(expected.number)
+})
