@@ -68,6 +68,7 @@ export interface Member {
   telephone?: string
   avatar?: string
   backup?: string
+  revision?: number
   /** Whether the page of this request hides costs, because it was opened before the user got the right to see them. */
   costsHidden?: boolean
 }

@@ -1,7 +1,7 @@
 import { anyMember, needs, pageOf, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { field, readSent } from '../core/input'
 import { categoryRoutes, withSubcategories, type CategoryKind } from '../records/categories'
-import { withAliases, textFields } from '../records/masters'
+import { refuseOutdated, textFields, withAliases, withNextRevision } from '../records/masters'
 import { isInUse, placeOfUse } from '../records/recordsInUse'
 import { addMember, may, mayAssign, members, requireMayAssign, removeMember, roles, type Member } from './books'
 import { noteOperation } from './operations'
@@ -47,6 +47,7 @@ const publicFields = ({ userId, realname, userDeptId = '', userPostId = '', isRe
 })
 
 const allFields = (member: Member) => ({
+  revision: 0,
   ...member,
   ...publicFields(member),
   username: member.phone,
@@ -107,7 +108,7 @@ function change(call: Call, member: Call['member'], changes: Partial<Member>): v
   if (member.isLeader === 1 && fixedFields.some((name) => name in changes && changes[name] !== member[name]))
     throw new Refusal('账套持有人的角色和状态不能更改')
   requireMayManage(call, member)
-  members.change(member.id, changes)
+  members.change(member.id, withNextRevision(member, changes))
 }
 
 /** Adds an employee by phone number. An existing account is used as it is, and keeps its password. */
@@ -149,6 +150,7 @@ export default {
   [`POST ${path}/addAccountBookUser`]: needs(menu, 'enter', addStaff),
   [`POST ${path}/editAccountBookUser`]: needs(menu, 'edit', (call) => {
     const member = staffMember(call.data.id)
+    refuseOutdated(member, call.data)
     change(call, member, readStaffFields(call, member))
     return new Success('保存成功')
   }),

@@ -176,3 +176,17 @@ test('a department that is used in a bill cannot be deleted', async () => {
   await remove(unused)
   expect(departments.ids({})).toEqual([named])
 })
+
+test('an editor that was open since before does not give an employee his former role back', async () => {
+  const { users, roles, hmxAccountBookId } = shop
+  const { ask } = phoneOf(users.holder, hmxAccountBookId)
+  const find = async () =>
+    (await ask('GET /dept/hmxAccountBookDept/getDeptUsers')).records.find(
+      ({ id }: { id: string }) => id === users.seller.id,
+    )
+  const shown = await find()
+  await ask(editStaff, { ...shown, userRoleId: roles.looks })
+  await expect(ask(editStaff, { ...shown, backup: '周末休息' })).rejects.toThrow('已被他人修改')
+  await ask(editStaff, { ...(await find()), backup: '周末休息' })
+  expect(await find()).toMatchObject({ userRoleId: roles.looks, backup: '周末休息' })
+})

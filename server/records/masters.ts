@@ -109,7 +109,7 @@ const version = { revision: field.optional(field.figure('版本')), draft: field
 
 /** Adds the next revision to changes of a record, so that pages which read it before can no longer overwrite them. */
 export const withNextRevision = <Changes extends object>(
-  { revision }: Master,
+  { revision }: Master | Version,
   changes: Changes,
   sent: Call['data'] = {},
 ) => ({
@@ -157,7 +157,7 @@ export const isOutdated = (stored: Version, sent: Version): boolean =>
   Number(sent.revision) !== Number(stored.revision ?? 0) &&
   !(sent.draft && sent.draft === stored.draft)
 
-export function refuseOutdated({ revision, draft }: Master, sent: Call['data']): void {
+export function refuseOutdated({ revision, draft }: Master | Version, sent: Call['data']): void {
   if (isOutdated({ revision, draft }, read(version, sent))) throw new Refusal('已被他人修改，请重新打开后再修改')
 }
 
