@@ -101,10 +101,19 @@ function refuseForeignLimits(record: Limited, { member }: SaveRequest, stored: L
 
 const openingRow = field.record('期初库存', { ...openingFigures, storehouseId: field.id('期初仓库', warehouses) })
 
-/** Saves the opening stock of a goods, which can only change until the account book is opened. */
+const quantitiesIn = (rows: { number?: unknown }[]) => rows.flatMap(({ number }) => Number(number) || []).join()
+
+/**
+ * Saves the opening stock of a goods, which can only change until the account book is opened. If that has happened while
+ * the page was open (`stockStatus`), it refuses what the user has typed there.
+ */
 function saveOpeningStock(record: StoredGoods, { data, member }: SaveRequest): void {
-  if (currentBook().opened) return
-  const sent = field.list('期初库存', openingRow)(data.initialInventoryInfos ?? openingRows(record, member))
+  const { opened } = currentBook()
+  if (opened && !field.flag('期初库存')(data.stockStatus)) return
+  const stored = openingRows(record, member)
+  const sent = field.list('期初库存', openingRow)(data.initialInventoryInfos ?? stored)
+  if (opened && quantitiesIn(sent) !== quantitiesIn(stored)) throw new Refusal('账套已经开账，期初库存不能修改')
+  if (opened) return
   const rows = sent.filter(({ number }) => number)
   const defaultId = defaultWarehouse()?.id ?? ''
   if (!defaultId && rows.some(({ storehouseId }) => !storehouseId)) throw new Refusal('分仓库期初的仓库名称不能为空！')

@@ -136,6 +136,17 @@ test('the page of a goods and the bill of the warehouse show the same opening st
   expect((await get('hmxInitialInventory/hmxInitialInventory/getByPage')).result.records).toEqual([])
 })
 
+test('opening stock that was typed on the page of a goods is refused if the account book has been opened since', async () => {
+  await enterStock(main, { goodsId: nail, number: 2, costPrice: 5 })
+  const path = 'hmxGoods/hmxGoods'
+  const { result: record } = await get(`${path}/queryById?id=${nail}`)
+  await openBooks()
+  const save = (changes: object) => send('PUT', `${path}/appEdit`, { ...record, ...changes })
+  const typed = { initialInventoryInfos: [{ ...record.initialInventoryInfos[0], number: 3 }] }
+  expect((await save(typed)).message).toContain('期初库存不能修改')
+  expect((await save({ goodsRemark: '靠墙' })).code).toBe(200)
+})
+
 test('members who may not see costs neither read nor change those of the opening stock', async () => {
   const { id } = (await enterStock(main, { goodsId: nail, number: 2, costPrice: 5 })).result
   const clerk = business.hire({ 期初库存: ['view', 'edit'] })
