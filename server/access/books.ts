@@ -69,6 +69,7 @@ export interface Member {
   avatar?: string
   backup?: string
   revision?: number
+  draft?: string
   /** Whether the page of this request hides costs, because it was opened before the user got the right to see them. */
   costsHidden?: boolean
 }

@@ -49,6 +49,7 @@ const publicFields = ({ userId, realname, userDeptId = '', userPostId = '', isRe
 const allFields = (member: Member) => ({
   revision: 0,
   ...member,
+  draft: undefined,
   ...publicFields(member),
   username: member.phone,
   roleNameGroup: roles.get(member.userRoleId)?.roleName ?? '',
@@ -108,7 +109,7 @@ function change(call: Call, member: Call['member'], changes: Partial<Member>): v
   if (member.isLeader === 1 && fixedFields.some((name) => name in changes && changes[name] !== member[name]))
     throw new Refusal('账套持有人的角色和状态不能更改')
   requireMayManage(call, member)
-  members.change(member.id, withNextRevision(member, changes))
+  members.change(member.id, withNextRevision(member, changes, call.data))
 }
 
 /** Adds an employee by phone number. An existing account is used as it is, and keeps its password. */

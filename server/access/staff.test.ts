@@ -187,6 +187,7 @@ test('an editor that was open since before does not give an employee his former 
   const shown = await find()
   await ask(editStaff, { ...shown, userRoleId: roles.looks })
   await expect(ask(editStaff, { ...shown, backup: '周末休息' })).rejects.toThrow('已被他人修改')
-  await ask(editStaff, { ...(await find()), backup: '周末休息' })
+  const again = await find()
+  for (const backup of ['周末', '周末休息']) await ask(editStaff, { ...again, draft: 'lost reply', backup })
   expect(await find()).toMatchObject({ userRoleId: roles.looks, backup: '周末休息' })
 })
