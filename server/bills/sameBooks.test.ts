@@ -57,6 +57,7 @@ import { createApp } from '../app'
 import { sql } from '../core/database'
 import { goodsCategories } from '../records/goods'
 import { otherTypes } from '../records/otherTypes'
+import { seededRandom } from '../sample/seededRandom'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
 
@@ -480,6 +481,41 @@ test.each(purchasePages.flatMap((name) => ['0', '1'].map((tracking) => [name, tr
       },
     ),
 )
+
+test.each([1, 2])('a random series of bills, some of them changed after their audit: %s', (seed) => {
+  const names = Object.keys(pages).filter((name) => !costed.includes(name) && name !== '生产退料')
+  const owned = ['圆钉', '木螺丝', '垫圈', '胶水']
+  return expectSameBooks(
+    async () => {
+      const { roll, pick: choose } = seededRandom(seed)
+      for (let count = 0; count < 15; count++) {
+        const page = await openBill(choose(names))
+        const { editor, goods } = page
+        await pick(page, [owned[count % 4], owned[(count + 1 + roll(3)) % 4]], choose(['', '1', '12']))
+        await saveAndAudit(page)
+        const { unaudit } = editor.definition.commands
+        if (!unaudit || roll(2)) continue
+        await editor.updateOrder(unaudit)
+        for (const { lines, unitChange } of goods.lists) await unitChange(lines.value[0], choose(['1', '12']))
+        changeLine(editor.bill.value.lines[1], { number: 1 + roll(5) })
+        await saveAndAudit(page)
+      }
+    },
+    async ({ addGoods, enter }) => {
+      const [piece, box] = units.map((unit) => ({ ...unit, retailPrice: 0 }))
+      const added = [
+        addGoods('垫圈', { defaultUnit: '个', goodsManyNorms: [piece, box], goodsWarnings: [] }),
+        addGoods('胶水', { defaultUnit: '个', goodsManyNorms: [piece, units[1]], goodsWarnings: [] }),
+      ]
+      return enter(
+        billTypes.receipt,
+        supplier,
+        ['2', ...added].map((id) => line(id, 100, 7, { side: 'in' })),
+      )
+    },
+    billTables,
+  )
+})
 
 test('变价调拨 of goods whose unit has no retail price: they keep that of another unit, else their cost', () =>
   expectSameBooks(
