@@ -85,6 +85,8 @@ export interface Role {
   permissions: Permissions
   /** The warehouses that the role may use, if the book restricts them by role. All if missing. */
   storehouseIds?: string[]
+  /** Counts the changes of its rights. */
+  revision?: number
 }
 
 export const books = sharedCollection<Company>('book', ['companyName'])

@@ -1,6 +1,7 @@
+import { isDeepStrictEqual } from 'node:util'
 import { anyMember, needs, Refusal, Success, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
-import { textFields } from '../records/masters'
+import { refuseOutdated, textFields, withNextRevision } from '../records/masters'
 import { warehouses } from '../records/warehouses'
 import { grantedBy, mayAssign, members, permissionsOf, requireMayAssign, roles } from './books'
 import { noteOperation } from './operations'
@@ -33,7 +34,8 @@ function requestedRole(call: Call, id: unknown) {
 function tree(call: Call) {
   const role = requestedRole(call, call.data.roleId)
   const ids = role.storehouseIds ?? warehouses.ids({})
-  return { ...treeOf(grantedBy(role)), roleStorehouses: ids.map((hmxStorehouseId) => ({ hmxStorehouseId })) }
+  const roleStorehouses = ids.map((hmxStorehouseId) => ({ hmxStorehouseId }))
+  return { ...treeOf(grantedBy(role)), roleStorehouses, revision: role.revision ?? 0 }
 }
 
 const warehouse = field.record('仓库', { hmxStorehouseId: field.id('仓库', warehouses) })
@@ -62,7 +64,11 @@ function updatePerms(call: Call) {
   // The editor also sends the administrator role. Its permissions cannot be changed, and are ignored.
   if (role.roleCode !== 'admin') {
     requireMayAssign(member, { ...role, ...changes })
-    roles.change(role.id, changes)
+    // Saving the same rights again is no conflict.
+    if (!isDeepStrictEqual(changes, { permissions: role.permissions, storehouseIds: role.storehouseIds })) {
+      refuseOutdated(role, data)
+      roles.change(role.id, withNextRevision(role, changes))
+    }
   }
   return permissionsOf(member)
 }

@@ -29,8 +29,18 @@ test('changed permissions of a role apply at once, and are shown in its tree', a
   expect(await shop.ask(`GET ${role}/getMenusAndPermissionsByRoleId`, { roleId })).toEqual({
     ...treeOf(rights),
     roleStorehouses: [{ hmxStorehouseId: '2' }],
+    revision: 1,
   })
   await expect(shop.ask(`POST ${role}/updatePerms`, { roleId, menuPermissionsVos: [] })).rejects.toThrow('尚未加载')
+})
+
+test('rights that somebody has withdrawn since are not granted again by an editor that was open before', async () => {
+  const shop = createBusiness()
+  const { userRoleId: roleId } = shop.hire({ 往来单位: ['view', 'enter'] }).member
+  const tree = await shop.ask(`GET ${role}/getMenusAndPermissionsByRoleId`, { roleId })
+  await grant(shop, roleId, { 往来单位: ['view'] })
+  await expect(shop.ask(`POST ${role}/updatePerms`, { ...tree, roleId })).rejects.toThrow('已被他人修改')
+  expect(roles.get(roleId)!.permissions).toEqual({ 往来单位: ['view'] })
 })
 
 test('a menu with two names is shown once, and its permissions are stored under both names, also for older roles', async () => {

@@ -17,6 +17,8 @@ interface Tree {
   menuPermissionsVos?: Menu[] | null
   otherPerms?: Right[] | null
   roleStorehouses?: GrantedWarehouse[] | null
+  /** Tells the server whether somebody else has changed the rights since they were read. */
+  revision?: number
 }
 
 /** Returns the groups of a list of menus, which are the rows of the first tab. */
@@ -28,6 +30,7 @@ function useTicks(groupsOf: GroupsOf) {
   const treeData = ref<Menu[]>([])
   const otherAdminPower = ref<Right[]>([])
   const { ckOptions, roleStorehouses, tickedWarehouses } = useWarehouseRights()
+  const revision = ref<number>()
   const changed = ref(false)
   guardUnsavedInput(() => changed.value)
 
@@ -37,6 +40,7 @@ function useTicks(groupsOf: GroupsOf) {
     parentFollowSubs(treeData.value, menus.value)
     otherAdminPower.value = (tree?.otherPerms ?? []).map((right) => tick(right))
     roleStorehouses.value = tree?.roleStorehouses ?? []
+    revision.value = tree?.revision
     changed.value = false
   }
 
@@ -55,6 +59,7 @@ function useTicks(groupsOf: GroupsOf) {
     menuPermissionsVos: menus.value,
     otherPerms: otherAdminPower.value,
     roleStorehouses: tickedWarehouses(),
+    revision: revision.value,
   })
   const isPartlyTicked = ({ menuId }: Menu) => menusBelow(menus.value, menuId).some(hasSome)
 
@@ -97,6 +102,7 @@ export function useRights(groupsOf: GroupsOf) {
     ticks.changed = false
     storage.set('userPermissions', result)
     showText('权限保存成功')
+    await getTreeData()
   }
 
   return reactive({ role, isAdmin, state, ticks, choose, getTreeData, saveSets })
