@@ -5,6 +5,8 @@ import { changeLine, changePrice } from '@/features/lines/billLine'
 import type { BillEditor } from '@/features/bill/editor'
 import type { Wire } from '@/features/bill/wire'
 import { entriesPicked, invoiceSources, linesOf, withMarks } from '@/features/invoice/entryChoice'
+import { countColorSizes, countSerialNumbers } from '@/features/goods/pickedLine'
+import type { countedBy, GoodsPickerParams } from '@/features/goods/picking'
 import type { Entry, Invoice } from '@/features/invoice/invoice'
 import InvoiceBill from '@/features/invoice/InvoiceBill.vue'
 import InvoiceEntries from '@/features/invoice/InvoiceEntries.vue'
@@ -48,7 +50,7 @@ import { messages, open, run, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type TradeBill as Trade } from '@rules/bill/types'
-import type { Goods, GoodsLine } from '@rules/goods/types'
+import type { Goods, GoodsLine, SerialNumber } from '@rules/goods/types'
 import { allPermissions } from '@rules/menus'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
@@ -181,9 +183,21 @@ async function pick({ goods }: BillPage, names: string[], unit?: string) {
   }
 }
 
+const colors = [1, 2].map((number) => ({ colorId: String(number), sizeList: [{ sizeId: '3', number }] }))
+const numbered = (names: string[]) => names.map((hmxSerialNumber1) => ({ hmxSerialNumber1 }) as SerialNumber)
+const newSerials = numbered(['N1', 'N2'])
+async function serialsInStock(goodsId: string) {
+  const query = { goodsId, hmxStorehouseId: '1' }
+  return (await getAction<SerialNumber[]>('/hmxserialnumber/hmxSerialNumber/listSerailNumber', query)).result
+}
+
 /** Picks goods on the page in front, in their default unit or in another. */
 async function pickOnPage(names: string[], unit?: string) {
   interface Picker {
+    params: GoodsPickerParams
+    countMethodOf(goods: Goods): ReturnType<typeof countedBy>
+    start(goods: Goods): GoodsLine
+    change(line: GoodsLine, changes: Partial<GoodsLine>): void
     add(goods: Goods): void
     chooseUnit(line: GoodsLine, id: string): void
     handOver(lines: () => unknown): Promise<void>
@@ -192,7 +206,21 @@ async function pickOnPage(names: string[], unit?: string) {
   const picker = await run<Picker>(GoodsSelect)
   const query = { pageNo: 1, pageSize: 10, storehouseId: '1' }
   const { result } = await getAction<{ records: Goods[] }>('/hmxGoods/hmxGoods/listYouHua', query)
-  for (const name of names) picker.add(result.records.find(({ goodsName }) => goodsName === name)!)
+  for (const name of names) {
+    const goods = result.records.find(({ goodsName }) => goodsName === name)!
+    const countMethod = picker.countMethodOf(goods)
+    if (countMethod === 'hand') {
+      picker.add(goods)
+      continue
+    }
+    const line = picker.start(goods)
+    const serials = picker.params.sertialType === 'add' ? newSerials : await serialsInStock(goods.id)
+    const counted =
+      countMethod === 'colorSizes'
+        ? countColorSizes(line, { goodsId: goods.id, list: colors, totalNumber: 3 })
+        : countSerialNumbers(line, serials.slice(0, 2))
+    picker.change(line, counted)
+  }
   await settled()
   if (unit) for (const line of picker.cart.value) picker.chooseUnit(line, unit)
   await settled()
@@ -273,6 +301,23 @@ const roads: Record<string, Road> = {
     async enter(name, id, shop) {
       const page = await roads['picked goods'].enter(name, id, shop)
       for (const role of roles.find()) roles.change(role.id, { permissions: allPermissions })
+      return page
+    },
+  },
+  'goods with colours, whose box costs half a cent, and with serial numbers': {
+    async before(_name, { addGoods, enter }) {
+      const record = { defaultUnit: '箱', goodsManyNorms: units, goodsWarnings: [], specialFunctionType: '1' }
+      const shirts = addGoods('衬衫', { ...record, specialFunctionColorId: '1,2', specialFunctionSizeId: '3' })
+      const drills = addGoods('电钻', { goodsManyNorms: [units[0]], goodsWarnings: [], specialFunctionType: '2' })
+      const cells = ['1', '2'].map((colorId) => ({ goodsId: shirts, colorId, sizeId: '3', number: 80 }))
+      return enter(billTypes.receipt, supplier, [
+        line(shirts, 160, 14.29375, { side: 'in', attributeOrderInfoRequest: cells }),
+        line(drills, 3, 55.55, { side: 'in', serialNumberList: numbered(['S1', 'S2', 'S3']) }),
+      ])
+    },
+    async enter(name) {
+      const page = await openBill(name)
+      await pick(page, ['衬衫', '电钻'])
       return page
     },
   },

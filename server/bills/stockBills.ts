@@ -105,7 +105,7 @@ export const allInWarehouse = <Line extends GoodsLine>(hmxStorehouseId: string, 
   lines.map((line) => ({ ...line, hmxStorehouseId }))
 
 export const unitCostOf = ({ goodsId, hmxStorehouseId, unitScale }: GoodsLine) =>
-  round(costOf(goodsId, hmxStorehouseId) * unitScale, 2)
+  round(accMul(costOf(goodsId, hmxStorehouseId), unitScale), 2)
 
 export function amountAt(price: number, { number, goodsName }: GoodsLine): number {
   const amount = round(accMul(price, number), 2)

@@ -1,6 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
-import { accSubMoreParam, round } from '@rules/exact'
+import { accMul, accSubMoreParam, round } from '@rules/exact'
 import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { sql } from '../../core/database'
@@ -63,7 +63,7 @@ export function differencesOf(bill: Count): Map<string, { number: number; value:
     lines.map(({ id, goodsId, unitScale }) => {
       const { cost, missing, surplus } = findings![goodsId]
       const pieces = accSubMoreParam([surplus.number, missing.number])
-      return [id, { number: round(pieces / unitScale, 6), value: round(cost * pieces, 2) }]
+      return [id, { number: round(pieces / unitScale, 6), value: round(accMul(cost, pieces), 2) }]
     }),
   )
 }
@@ -214,7 +214,7 @@ function toReply(bill: StoredBill<Count>, call: Call) {
     const { number, value } = differences.get(line.id) ?? { number: 0, value: 0 }
     return {
       preNumber: book,
-      costPrice: mask(round(cost * line.unitScale, 2)),
+      costPrice: mask(round(accMul(cost, line.unitScale), 2)),
       plusOrMinusNumber: number,
       plusOrMinusPrice: mask(value),
     }
