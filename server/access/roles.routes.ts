@@ -35,19 +35,24 @@ function tree(call: Call) {
   const role = requestedRole(call, call.data.roleId)
   const ids = role.storehouseIds ?? warehouses.ids({})
   const roleStorehouses = ids.map((hmxStorehouseId) => ({ hmxStorehouseId }))
-  return { ...treeOf(grantedBy(role)), roleStorehouses, revision: role.revision ?? 0 }
+  const allStorehouses = !role.storehouseIds
+  return { ...treeOf(grantedBy(role)), roleStorehouses, allStorehouses, revision: role.revision ?? 0 }
 }
 
 const warehouse = field.record('仓库', { hmxStorehouseId: field.id('仓库', warehouses) })
 
-/** The warehouses ticked for a role. If all are ticked, none is stored, so that later warehouses are included. */
-function warehousesIn(sent: unknown): string[] | undefined {
+/**
+ * The warehouses ticked for a role. If all are ticked, none is stored, so that later warehouses are included, also those
+ * added since the editor was opened.
+ */
+function warehousesIn({ allStorehouses, roleStorehouses }: Call['data']): string[] | undefined {
+  if (allStorehouses === true) return undefined
   const ticked = new Set(
     field
       .list(
         '仓库',
         warehouse,
-      )(sent)
+      )(roleStorehouses)
       .map(({ hmxStorehouseId }) => hmxStorehouseId),
   )
   const all = warehouses.ids({})
@@ -59,7 +64,7 @@ function updatePerms(call: Call) {
   const role = requestedRole(call, data.roleId)
   const changes = {
     permissions: permissionsIn(read(treeFields, data)),
-    storehouseIds: warehousesIn(data.roleStorehouses),
+    storehouseIds: warehousesIn(data),
   }
   // The editor also sends the administrator role. Its permissions cannot be changed, and are ignored.
   if (role.roleCode !== 'admin') {

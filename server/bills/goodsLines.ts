@@ -33,7 +33,10 @@ export type GoodsLine = MovingLine &
     | 'callDocumentId'
     | 'callDocumentType'
     | 'awaitsSerials'
-  >
+  > & {
+    /** In a request: the pieces per unit when the user entered the line. */
+    enteredScale?: number
+  }
 
 /** Five numbered optional fields, such as `extendField1` to `extendField5`. */
 export const fiveFields = <T>(name: string, type: Field<T>) =>
@@ -110,6 +113,7 @@ export function readGoodsLine(sent: RequestRecord, side: Side): GoodsLine {
     side,
     unit_id: field.text('单位')(sent.unit_id || sent.unitId),
     unitScale: 1,
+    enteredScale: Number(sent.unitScale ?? sent.scale) || undefined,
     attributeOrderInfoRequest: cells.map((cell) => ({ ...cell, goodsId: line.goodsId })),
     serialNumberList: readSerials(sent, side),
   }
@@ -148,6 +152,9 @@ export function withGoodsData<Line extends GoodsLine>(line: Line, former?: Goods
   const record = field.found('商品', goods)(line.goodsId) as StoredGoods
   const unit = unitOf(record, line)
   const unitScale = former?.goodsId === record.id && former.unit_id === unit.id ? former.unitScale : Number(unit.scale)
+  // The user meant the former number of pieces.
+  if (line.enteredScale && line.enteredScale !== unitScale)
+    throw new Refusal(`${record.goodsName}的单位“${unit.unit}”的换算比例已更改，请删除该商品后重新选择`)
   const pieces = accMul(line.number, unitScale)
   if (pieces > largestFigure) throw new Refusal(`${record.goodsName}的数量过大！`)
   return {
@@ -160,6 +167,7 @@ export function withGoodsData<Line extends GoodsLine>(line: Line, former?: Goods
     unit_id: unit.id,
     unit: unit.unit,
     unitScale,
+    enteredScale: undefined,
     goodsCode: text(unit.barCode),
     norms: text(unit.specs),
     attributeOrderInfoRequest: cellsOf(record, line),

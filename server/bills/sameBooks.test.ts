@@ -57,7 +57,7 @@ import type { Component } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
 import { sql } from '../core/database'
-import { goodsCategories } from '../records/goods'
+import { goods, goodsCategories } from '../records/goods'
 import { otherTypes } from '../records/otherTypes'
 import { seededRandom } from '../sample/seededRandom'
 import { bill, createBusiness, line } from '../testing'
@@ -688,4 +688,34 @@ test.each(Object.values(invoiceWay).filter((way) => way !== invoiceWay.none))(
         return enter(billTypes.receipt, supplier, [line('1', 1, 100, taxed)])
       },
     ),
+)
+
+test.each(Object.keys(pages))(
+  '%s is refused if the size of a unit was changed after its goods were picked',
+  async (name) => {
+    const shop = createShop()
+    const { user } = shop.hire(allPermissions)
+    await signIn(
+      user,
+      startSession(user.id),
+      shop.id,
+      (url, init) => app.request(String(url), init) as Promise<Response>,
+    )
+    const page = await openBill(name)
+    await pick(page, ['木螺丝'], '12')
+    const screws = goods.first({ goodsName: '木螺丝' })!
+    const resize = (scale: number) => goods.change(screws.id, { goodsManyNorms: [units[0], { ...units[1], scale }] })
+    const countBills = () => bills.find({ kind: pages[name][0] }).length
+
+    const before = countBills()
+    resize(10)
+    await page.editor.confirmSave()
+    await settled()
+    expect(messages.join()).toContain('“箱”的换算比例已更改')
+    expect(countBills()).toBe(before)
+    resize(12)
+    await page.editor.confirmSave()
+    await settled()
+    expect(countBills()).toBe(before + 1)
+  },
 )

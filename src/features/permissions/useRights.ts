@@ -17,6 +17,8 @@ interface Tree {
   menuPermissionsVos?: Menu[] | null
   otherPerms?: Right[] | null
   roleStorehouses?: GrantedWarehouse[] | null
+  /** Whether the role may use all warehouses, including later ones. */
+  allStorehouses?: boolean
   /** Tells the server whether somebody else has changed the rights since they were read. */
   revision?: number
 }
@@ -29,7 +31,7 @@ function useTicks(groupsOf: GroupsOf) {
   const menus = ref<Menu[]>([])
   const treeData = ref<Menu[]>([])
   const otherAdminPower = ref<Right[]>([])
-  const { ckOptions, roleStorehouses, tickedWarehouses } = useWarehouseRights()
+  const { ckOptions, roleStorehouses, allStorehouses, tickedWarehouses } = useWarehouseRights()
   const revision = ref<number>()
   const changed = ref(false)
   guardUnsavedInput(() => changed.value)
@@ -40,6 +42,7 @@ function useTicks(groupsOf: GroupsOf) {
     parentFollowSubs(treeData.value, menus.value)
     otherAdminPower.value = (tree?.otherPerms ?? []).map((right) => tick(right))
     roleStorehouses.value = tree?.roleStorehouses ?? []
+    allStorehouses.value = tree?.allStorehouses ?? false
     revision.value = tree?.revision
     changed.value = false
   }
@@ -58,7 +61,7 @@ function useTicks(groupsOf: GroupsOf) {
   const currentTree = (): Tree => ({
     menuPermissionsVos: menus.value,
     otherPerms: otherAdminPower.value,
-    roleStorehouses: tickedWarehouses(),
+    ...tickedWarehouses(),
     revision: revision.value,
   })
   const isPartlyTicked = ({ menuId }: Menu) => menusBelow(menus.value, menuId).some(hasSome)

@@ -16,6 +16,8 @@ export function useWarehouseRights() {
   /** All warehouses. Undefined until they are loaded. */
   const ckOptions = ref<Right[]>()
   const roleStorehouses = ref<GrantedWarehouse[]>([])
+  /** Whether the role may use all warehouses, including later ones. */
+  const allStorehouses = ref(false)
 
   async function getWarehouseData() {
     const { code, message, result } = await getAction<{ id: string; storehouseName: string }[] | null>(warehouseList)
@@ -30,9 +32,12 @@ export function useWarehouseRights() {
   })
 
   /** The warehouses to save. If the list of all could not be loaded, the role keeps its own. */
-  const tickedWarehouses = (): GrantedWarehouse[] =>
-    ckOptions.value?.filter(({ selected }) => selected).map(({ id }) => ({ hmxStorehouseId: id })) ??
-    roleStorehouses.value
+  const tickedWarehouses = () => ({
+    roleStorehouses:
+      ckOptions.value?.filter(({ selected }) => selected).map(({ id }) => ({ hmxStorehouseId: id })) ??
+      roleStorehouses.value,
+    allStorehouses: allStorehouses.value && !ckOptions.value?.some(({ selected }) => !selected),
+  })
 
-  return { ckOptions, roleStorehouses, tickedWarehouses }
+  return { ckOptions, roleStorehouses, allStorehouses, tickedWarehouses }
 }
