@@ -29,6 +29,7 @@ test('changed permissions of a role apply at once, and are shown in its tree', a
   expect(await shop.ask(`GET ${role}/getMenusAndPermissionsByRoleId`, { roleId })).toEqual({
     ...treeOf(rights),
     roleStorehouses: [{ hmxStorehouseId: '2' }],
+    allStorehouses: false,
     revision: 1,
   })
   await expect(shop.ask(`POST ${role}/updatePerms`, { roleId, menuPermissionsVos: [] })).rejects.toThrow('尚未加载')
