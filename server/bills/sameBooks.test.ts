@@ -705,7 +705,7 @@ test.each(Object.keys(pages))(
     await pick(page, ['木螺丝'], '12')
     const screws = goods.first({ goodsName: '木螺丝' })!
     const resize = (scale: number) => goods.change(screws.id, { goodsManyNorms: [units[0], { ...units[1], scale }] })
-    const countBills = () => bills.find({ kind: pages[name][0] }).length
+    const countBills = () => bills.find({ kinds: [pages[name][0]] }).length
 
     const before = countBills()
     resize(10)
