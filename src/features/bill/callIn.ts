@@ -1,6 +1,5 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import { getBillTypeByText } from '@/common/utils/dictionaries'
 import { confirms, showDialog, withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
@@ -67,7 +66,7 @@ export function useCallIn<B extends CallingBill>(
     const doubts = doubtsAbout(current, editor.definition.kind, kind, filled)
     if (doubts.length && !(await confirms({ title: '是否继续？', content: doubts.join('\n') }))) return false
     if (locked.value || bill.value !== current) return (refuse(), false)
-    const callType = String(getBillTypeByText(name))
+    const callType = String(kind.type)
     const before = bill.value.lines.length
     for (const { orderNumber, head, lines } of filled) {
       Object.assign(bill.value, head, { callType })
