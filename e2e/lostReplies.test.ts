@@ -3,6 +3,7 @@ import { enterBook, openDatabase, sharedSql, sql } from '../server/core/database
 import { BillPage } from './billPage'
 import { connect } from './client'
 import { test, type Phone } from './harness'
+import type { Server } from './server'
 
 /** A button to press, a text for a field, or what else the user does. */
 type Step = string | RegExp | [field: string, text: string] | ((phone: Phone) => Promise<unknown>)
@@ -11,9 +12,11 @@ const tap =
   (text: string) =>
   ({ page }: Phone) =>
     page.getByText(text, { exact: true }).filter({ visible: true }).last().click()
+const enter = ({ page }: Phone) => page.keyboard.press('Enter')
 const firstRow = ({ page }: Phone) => page.locator('.list-row:visible').first().click()
 const tick = ({ page }: Phone) => page.getByRole('checkbox').first().click()
 const goods = (phone: Phone) => new BillPage(phone).addGoods('万向脚轮 3寸')
+const materials = (phone: Phone) => new BillPage(phone).addGoods('万向脚轮 3寸', 1)
 const firstGoods = ({ page }: Phone) => page.locator('.entry:visible .lucide-plus').first().click()
 const partner = (title: string, name: string) => (phone: Phone) => new BillPage(phone).choosePartner(title, name)
 const customer = partner('客户', '滨江建筑劳务队')
@@ -81,8 +84,88 @@ test('a list shows what a batch command has done, although its reply was lost', 
   expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
 })
 
-/** The pages that save something, with what the user does there. The last step saves. */
-const pages: [path: string, params: Record<string, unknown>, ...steps: Step[]][] = [
+type Row = [path: string, params: Record<string, unknown>, ...steps: Step[]]
+
+const choose = (title: string, option: string) => (phone: Phone) => new BillPage(phone).choose(title, option)
+const edit = (fields: Record<string, string>) => (phone: Phone) => new BillPage(phone).editLine('万向脚轮 3寸', fields)
+const sheet =
+  (fields: Record<string, string>) =>
+  async ({ page }: Phone) => {
+    for (const [label, text] of Object.entries(fields)) await page.getByRole('dialog').getByLabel(label).fill(text)
+  }
+const amount = ({ page }: Phone) => page.getByRole('dialog').getByPlaceholder('请输入金额').fill('10')
+const account = all('添加帐户', choose('帐户名称', '门店现金'), amount, '确定')
+const item = (label: string) => all(sheet({ [label]: '杂项', 金额: '10' }), '确定')
+const layout = [{ props: 'a', morenName: '甲', zidingyiName: '甲', zidingyiState: true }]
+const columns = { item: { api: '试用', fieldSetting: layout, preArr: layout } }
+
+/** Pages of bills, prices, colours and columns, with what the user does there. The last step saves. */
+const billPages: Row[] = [
+  [
+    'pages/paymentBills/billGeneralSettlement',
+    {},
+    choose('付款账户', '门店现金'),
+    '添加费用',
+    item('费用名称'),
+    '保存',
+  ],
+  ['pages/paymentBills/billCollectionSettlement', {}, customer, account, '自动分配', '确定', '保存'],
+  [
+    'pages/paymentBills/billTransferSettlement',
+    {},
+    choose('转出账户', '门店现金'),
+    '添加',
+    choose('账户名称', '货款专户'),
+    sheet({ 转入金额: '10' }),
+    '确定',
+    '保存',
+  ],
+  [
+    'pages/ziJinZengJia/ziJinZengJia',
+    {},
+    choose('资金账户', '门店现金'),
+    '添加内容',
+    item('收入名称'),
+    ['调整原因', '对账'],
+    '保存',
+  ],
+  [
+    'pages/invoice/outputInvoice',
+    {},
+    ['发票号码', '90001'],
+    partner('供应商', '滨江建筑劳务队'),
+    choose('开票方式', '按单据'),
+    all('添加', tick, '确定'),
+    ({ page }) => page.getByLabel(/^开票金额/).fill('100'),
+    all('自动分配', '确定'),
+    '保存',
+  ],
+  ['pages/stockManage/stockBill/billCostAdjustment', {}, goods, edit({ 调后单价: '9' }), '保存'],
+  [
+    'pages/stockManage/stockBill/billTransferOrder',
+    {},
+    choose('调出仓库', '文三路主仓'),
+    choose('调入仓库', '门店货架'),
+    goods,
+    '保存',
+  ],
+  [
+    'pages/stockManage/stockBill/billDisassemble',
+    {},
+    all('生产模板', '选择家用工具套装模板', '选择'),
+    choose('拆前仓库', '文三路主仓'),
+    choose('拆后仓库', '文三路主仓'),
+    '保存',
+  ],
+  ['pages/productionManage/productionPicking/productionPicking', {}, goods, materials, '保存'],
+  ['pages/productionManage/finishedProductWarehousing/finishedProductWarehousing', {}, goods, '保存'],
+  ['pages/goods_info/goods_color_choose', { type: 1 }, '编辑', '新增', ({ page }) => page.keyboard.type('湖蓝'), enter],
+  ['pages/goods_info/goods_adjust', { list: [{ id: '1', goodsName: '甲', retailPrice: 5 }] }, ['值', '1'], '保存'],
+  ['pages/baobiao/BaoBiaoLiePeiZhi', columns, '保存', ['甲的自定义名称', '乙'], '保存'],
+]
+
+/** The pages of records and settings, and of orders and deliveries. */
+const recordPages: Row[] = [
   ['pages/goods_info/goods_add', {}, ['商品名称', '新商品'], ['基本单位', '个'], '保存'],
   ['pages/goods_info/goods_add', { goodsId: '1' }, ['备注', '新备注'], '保存'],
   ['pages/goods_info/color_size_select', { type: 1 }, '新增', ['信息', '新品牌'], '确认'],
@@ -166,10 +249,8 @@ const rows = () =>
     tablesIn(one).map((name) => [name, numberFrom(one, `SELECT count(*) FROM "${name}"`)]),
   )
 
-test('on every page, what was saved without a reply is stored once, and a second attempt succeeds', async ({
-  phone,
-  server,
-}) => {
+/** Saves on each page while the first reply is lost, and again. Expects that this is stored once, and succeeds. */
+async function saveTwice(phone: Phone, server: Server, pages: Row[]) {
   const { page } = phone
   const { accountBookId } = await connect(server)
   openDatabase(server.dataFolder)
@@ -217,4 +298,14 @@ test('on every page, what was saved without a reply is stored once, and a second
   const errors = await phone.takeErrors()
   expect(faults).toEqual([])
   expect(errors.filter((error) => !error.includes('Failed to load'))).toEqual([])
-}, 240_000)
+}
+
+// The records come last, since the last of them ends the session and changes the password.
+test.for([
+  ['bills and columns', billPages],
+  ['records and orders', recordPages],
+] as const)(
+  'what was saved without a reply is stored once, and a second attempt succeeds: %s',
+  { timeout: 240_000 },
+  ([, table], { phone, server }) => saveTwice(phone, server, table),
+)
