@@ -14,5 +14,5 @@ export class WrittenList {
     this.body = Buffer.concat([Buffer.from(`${start}[`), ...texts, Buffer.from(`]${end}`)])
   }
 
-  compressed = () => (this.gzipped ??= promisify(gzip)(this.body) as Promise<Buffer<ArrayBuffer>>)
+  compressed = () => (this.gzipped ??= promisify(gzip)(this.body, { level: 1 }) as Promise<Buffer<ArrayBuffer>>)
 }
