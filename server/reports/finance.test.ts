@@ -237,6 +237,30 @@ test('costs, profits and sales of other warehouses are hidden; each report needs
   expect(await elsewhere.table(profits, 'settlementPrice', { fuzzyQueryParam: '散' })).toEqual(['0'])
 })
 
+test('the statement hides sums with lost or found goods from users who may not see costs', async () => {
+  const shop = createBusiness()
+  const clerk = asker(shop.hire(viewing('经营状况报表')))
+  const statement = ({ ask }: ReturnType<typeof asker>) => ask('POST /financialstatements/operatingstatements/count')
+  const nail = shop.addGoods('钉子')
+  const on = { date: '2026-05-09', isSupplement: true }
+  const audit = (kind: number, ...given: Parameters<typeof bill>) =>
+    shop.command(shop.save(kind, bill(...given)).id, commandCodes.audit)
+  audit(
+    billTypes.receipt,
+    shop.addPartner('厂家', { hmxCompanyNatureId: '1' }),
+    [line(nail, 10, 2, { side: 'in' })],
+    on,
+  )
+  const hidden = '******'
+  expect(await statement(clerk)).toMatchObject({ otherRevenue: 0, sumRevenue: 0, feeCost: 0, sumCost: hidden })
+
+  audit(billTypes.loss, '', [line(nail, 3, 0)], on)
+  expect(await statement(clerk)).toMatchObject({ otherRevenue: 0, sumRevenue: 0, feeCost: hidden })
+  audit(billTypes.overflow, '', [line(nail, 1, 0, { side: 'in' })], on)
+  expect(await statement(clerk)).toMatchObject({ otherRevenue: hidden, sumRevenue: hidden, feeCost: hidden })
+  expect(await statement(asker(shop))).toMatchObject({ otherRevenue: 2, sumRevenue: 2, feeCost: 6 })
+})
+
 test('users who are restricted to a warehouse see only its bills, but the whole balances', async () => {
   const { shop, buyer } = may()
   const polish = shop.addGoods('抛光', { goodsNatureId: '2' })

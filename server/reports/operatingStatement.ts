@@ -2,11 +2,11 @@ import type { Menu } from '@rules/menus'
 import { hiddenFigure } from '@rules/exact'
 import { defineSchema } from '../core/database'
 // Imported first, because it creates the table of the index below.
-import '../ledger/entries'
+import { accounts } from '../ledger/entries'
 import { warehouses } from '../records/warehouses'
 import type { ReportQuery } from './query'
 import { turnoverBy } from './monthlyTurnover'
-import { queryRoute, withoutCosts } from './report'
+import { queryRoute, withoutCosts, type ReportContext } from './report'
 import { select } from './selection'
 import { entries, restrictedByBill, turnover } from './sources'
 import { profit, sales } from './trade'
@@ -22,9 +22,15 @@ defineSchema(`CREATE INDEX IF NOT EXISTS entry_in_time ON entry (
 export const visibleEntries = restrictedByBill(entries())
 
 const inLedger = (ledger: string) => ({ where: [`ledger = '${ledger}'`] })
-/** The sum of a money ledger in the period. */
+/** Goods that were lost or found count at their cost. */
+const stockDifferences = [accounts.overflow, accounts.loss, accounts.costDifference]
+const isStockDifference = `subject IN (${stockDifferences.map(({ subject }) => `'${subject}'`)})`
+/** The sum of a money ledger in the period, and how much of it would reveal the cost of goods. */
 const sumOf = (ledger: string, query: ReportQuery) =>
-  select(visibleEntries, query, inLedger(ledger)).sums(sumColumns('amount')).amount
+  select(visibleEntries, query, inLedger(ledger)).sums({
+    amount: 'amount',
+    atCost: `iif(${isStockDifference}, abs(amount), 0)`,
+  })
 
 /** Collected and paid money. Opening balances, adjustments and transfers between accounts do not count. */
 const moneyMoved = (query: ReportQuery) =>
@@ -37,12 +43,17 @@ const moneyMoved = (query: ReportQuery) =>
 export const seesAllWarehouses = ({ workplace }: ReportQuery) =>
   !workplace || warehouses.ids({}).every((id) => workplace.includes(id))
 
-function statementOf(query: ReportQuery) {
+const costs = ['salesCost', 'sumCost', 'pureProfit', 'salesGrossProfit', 'grossProfitMargin']
+
+function statementOf({ call, query }: ReportContext) {
   const sold = select(turnoverBy('handler'), { ...query, kind: sales }).sums(sumColumns('worth', 'cost'))
-  const [income, expense] = [sumOf('income', query), sumOf('expense', query)]
+  const [{ amount: income, atCost: found }, { amount: expense, atCost: lost }] = [
+    sumOf('income', query),
+    sumOf('expense', query),
+  ]
   const { collected, paid } = moneyMoved(query)
   const { grossProfit, grossProfitRate } = profit(sold)
-  return {
+  const statement = {
     salesRevenue: amount(sold.worth),
     otherRevenue: amount(income),
     sumRevenue: amount(sold.worth + income),
@@ -55,9 +66,9 @@ function statementOf(query: ReportQuery) {
     settlementAmount: amount(collected),
     paymentAmount: amount(paid),
   }
+  const revealing = [...(found ? ['otherRevenue', 'sumRevenue'] : []), ...(lost ? ['feeCost'] : [])]
+  return withoutCosts(call, statement, [...costs, ...revealing])
 }
 
-const costs = ['salesCost', 'sumCost', 'pureProfit', 'salesGrossProfit', 'grossProfitMargin']
-
 export const operatingStatement = (menu: Menu) =>
-  queryRoute({ menu, source: turnover }, (_, { call, query }) => withoutCosts(call, statementOf(query), costs))
+  queryRoute({ menu, source: turnover }, (_, context) => statementOf(context))
