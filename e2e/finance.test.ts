@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { BillPage } from './billPage'
 import { test, type Phone } from './harness'
 
 const reports = 'pages/baobiao/ReportClassification'
@@ -84,10 +85,16 @@ test('a line that is marked as reconciled shows the mark in both reports, where 
 
 test('the page of a reconciliation line closes after its bill has been un-audited', async ({ phone }) => {
   await phone.signIn()
+  await phone.open('pages/salesBills/salesDelivery/salesDelivery')
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('万向脚轮 3寸')
+  const number = await bill.saveAndAudit()
+
   const list = `${reports}/ReconciliationbyInvoice/ReconciliationbyInvoice`
   await phone.open(list)
-  await choose(phone, '本月', '当前账期')
-  await phone.rows('XSCKD').first().click()
+  await choose(phone, '本月', '今日')
+  await phone.rows(number).click()
   await phone.press('查看单据')
   await phone.settles()
   await phone.press('更多')
