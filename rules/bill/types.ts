@@ -98,6 +98,8 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   suggestionId?: string
   /** The order from which the line was entered names the price, so it counts even if the user may not see prices. */
   isPriceNamed?: boolean
+  /** The user has chosen a unit, so the line has the price of that unit, even if it had the same unit before. */
+  hasNewUnit?: boolean
   /** The production template from which the line was made. */
   templateId?: string
   /** Whether the user has confirmed a price below cost. */

@@ -29,6 +29,7 @@ const priceFields = {
   copiedId: field.optional(field.text('复制的商品行')),
   suggestionId: field.optional(field.text('补货建议')),
   isPriceNamed: field.flag('订单中的单价'),
+  hasNewUnit: field.flag('更换单位'),
   formulaId: field.text('计算公式'),
   formulaName: field.text('计算公式名称'),
   formula: field.optional(field.text('计算公式')),
@@ -109,6 +110,10 @@ export type ProposePrice = (line: BillLine) => number
 
 const isSold = ({ callDocumentId }: BillLine) => billKinds[lineRowWithId(callDocumentId)?.kind ?? 0]?.trade === 'sells'
 
+/** Whether a line has another unit than its stored version or the line that it copies, or got its unit again. */
+export const takesUnitPrice = (line: BillLine, source?: BillLine) =>
+  !line.callDocumentId && (line.hasNewUnit || source?.unit_id !== line.unit_id)
+
 /**
  * The line whose price stays, as on the page: the stored version of the line, or the one that was called in or copied.
  * With a new unit, only a called-in price stays. Where the page proposes purchase prices, a selling price is none.
@@ -116,8 +121,7 @@ const isSold = ({ callDocumentId }: BillLine) => billKinds[lineRowWithId(callDoc
 function pricedBefore(line: BillLine, former?: BillLine, proposesPrice = false): BillLine | undefined {
   const isStored = former?.goodsId === line.goodsId
   const source = isStored ? former : proposesPrice && isSold(line) ? undefined : sourceLine(line)
-  const hasNewUnit = proposesPrice && !line.callDocumentId && source?.unit_id !== line.unit_id
-  return hasNewUnit ? undefined : source
+  return proposesPrice && takesUnitPrice(line, source) ? undefined : source
 }
 
 /**
@@ -166,6 +170,7 @@ export function pricedLines(
       copiedId: undefined,
       suggestionId: undefined,
       isPriceNamed: undefined,
+      hasNewUnit: undefined,
       taxPrice: round(tax, places),
       allPrice: isGive ? 0 : round(amount, places),
     }

@@ -9,7 +9,7 @@ import { scaleOf, templates } from '../records/productionTemplates'
 import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
 import { on, sourcesInOrder } from './pricePriorities'
-import { decimalPlaces, isProposedPrice, sourceLine } from './prices'
+import { decimalPlaces, isProposedPrice, sourceLine, takesUnitPrice } from './prices'
 import { atPlainPrice, computeLines, withoutDiscountAndTax } from './productionLines'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
@@ -62,7 +62,7 @@ function withMarks(sent: ProductionBill, context: { call: Call; stored?: Product
     if (computed.side !== 'in') return computed
     const [former, source] = [formerOf(computed), sourceLine(sent.lines[index])]
     const other = former?.goodsId === computed.goodsId ? former : source
-    const hasNewUnit = proposals.eachUnit && !computed.callDocumentId && other?.unit_id !== computed.unit_id
+    const hasNewUnit = proposals.eachUnit && takesUnitPrice(sent.lines[index], other)
     const line = hidden && (!other || hasNewUnit) ? atPlainPrice(computed, proposals.first(computed)) : computed
     const unpriced = isProposed(line, proposals, [former, source])
     return { ...line, unpriced, isComputed: undefined, shownCost: undefined }
