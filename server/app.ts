@@ -62,7 +62,8 @@ function memberFor(context: Context, { user, token, data }: Call) {
   const bookId = data.accountBookId || data.abId || data.hmxAccountBookId || context.req.header('AccountBook-Id')
   const member = membership(user.id, bookId || sessionBook(token))
   if (!member) throw new Refusal('您不在该账套中，请重新选择账套')
-  return context.req.header('Costs-Hidden') ? { ...member, costsHidden: true } : member
+  const hidden = context.req.header('Costs-Hidden')
+  return hidden ? { ...member, costsHidden: hidden === '1' } : member
 }
 
 /**

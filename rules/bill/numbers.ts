@@ -95,4 +95,5 @@ export const refusalCodes = {
   belowCost: 303,
   serialsTaken: 720,
   serialsRepeated: 721,
+  costsWithdrawn: 730,
 }

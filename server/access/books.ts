@@ -1,5 +1,6 @@
 import { invoiceKinds } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
+import { refusalCodes } from '@rules/bill/numbers'
 import { parameterDefaults, type ParameterCode, type ParameterEntry } from '@rules/parameters'
 import { Refusal, text } from '../core/api'
 import { requireFree } from '../core/busyBooks'
@@ -70,7 +71,10 @@ export interface Member {
   backup?: string
   revision?: number
   draft?: string
-  /** Whether the page of this request hides costs, because it was opened before the user got the right to see them. */
+  /**
+   * Whether the page of this request hides costs. The right to see them may have changed since the page was opened.
+   * Undefined if the request does not tell.
+   */
   costsHidden?: boolean
 }
 
@@ -183,6 +187,17 @@ export const may = (member: Member, menu: Menu, code: Operation) => Boolean(perm
 /** The permission to see cost prices, and figures such as profit from which they could be derived. */
 export const costData = '查看商品成本价及经营数据'
 export const seesCosts = (member: Member) => !member.costsHidden && may(member, costData, 'view')
+
+/**
+ * Whether the costs and purchase prices that a member sends are saved. Others take their place if he may not see costs.
+ * If he could when he typed them, he is told first.
+ */
+export function entersCosts(member: Member): boolean {
+  if (seesCosts(member)) return true
+  if (member.costsHidden !== false) return false
+  const message = '您查看成本价的权限已被取消，您填写的进价或成本不会保存。如果再次保存，将由系统填写'
+  throw new Refusal(message, refusalCodes.costsWithdrawn)
+}
 
 /** Whether a member has one of the operations for any type of bill, for functions that all bills share. */
 export const mayInSomeBill = (member: Member, ...codes: Operation[]) =>

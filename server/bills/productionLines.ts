@@ -1,7 +1,7 @@
 import type { Bill, BillLine, Side, WithGoods } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
-import { seesCosts } from '../access/books'
+import { entersCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
 import { fromUnits } from '../ledger/units'
@@ -61,7 +61,7 @@ export const computeLines = (
   { call, stored }: { call: Call; stored?: ProductionBill },
 ): ProductionBill => ({
   ...bill,
-  lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
+  lines: pricedLines(bill.lines, stored, !entersCosts(call.member)),
 })
 
 /** Whether the price of a line that is being saved has not changed since the last save. */

@@ -397,6 +397,23 @@ const roads: Record<string, Road> = {
       return page
     },
   },
+  'a unit that is changed and set back after the goods got another price': {
+    only: [...purchases, '采购退货', '采购换货', '其他入库', '成品入库'],
+    async before(name, { enter }) {
+      const { editor } = await enterByHand(name)
+      enter(billTypes.receipt, supplier, [line('1', 50, 21, { side: 'in' })])
+      return editor.bill.value.id
+    },
+    async enter(name, id) {
+      const page = await openBill(name, { id })
+      for (const { lines, unitChange } of page.goods.lists) {
+        const [first] = lines.value
+        const { unit_id } = first
+        for (const unit of [unit_id === '1' ? '12' : '1', unit_id]) await unitChange(first, unit)
+      }
+      return page
+    },
+  },
   'the text of an order': {
     only: [...purchases, '采购退货', '销售订单', '销售出库'],
     async enter(name) {
@@ -717,5 +734,40 @@ test.each(Object.keys(pages))(
     await page.editor.confirmSave()
     await settled()
     expect(countBills()).toBe(before + 1)
+  },
+)
+
+test.each(Object.keys(pages).filter((name) => ![...costed, '报损', '报溢', '同价调拨'].includes(name)))(
+  '%s: a typed cost is not replaced without a word after the right to see costs was withdrawn',
+  async (name) => {
+    const shop = createShop()
+    const { user, member } = shop.hire(allPermissions)
+    await signIn(
+      user,
+      startSession(user.id),
+      shop.id,
+      (url, init) => app.request(String(url), init) as Promise<Response>,
+    )
+    const page = await openBill(name)
+    await pick(page, goodsFor(name))
+    const [first] = page.editor.bill.value.lines
+    if ('allotPrice' in first) Object.assign(first, { allotPrice: 77.7 })
+    else changePrice(first, 'salePrice', '77.7')
+    const { userRoleId } = member
+    roles.change(userRoleId, { permissions: { ...allPermissions, [costData]: [] } })
+
+    const [kind] = pages[name]
+    const saved = () => bills.find({ kinds: [kind] }).length
+    const before = saved()
+    const countsPrices = billKinds[kind].trade === 'buys' || ['其他入库', '变价调拨'].includes(name)
+    await page.editor.confirmSave()
+    await settled()
+    expect(saved() - before).toBe(countsPrices ? 0 : 1)
+    if (!countsPrices) return
+    expect(messages.join()).toContain('您查看成本价的权限已被取消')
+    expect(page.goods.pricesHidden.value).toBe(true)
+    await page.editor.confirmSave()
+    await settled()
+    expect(saved() - before).toBe(1)
   },
 )

@@ -3,7 +3,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { refusalCodes } from '@rules/bill/numbers'
 import type { BillLine, Logistics } from '@rules/bill/types'
 import { accAdd } from '@rules/exact'
-import { isOn } from '../access/books'
+import { entersCosts, isOn } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { largestFigure } from '../core/input'
 import { toUnits } from '../ledger/units'
@@ -60,7 +60,7 @@ function copiedRebate(bill: Trade & { kind: number }, sent: BillLine[]): number 
 
 function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
   const { isGenerated } = bill
-  const hidden = hidesPrices(call, bill.kind) && !isGenerated
+  const hidden = !isGenerated && billKinds[bill.kind].trade === 'buys' && !entersCosts(call.member)
   const computed = {
     ...bill,
     isGenerated: undefined,

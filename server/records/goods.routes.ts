@@ -1,7 +1,7 @@
 import type { Menu } from '@rules/menus'
 import { specialFunction } from '@rules/goods/choices'
 import { goodsState, inUse } from '@rules/states'
-import { seesCosts } from '../access/books'
+import { entersCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { refuseStoppedGoods } from '../bills/stopped'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
@@ -62,7 +62,7 @@ function changePrices({ data, member }: Call) {
   for (const { goodsId, ...prices } of newPrices(data.goodsManyNorms)) {
     const record = existing(goodsId)
     const [base, ...others] = record.goodsManyNorms
-    if (!seesCosts(member)) delete prices.presetBidPrice
+    if (!entersCosts(member)) delete prices.presetBidPrice
     goods.change(record.id, withNextRevision(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
   }
   return new Success('修改成功')

@@ -5,7 +5,7 @@ import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsUnit, SerialNumber } from '@rules/goods/types'
 import { priceOfUnit } from '@rules/goods/units'
-import { seesCosts, type Member } from '../access/books'
+import { entersCosts, type Member } from '../access/books'
 import { list, Refusal } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { field, largestFigure, type Read } from '../core/input'
@@ -222,7 +222,7 @@ export function saveOpeningOfGoods(
     // The same request may have renamed the unit.
     const unitId = stored?.unit === row.unit ? stored.unitId : ''
     const sent = { ...row, unitId, assistUnit, remark, attributeOrderInfoRequest: cells, serialNumberList: serials }
-    return readLine(goods, row.storehouseId, sent, seesCosts(member))
+    return readLine(goods, row.storehouseId, sent, entersCosts(member))
   })
   replace(before, after)
   const head = { putTime: now(), isReplacementOrder: 1, remark: '', postscript: '' }

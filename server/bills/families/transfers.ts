@@ -1,7 +1,7 @@
 import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
 import { priceInUnit, priceOfUnit } from '@rules/goods/units'
-import { seesCosts } from '../../access/books'
+import { entersCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
@@ -50,7 +50,7 @@ function proposedPrice({ goodsId, unitScale, allotPrice, salePrice }: TransferLi
 
 /** Computes the amounts at the new price. A user who may not see costs cannot change the price. */
 function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; stored?: Transfer }): TransferLine[] {
-  const seesCost = seesCosts(call.member)
+  const seesCost = entersCosts(call.member)
   const formerOf = formerLines(stored?.commitType === changedPrice ? stored : undefined)
   return lines.map((line) => {
     const former = formerOf(line)

@@ -1,9 +1,10 @@
-import { seesCosts } from '@/common/utils/permissions'
+import { hideCosts, seesCosts } from '@/common/utils/permissions'
 import { holdLoading, showToast } from '@/platform/dialogs'
 import { navigateTo, pagePainting, reLaunch, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { after, delays, timeLimit } from '@/platform/timing'
 import { hasUnsavedInput } from '@/platform/unsaved'
+import { refusalCodes } from '@rules/bill/numbers'
 import { BASE_URL, url_whiteList } from './config'
 import { identify } from './requestIds'
 
@@ -85,12 +86,12 @@ export const sessionHeaders = () => ({
 })
 
 /**
- * Headers that only our own server knows. If costs are hidden on the phone, those that it sends mean nothing, also if the
- * user has got the right to see them since he opened the page.
+ * Headers that only our own server knows. It must know whether costs are hidden on the phone, since the user may have got
+ * or lost the right to see them since he opened the page: hidden ones mean nothing, and typed ones must not get lost.
  */
 const ownHeaders = (id: string, method: Method) => ({
   'X-Request-Id': id,
-  ...(method !== 'GET' && !seesCosts() && { 'Costs-Hidden': '1' }),
+  ...(method !== 'GET' && { 'Costs-Hidden': seesCosts() ? '0' : '1' }),
 })
 
 interface Received {
@@ -161,6 +162,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<Rep
     checkSession(status, body)
     if (status !== 200) throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', status, body)
     if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', status, text)
+    if (body.code === refusalCodes.costsWithdrawn) hideCosts()
     return withReason(body) as Reply<T>
   } finally {
     if (release) after(delays.maskEnd, release)

@@ -79,8 +79,13 @@ export const handlePagePermissions = (menu: MenuName) =>
     menu in menuNames ? menuNames[menu as keyof typeof menuNames] : menu,
   )
 
+const costData = '查看商品成本价及经营数据'
+
 /** Whether the user may see costs, and also purchase prices and profits, from which costs can be worked out. */
-export const seesCosts = () => handlePagePermissions('查看商品成本价及经营数据')
+export const seesCosts = () => handlePagePermissions(costData)
+
+/** Hides costs on all open pages, after the server has told that the user may no longer see them. */
+export const hideCosts = () => storePermissions({ ...storage.get<PermissionMap>('userPermissions'), [costData]: [] })
 
 const leadersOnly = ['系统重置', '系统恢复']
 
