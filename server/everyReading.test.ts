@@ -1,8 +1,10 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { costData } from './access/books'
 import { allPermissions } from '@rules/menus'
 import { operations } from './access/operations'
 import { readCostedLine } from './bills/stockBills'
+import { postOpening } from './ledger/postings'
+import { toUnits } from './ledger/units'
 import { carriers } from './records/carriers'
 import { otherTypes } from './records/otherTypes'
 import { bill, createBusiness, line, readRequests } from './testing'
@@ -19,12 +21,20 @@ const secret = /7777\.|1222\.2/
  */
 const hasAllowedTotals = /countPay|PayAndCollection|operat\w+statements?\//i
 
-let shop: ReturnType<typeof createBusiness>
-let queries: object[]
+type Shop = ReturnType<typeof createBusiness>
 
-beforeAll(() => {
-  shop = createBusiness()
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  return () => vi.useRealTimers()
+})
+
+/** A business with audited bills of many kinds, and queries that name each of them. */
+function business(openingCost = cost): { shop: Shop; queries: object[] } {
+  const shop = createBusiness()
   const [goodsId, partner] = [shop.addGoods('钉子', { goodsWarnings: [] }), shop.addPartner('厂家')]
+  postOpening('2026-01-01', {
+    moves: [{ line: '', goods: goodsId, storehouse: '1', number: toUnits(1), value: toUnits(openingCost) }],
+  })
   const tradeLines = (side: 'in' | 'out' | 'none', at = cost) => [line(goodsId, 1, at, { side })]
   const stockLines = (side: 'in' | 'out') => [
     readCostedLine({ goodsId, number: 1, unitId: '1', costPrice: cost }, side),
@@ -52,14 +62,16 @@ beforeAll(() => {
     beginTime: '2026-01-01',
     endTime: '2026-12-31',
   }
-  queries = billsToSave.map(([kind, fields]) => {
+  const queries: object[] = billsToSave.map(([kind, fields]) => {
     const { id } = shop.command(shop.save(kind, bill(partner, [], fields)).id, 5)
     return { ...commonFields, id, orderId: id, orderType: kind, billType: kind }
   })
-  queries.push({ beginTime: '2026-01-01', endTime: '2026-12-31' })
-})
+  return { shop, queries: [...queries, { beginTime: '2026-01-01', endTime: '2026-12-31' }] }
+}
 
-async function requestsWithCosts({ send }: Pick<typeof shop, 'send'>) {
+const hireWithoutCosts = (shop: Shop) => shop.hire({ ...allPermissions, [costData]: [] })
+
+async function requestsWithCosts({ send }: Pick<Shop, 'send'>, queries: object[]) {
   const found = new Set<string>()
   for (const request of readRequests)
     for (const query of queries) if (secret.test(JSON.stringify(await send(request, query)))) found.add(request)
@@ -67,9 +79,28 @@ async function requestsWithCosts({ send }: Pick<typeof shop, 'send'>) {
 }
 
 test('a user without permission for costs reads no cost or profit anywhere, and reading is not logged', async () => {
-  const clerk = shop.hire({ ...allPermissions, [costData]: [] })
+  const { shop, queries } = business()
+  const clerk = hireWithoutCosts(shop)
   const logged = operations.ids({})
-  expect((await requestsWithCosts(shop)).join()).toMatch(/getBuyOrderById.*salesMarginDetailList/)
-  expect(await requestsWithCosts(clerk)).toEqual([])
+  expect((await requestsWithCosts(shop, queries)).join()).toMatch(/getBuyOrderById.*salesMarginDetailList/)
+  expect(await requestsWithCosts(clerk, queries)).toEqual([])
   expect(operations.ids({})).toEqual(logged)
+}, 120_000)
+
+test('what the opening stock has cost changes no reply to a user without permission for costs, not even a sum', async () => {
+  async function replies(openingCost: number, phoneIn: (shop: Shop) => Pick<Shop, 'send'>, requests: string[]) {
+    const { shop, queries } = business(openingCost)
+    const { send } = phoneIn(shop)
+    const found = requests.map(async (request) =>
+      JSON.stringify(await Promise.all(queries.map((one) => send(request, one)))),
+    )
+    return Promise.all(found)
+  }
+  async function revealing(phoneIn: (shop: Shop) => Pick<Shop, 'send'>, requests: string[]) {
+    const [one, other] = [await replies(5000, phoneIn, requests), await replies(6000, phoneIn, requests)]
+    return requests.filter((_, index) => one[index] !== other[index])
+  }
+  const withProfits = readRequests.filter((request) => /salesMarginDetailList|customercreation/.test(request))
+  expect(await revealing((shop) => shop, withProfits)).toEqual(withProfits)
+  expect(await revealing(hireWithoutCosts, readRequests)).toEqual([])
 }, 120_000)

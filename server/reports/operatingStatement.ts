@@ -25,12 +25,10 @@ const inLedger = (ledger: string) => ({ where: [`ledger = '${ledger}'`] })
 /** Goods that were lost or found count at their cost. */
 const stockDifferences = [accounts.overflow, accounts.loss, accounts.costDifference]
 const isStockDifference = `subject IN (${stockDifferences.map(({ subject }) => `'${subject}'`)})`
-/** The sum of a money ledger in the period, and how much of it would reveal the cost of goods. */
+/** The sum of income or expenses, and how much of it would reveal the cost of goods. */
+export const sumsWithCosts = { amount: 'amount', atCost: `iif(${isStockDifference}, abs(amount), 0)` }
 const sumOf = (ledger: string, query: ReportQuery) =>
-  select(visibleEntries, query, inLedger(ledger)).sums({
-    amount: 'amount',
-    atCost: `iif(${isStockDifference}, abs(amount), 0)`,
-  })
+  select(visibleEntries, query, inLedger(ledger)).sums(sumsWithCosts)
 
 /** Collected and paid money. Opening balances, adjustments and transfers between accounts do not count. */
 const moneyMoved = (query: ReportQuery) =>

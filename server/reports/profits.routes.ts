@@ -7,15 +7,16 @@ import type { ReportQuery } from './query'
 import { aboutPartner, byCustomer } from './groupings'
 import { turnoverBy } from './monthlyTurnover'
 import { addSums, matchingIds, queryRoute, withoutCosts, type ReportContext } from './report'
-import { operatingStatement, visibleEntries, seesAllWarehouses } from './operatingStatement'
-import { select, type Selection } from './selection'
+import { operatingStatement, visibleEntries, seesAllWarehouses, sumsWithCosts } from './operatingStatement'
+import { select, type Selection, type SumExpressions } from './selection'
 import { profit, sales } from './trade'
 import { amount, sumColumns } from './formats'
 
 /** The profit of the business in a period, in total and by partner. */
 
 const scope = { search: ['partner'] } as const
-const noEarnings = { net: 0, worth: 0, cost: 0, income: 0, expense: 0 }
+/** `found` and `lost` are the parts of `income` and `expense` that would reveal the cost of goods. */
+const noEarnings = { net: 0, worth: 0, cost: 0, income: 0, expense: 0, found: 0, lost: 0 }
 type Earnings = typeof noEarnings
 
 const netProfit = ({ worth, cost, income, expense }: Earnings) => worth - cost + income - expense
@@ -38,26 +39,28 @@ function figures(earnings: Earnings) {
 
 const costs = ['saleCostPrice', 'saleGrossProfit', 'saleGrossProfitRate', 'profit']
 
-const visibleFigures = (earnings: Earnings, { call, query }: ReportContext) =>
-  withoutCosts(call, { ...figures(earnings), ...(!seesAllWarehouses(query) && { profit: hiddenFigure }) }, costs)
+function visibleFigures(earnings: Earnings, { call, query }: ReportContext) {
+  const revealing = [...(earnings.found ? ['otherIncome'] : []), ...(earnings.lost ? ['expense'] : [])]
+  const shown = { ...figures(earnings), ...(!seesAllWarehouses(query) && { profit: hiddenFigure }) }
+  return withoutCosts(call, shown, [...costs, ...revealing])
+}
 
 /** SQL condition for what customers paid with a bill, in advance or later. Refunds are negative. */
 const fromCustomers = `ledger = 'account' AND reason = 'money' AND kind IN (${[...sales, billTypes.salesOrder, billTypes.collection, billTypes.plan]})`
 
-/** The sums of the entries that meet an SQL condition, by partner. `name` is the name of the sum. */
-const entriesByPartner = (query: ReportQuery, name: string, condition: string) =>
+/** The sums of the entries that meet an SQL condition, by partner. */
+const entriesByPartner = <Name extends string>(query: ReportQuery, condition: string, sums: SumExpressions<Name>) =>
   select(visibleEntries, { ...query, kind: undefined }, { ...scope, where: [condition, "partner <> ''"] }).groups(
     'partner',
-    {
-      [name]: 'amount',
-    },
+    sums,
   )
 
 /** The sums of all customers, and of other partners with income or expenses, the most profitable first. */
 function earningsByPartner(sold: Selection, { call, query }: ReportContext): [partner: string, Earnings][] {
   const parts = [
     sold.groups('partner', sumColumns('net', 'worth', 'cost')),
-    ...['income', 'expense'].map((ledger) => entriesByPartner(query, ledger, `ledger = '${ledger}'`)),
+    entriesByPartner(query, "ledger = 'income'", { income: sumsWithCosts.amount, found: sumsWithCosts.atCost }),
+    entriesByPartner(query, "ledger = 'expense'", { expense: sumsWithCosts.amount, lost: sumsWithCosts.atCost }),
   ]
   const all = new Map(matchingIds({ by: byCustomer, scope }, query).map((id) => [id, noEarnings]))
   for (const part of parts) for (const [id, sums] of part) all.set(id, addSums(all.get(id) ?? noEarnings, sums))
@@ -73,7 +76,11 @@ const basis = { menu: '客户创利统计' as const, source: turnoverBy('partner
 
 const rows = queryRoute(basis, (sold, context) => {
   const { records, ...counts } = pageOf(earningsByPartner(sold, context), context.call.data)
-  const paid = entriesByPartner({ ...context.query, partner: records.map(([id]) => id) }, 'amount', fromCustomers)
+  const paid = entriesByPartner(
+    { ...context.query, partner: records.map(([id]) => id) },
+    fromCustomers,
+    sumColumns('amount'),
+  )
   const rowsOfPage = records.map(([id, earnings]) => ({
     ...aboutPartner(id),
     ...visibleFigures(earnings, context),
