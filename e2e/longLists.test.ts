@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { Goods } from '@rules/goods/types'
@@ -267,3 +268,34 @@ test('all bills of a list can be selected at once, also those on pages that are 
   await phone.press('全选')
   expect(await phone.button(/^分享/).innerText()).toBe('分享')
 })
+
+test.for(['adds', 'removes'])(
+  'a list shows each row once, also if somebody else %s some while the user scrolls',
+  async (change, { phone, server }) => {
+    const { call } = await connect(server)
+    const listed = async () => {
+      const query = { queryParam: change, pageSize: 200 }
+      return (await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', query)).records
+    }
+    const add = async (count: number) => {
+      const goods = { goodsNatureId: '1', goodsManyNorms: [{ unit: '个', scale: 1 }] }
+      for (const number of numbers(count))
+        await call('POST', '/hmxGoods/hmxGoods/appAdd', { ...goods, goodsName: `${change} ${number} ${randomUUID()}` })
+    }
+    await add(12)
+    await phone.signIn()
+    await phone.open('pages/goods_info/goods_list_manage_view')
+    await phone.page.getByPlaceholder('请输入商品名称').last().fill(change)
+    await phone.page.keyboard.press('Enter')
+    await phone.rows(change).nth(9).waitFor()
+    await phone.settles()
+    expect(await phone.rows().count()).toBeLessThan(12)
+
+    if (change === 'adds') await add(3)
+    else for (const { id } of (await listed()).slice(0, 3)) await call('POST', '/hmxGoods/hmxGoods/delete', { id })
+    const end = phone.page.getByText('没有更多了')
+    await expect.poll(async () => (await jump(phone, 1), await end.isVisible())).toBe(true)
+    const names = await phone.rows().locator('.name').allInnerTexts()
+    expect(names).toEqual((await listed()).map(({ goodsName }) => goodsName))
+  },
+)

@@ -17,6 +17,9 @@ export function pageOf<T>(result: Listed<T>, before: T[][]): { rows: T[]; last: 
   return { rows, last: rows.length < size }
 }
 
+/** The number of all rows on the server, if the reply tells it. */
+export const totalOf = (result: Listed<unknown>) => (Array.isArray(result) ? undefined : result?.total)
+
 /** The number of rows in a `ListChunk`, which are added to the document and removed from it together. */
 export const chunkSize = 10
 

@@ -63,7 +63,8 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     loadedPages[pageNo - 1] = rows
     const hasTotals = pageNo === 1 && queryAtStart === query.value && succeeded(reply)
     if (totals?.read && hasTotals) sums.value = totals.read({ ...page, records }) ?? {}
-    const result = { records: prepare?.(rows, choices) ?? rows, pages: last ? pageNo : pageNo + 1 }
+    const total = page && 'total' in page ? page.total : undefined
+    const result = { records: prepare?.(rows, choices) ?? rows, pages: last ? pageNo : pageNo + 1, total }
     return { ...reply, success: succeeded(reply), result }
   }
 
