@@ -1,5 +1,5 @@
 import type { RecognisedRow } from '@rules/recognisedOrder'
-import { goodsMatcher, type Matcher, type NamedGoods } from './matching'
+import { colours, goodsMatcher, type Matcher, type NamedGoods } from './matching'
 import { figure, withLengthsWritten, withWeightsWritten } from './numerals'
 import { masker } from './nameMasking'
 import { rowReader } from './rows'
@@ -50,6 +50,9 @@ const numbering = new RegExp(
 const formalDigits = '壹贰叁肆伍陆柒捌玖拾佰仟'
 const plainDigits = '一二三四五六七八九十百千'
 
+/** The place between 黑10 and 白10. */
+const coloursWithCounts = new RegExp(`(?<=[${colours}]色?\\d{1,4})(?=[${colours}]色?\\d)`, 'g')
+
 /** Converts different ways of writing to one, as in 2½, 贰把, 80# and 来个热风枪. */
 function normalise(text: string, unit: string): string {
   const formal = new RegExp(`[${formalDigits}]+(?=\\s*${unit})`, 'gu')
@@ -69,6 +72,7 @@ function normalise(text: string, unit: string): string {
     .replace(formal, (digits) => [...digits].map((digit) => plainDigits[formalDigits.indexOf(digit)]).join(''))
     .replace(measureWord, '一个')
     .replace(/(?<=\d)#(?!\d)/g, '的')
+    .replace(coloursWithCounts, ' ')
     .replace(/\(((?:改|换|取消|不[要用]了)[^()]*)\)/g, ',$1')
     .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')
     .replace(/(?<=(?<![\d.])\d{1,3}[码号]?)\s*[-~—–]+\s*(?=\d{1,3}[码号]?\s*的?[各每])/g, '到')

@@ -1,4 +1,4 @@
-import { round } from '@rules/exact'
+import { accAddMoreParam, round } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { choicesIn } from './matching'
 import { placeholder } from './nameMasking'
@@ -26,6 +26,31 @@ function separateAsides(all: Token[]) {
   return { tokens, asides }
 }
 
+/**
+ * Removes the totals whose parts follow, as in 棉袜两打,黑一打、白一打. The parts together have the quantity of the total.
+ * `varieties` are the rows that the order calls only by a colour, a size or the like.
+ */
+function withoutTotals(rows: RecognisedRow[], varieties: Set<RecognisedRow>): RecognisedRow[] {
+  return rows.filter((total, index) => {
+    const isPart = (row: RecognisedRow) =>
+      varieties.has(row) &&
+      row.goodsName.startsWith(total.goodsName) &&
+      // M10 is no kind of M1.
+      !/\d[\d.]/.test(row.goodsName.slice(total.goodsName.length - 1).slice(0, 2)) &&
+      ['', total.unit].includes(row.unit)
+    const following = rows.slice(index + 1)
+    const end = following.findIndex((row) => !isPart(row))
+    const parts = end < 0 ? following : following.slice(0, end)
+    if (parts.length < 2 || accAddMoreParam(parts.map(({ quantity }) => quantity)) !== total.quantity) return true
+    for (const part of parts) {
+      part.unit = total.unit
+      part.price ||= total.price
+      part.remark ||= total.remark
+    }
+    return false
+  })
+}
+
 /** Returns a function that converts the tokens of an order to rows. */
 export function rowReader(names: NameLookup) {
   const { unmask, matchOf, varieties } = names
@@ -34,6 +59,8 @@ export function rowReader(names: NameLookup) {
   return (all: Token[]): RecognisedRow[] => {
     const { tokens, asides } = separateAsides(all)
     const rows: RecognisedRow[] = []
+    /** Rows of which the order writes only the variety, as 黄色 after 安全帽. */
+    const varietyRows = new Set<RecognisedRow>()
     /** Rows from questions such as 生料带有货吗. They are dropped in the end if no quantity has followed. */
     let questions: RecognisedRow[] = []
     /** The rows to which the next price, remark or correction applies. */
@@ -136,8 +163,18 @@ export function rowReader(names: NameLookup) {
       return true
     }
 
+    /** Reads 84一箱 after 可乐3箱 as a price, unless the goods has a size 84, as in 羽绒服170两件175一件. */
+    function setPriceOfOne([name]: string[], { value, unit }: Figure): boolean {
+      const last = rows.at(-1)
+      const isPrice = value === 1 && unit === last?.unit && last.price === '' && /^\d+(?:\.\d+)?$/.test(name)
+      if (!isPrice || !matchOf(last.goodsName).isSure || matchOf(fullName(name)).goods.length) return false
+      last.price = Number(name)
+      return true
+    }
+
     function add({ names: spanNames, quantity, quantities, price }: Omit<Span, 'score'>) {
-      if (quantity && spanNames.length === 1 && setPrice(spanNames, quantity)) return
+      if (quantity && spanNames.length === 1 && (setPrice(spanNames, quantity) || setPriceOfOne(spanNames, quantity)))
+        return
       const previousName = rows.at(-1)?.goodsName
       // A name without a quantity before its sizes is a heading, not a row.
       if (rows.at(-1)?.quantity === '' && (varieties.isVariety(spanNames[0]) || isKindOf(spanNames[0], previousName!)))
@@ -153,6 +190,7 @@ export function rowReader(names: NameLookup) {
         price: '',
         remark: '',
       }))
+      current.forEach((row, index) => varieties.isVariety(spanNames[index]) && varietyRows.add(row))
       replaced.forEach(remove)
       rows.push(...current)
       if (price !== undefined) setPrices(price)
@@ -277,6 +315,9 @@ export function rowReader(names: NameLookup) {
     }
     endSkipped()
     asides.at(-1)!.forEach(apply)
-    return rows.filter((row) => row.quantity !== '' || !questions.includes(row))
+    return withoutTotals(
+      rows.filter((row) => row.quantity !== '' || !questions.includes(row)),
+      varietyRows,
+    )
   }
 }

@@ -1,3 +1,4 @@
+import { round } from '@rules/exact'
 import { refusedDelivery, when } from './irrelevantText'
 import { figure, moneyOf, spokenFigure, valueOf, writtenFigure } from './numerals'
 
@@ -105,6 +106,8 @@ function patterns(unit: string, nextNames: string[]) {
     // Likewise 一桶160, if nothing follows.
     oneForPrice: String.raw`(?<=${unit}半?[\s,]+)一(?<boughtOne>${unit})\s*(?<onesPrice>${writtenFigure})(?=[\s,;。]|$)`,
     rate: String.raw`(?:每(?<unitBeforeRate>${unit})\s*:?\s*|(?=${writtenFigure}\s*(?:/\s*${unit}|每${unit}(?!\s*\d))))(?<rate>${writtenFigure})(?![\d.])(?:\s*[/每]\s*(?<unitAfterRate>${unit})|(?!\s*(?:${unit}|[元块毛])))`,
+    // 一手价60, and 每500克2.5元.
+    priceOfUnit: String.raw`[每一](?<unitWithPrice>${unit})价[格钱]?\s*[:是为]?\s*¥?(?<priceOfUnit>${yuan}|${figure})|每(?<countWithPrice>${figure})(?<countedWithPrice>${unit})\s*(?<priceOfCount>${yuan})`,
     price: `(?:(?:${afterPriceWord}|${perUnitBefore}(?=${yuan}))(?<afterPriceWord>${yuan}|${figure})|${withCurrency}(?<money>${yuan}))(?:${perUnit}(?<unitAfterPrice>${unit}))?算?`,
     respectively: '(?<respectively>分别(?:各?[要来拿是为])?)',
     each: String.raw`(?<each>(?:的|都)?\s*(?:各(?:自|种|样|色)?(?=[要来拿发订]|\s*${figure}|\s*$)|(?:(?:每[样种款]|(?<!${unit}[\s,]*)每个)各?|一样)(?=[要来拿]?\s*${figure})|都(?=[要来拿]\s*${figure}))(?:要|来|拿|发|订)?)`,
@@ -138,6 +141,11 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
     factorUnit = '',
     bare = factor ?? groups.times ?? groups.spokenAlone,
   } = groups
+  if (groups.priceOfUnit) return { kind: 'price', text, value: moneyOf(groups.priceOfUnit), unit: groups.unitWithPrice }
+  if (groups.priceOfCount) {
+    const value = round(moneyOf(groups.priceOfCount) / valueOf(groups.countWithPrice!), 12)
+    return { kind: 'price', text, value, unit: groups.countedWithPrice }
+  }
   const price = groups.rate ?? groups.priceOfOne ?? groups.onesPrice ?? afterPriceWord ?? money
   if (price) {
     const unitAfter = groups.unitAfterPrice ?? groups.unitAfterRate ?? groups.pricedOne

@@ -83,10 +83,38 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
     return kind && lastOf(kind).test(name) ? name.replace(lastOf(kind), part) : name + part
   }
 
+  /**
+   * Puts several sizes into a name. Each replaces the one with its unit, or else the one at its place: 45的100米 after
+   * 保鲜膜 30cm 50米 means 保鲜膜 45 100米.
+   */
+  function withSizes(name: string, sizes: string[]): string {
+    const rest = [...name.matchAll(new RegExp(kinds.figures, 'giu'))]
+    if (rest.length < sizes.length) return sizes.reduce(withVariety, name)
+    const unitOf = (size: string) => size.replace(/^.*\d\s*/, '').toLowerCase()
+    const take = (position: number) => (position < 0 ? undefined : rest.splice(position, 1)[0])
+    const replaced = sizes.map((size) => take(rest.findIndex(([other]) => unitOf(other) === unitOf(size))))
+    const missing = replaced.filter((found) => !found).length
+    rest.splice(0, rest.length - missing)
+    return sizes
+      .map((size, index) => ({ size, place: replaced[index] ?? rest.shift()! }))
+      .sort((a, b) => b.place.index - a.place.index)
+      .reduce(
+        (all, { size, place: { index, 0: old } }) =>
+          `${all.slice(0, index)}${size}${/\s$/.test(old) ? ' ' : ''}${all.slice(index + old.length)}`,
+        name,
+      )
+  }
+
+  const isSize = (part: string) => !positions.has(part) && new RegExp(`^(?:${kinds.figures})$`, 'iu').test(part)
+
   function completeName(previous: string, name: string): string {
     const plain = withoutParticle(name)
     const parts = partsOf(name)
-    const otherVariety = parts.reduce(withVariety, previous)
+    const sizes = parts.filter(isSize)
+    const otherVariety =
+      sizes.length > 1
+        ? withSizes(parts.filter((part) => !isSize(part)).reduce(withVariety, previous), sizes)
+        : parts.reduce(withVariety, previous)
     if (parts.length && matchOf(otherVariety).isSure) return otherVariety
     if (matchOf(plain).isSure) return plain
     // 2P63A after 空气开关 1P 16A means 空气开关 2P 63A.
