@@ -106,6 +106,21 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('AIInvoice')))).toEqual([])
 })
 
+test('an order that is too long is not pasted at all, since its end would be missing', async ({ phone }) => {
+  const { page } = phone
+  await openEntry(phone, '文本')
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const box = page.getByLabel('订货聊天内容')
+  const paste = async (text: string) => {
+    await page.evaluate((copied) => navigator.clipboard.writeText(copied), text)
+    await box.press('Control+V')
+  }
+  await paste('圆钉 75mm 2盒\n'.repeat(100))
+  await paste('圆钉 75mm 3盒\n'.repeat(100))
+  await phone.showsMessage('请分几次粘贴')
+  expect(await box.inputValue()).toBe('圆钉 75mm 2盒\n'.repeat(100))
+})
+
 test(
   'the selected part of a picture is read, and the server answers other requests meanwhile',
   { timeout: 90_000 },
