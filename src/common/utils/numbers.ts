@@ -31,7 +31,8 @@ export const yuan = (value: unknown, format: (value: unknown) => string = format
   value === hiddenFigure ? hiddenFigure : `￥${format(value ?? 0)}`
 
 /** Rounds figures with more than four decimals, which result from a division. Small ones keep four decimals. */
-const withoutTail = (value: number) => (value === round(value, 4) ? value : round(value, Math.abs(value) < 0.1 ? 4 : 2))
+export const withoutTail = (value: number) =>
+  value === round(value, 4) ? value : round(value, Math.abs(value) < 0.1 ? 4 : 2)
 
 /** The text of an amount in an input field, with at least two decimals. A typed amount is not rounded. */
 export function withCents(value: number | string | null | undefined): string {

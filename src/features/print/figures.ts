@@ -1,4 +1,4 @@
-import { formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
+import { formatNumber, formatPrice, formatUnitPrice, withoutTail } from '@/common/utils/numbers'
 import { seesCosts } from '@/common/utils/permissions'
 import { accAddMoreParam, delcommafy, fixed, hiddenFigure } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
@@ -60,8 +60,10 @@ function withoutCosts(bill: PrintData): PrintData {
   return formatBillFields(bill, [...fields, ...fields.map((field) => `${field}Show`)], () => hiddenFigure)
 }
 
+const unitPrices = ['salePrice', 'goodsPrice', 'discountUnitPrice', 'taxUnitPrice', 'costPrice', 'newPrice']
+
 const displayFormats: [fields: string[], format: Format][] = [
-  [['salePrice', 'goodsPrice', 'discountUnitPrice', 'taxUnitPrice', 'costPrice', 'newPrice'], formatUnitPrice],
+  [unitPrices, formatUnitPrice],
   [['allPrice', 'taxPrice', 'price', 'trimPrice', 'totalMoney'], formatPrice],
   [['number', 'basicNumber', 'updateNumber'], formatNumber],
   [['changeMoney', 'feeMoney', 'discountRate', 'taxRate'], twoPlaces],
@@ -77,8 +79,18 @@ function withDisplayCopies(record: Fields): Fields {
   return { ...record, ...Object.fromEntries(copies) }
 }
 
+/** A copy of the line whose unit prices fit on a receipt: an average cost can have twelve decimals. */
+const withShortPrices = (line: Fields): Fields =>
+  Object.fromEntries(
+    Object.entries(line).map(([field, value]) => {
+      const isPrice = unitPrices.includes(field) && typeof value === 'number'
+      return [field, isPrice ? withoutTail(value) : value]
+    }),
+  )
+
 /** Adds the formatted figures, and hides costs from users who may not see them. */
 export function readyToPrint(bill: PrintData): PrintData {
-  const shown = { ...bill, head: withDisplayCopies(bill.head), lines: bill.lines.map(withDisplayCopies) }
+  const lines = bill.lines.map(withDisplayCopies).map(withShortPrices)
+  const shown = { ...bill, head: withDisplayCopies(bill.head), lines }
   return seesCosts() ? shown : withoutCosts(shown)
 }
