@@ -1,4 +1,5 @@
 import { readLine } from '@/features/lines/wire'
+import { onPoster, sharedBill } from '@/features/share/sharedBill'
 import { blankTradeBill } from '@rules/bill/blank'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
@@ -42,4 +43,11 @@ test('a payment that the server has hidden is not printed as 0', () => {
   const bill = { ...blankTradeBill(), passthrough: { head: { payPrice: '******', rebatePrice: 0 } } }
   const { head } = tradePrintData({ kind: billKinds[billTypes.receipt] } as TradeDefinition, bill, () => '')
   expect(head).toMatchObject({ payPrice: '******', rebatePrice: 0 })
+})
+
+test.each([1, 2, 3, 4, 5, 6, 7, 8])('a back-dated bill of type %d is shared with its own date', (type) => {
+  const entered = { createOrderDate: '2026-05-20 09:30:00', isSupplement: true, date: '2026-04-02' }
+  const definition = { kind: billKinds[type] } as TradeDefinition
+  const printed = tradePrintData(definition, { ...blankTradeBill(), ...entered }, () => '')
+  expect(sharedBill(printed, {}, {}, onPoster).billDate).toBe('2026-04-02')
 })

@@ -28,7 +28,8 @@ export function tradePrintData(
       ...record(writeTrade(kind.type, bill)[tradeFormats[kind.type].head]),
       ...hiddenOf(bill),
       ...commonHead(bill),
-      ...(kind.returned && { outTime: bill.date }),
+      // Purchases and orders have no such field. Without it, papers name the day on which the bill was entered.
+      ...((kind.returned || bill.isSupplement) && { outTime: bill.date }),
       hmxCompanyId: bill.hmxCompanyId,
       hmxCompanyId_dictText: bill.hmxCompanyName,
       hmxStorehouseId_dictText: nameOf(bill.hmxStorehouseId),
