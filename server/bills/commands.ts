@@ -134,7 +134,9 @@ export const unaudit: Command = {
     const endedOrders = sourceBillsOf(posting).filter((id) => bills.head(id)!.execution === terminated)
     const oldRules = hasOldRules(posting)
     takeBack(bill, context, erase)
-    reserve(bill.id, family.posting(bill))
+    // A piece that was sold, returned and sold again can be reserved by the second sale, which was un-audited before.
+    // It belongs to the first sale now, which has to be audited again first.
+    reserve(bill.id, family.posting(bill), { takesOver: !family.takesReserved?.(bill) })
     const audited = family.completeAtAudit?.(bill)
     const basis = audited && digestOf(audited)
     return { status: saved, auditName: undefined, auditTime: undefined, endedOrders, basis, hasOldRules: oldRules }

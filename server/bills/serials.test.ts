@@ -1,12 +1,13 @@
 import { commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
-import type { BillLine } from '@rules/bill/types'
+import type { BillLine, TradeBill } from '@rules/bill/types'
 import type { SerialNumber } from '@rules/goods/types'
 import type { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { serialsIn } from '../ledger/serials'
 import serialNumbers from './serialNumbers.routes'
 import { bill, createBusiness, line } from '../testing'
+import { bills } from './store'
 
 const [receipt, delivery] = [2, 6]
 let business: ReturnType<typeof createBusiness>
@@ -120,4 +121,20 @@ test('after random commands, there are as many serial numbers in stock as goods'
     expect(duplicates).toEqual([])
   }
   expect(Math.min(attempts.successful, attempts.refused)).toBeGreaterThan(300)
+})
+
+test('a piece that was sold, returned and sold again can be un-audited and audited again', () => {
+  audit('in', ['S1', 'S2'])
+  const elsewhere = { hmxStorehouseId: '2' }
+  const chain = [audit('out', ['S1']), audit('in', ['S1'], elsewhere), audit('out', ['S1'], elsewhere)].map(
+    ({ id }) => id,
+  )
+  for (const id of [...chain].reverse()) business.command(id, commandCodes.unaudit)
+  expect(inStock()).toEqual(['S1', 'S2'])
+  expect(refusal(() => save('out', ['S1']))).toEqual(unavailable('S1'))
+
+  const first = bills.get<TradeBill>(chain[0])!
+  business.save(delivery, { ...first, remark: '已更正' })
+  for (const id of chain) business.command(id, commandCodes.audit)
+  expect([inStock(), inStock('2')]).toEqual([['S2'], []])
 })

@@ -383,6 +383,12 @@ test('a cost adjustment revalues the stock at the time of its audit', async () =
   receive(nails, 28, 2)
   expect(await shop.ask(`GET ${adjustments}/audit`, { id })).toMatchObject({ allPrice: 100 })
   expect(stockOf(nails, '1').costPrice).toBe(3)
+
+  // Un-audited and saved again, it still starts from the stock and cost before later purchases.
+  receive(nails, 100, 9)
+  const { revision } = await shop.ask(`GET ${adjustments}/reverse`, { id, operationFlag: 1 })
+  const again = await shop.ask(`PUT ${adjustments}/edit`, { ...body('1'), id, revision })
+  expect(again.infoList).toMatchObject([{ oldPrice: 24, newPrice: 36, trimPrice: 100 }])
 })
 
 test('a serial number can be changed, but not into one that is already in stock', async () => {

@@ -78,11 +78,13 @@ export function releaseSerials(bill: string): void {
 
 /**
  * Reserves the outgoing serial numbers of a saved bill, and releases its former reservation. A number that another bill
- * has reserved stays with that one.
+ * has reserved stays with that one, unless this bill `takesOver`.
  */
-export function reserveSerials(bill: string, moves: SerialMove[]): void {
+export function reserveSerials(bill: string, moves: SerialMove[], takesOver: boolean): void {
   releaseSerials(bill)
-  const add = sql('INSERT OR IGNORE INTO serial_hold (bill, goods, first) VALUES (?, ?, ?)')
+  const add = sql(
+    `INSERT OR ${takesOver ? 'REPLACE' : 'IGNORE'} INTO serial_hold (bill, goods, first) VALUES (?, ?, ?)`,
+  )
   moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => add.run(bill, goods, first))
 }
 

@@ -48,11 +48,18 @@ export const shortInStock = (changes: StockChanges) => findAllShort(changes, qua
 export const shortInUsableStock = (bill: string, changes: StockChanges) =>
   findAllShort(changes, usableStock(bill), usableCells(bill))
 
-/** Reserves stock, colours and sizes, and serial numbers for a saved bill, until it is audited or voided. */
-export function reserve(bill: string, { moves = [], cells = [], serials = [] }: StockChanges): void {
+/**
+ * Reserves stock, colours and sizes, and serial numbers for a saved bill, until it is audited or voided. If it
+ * `takesOver`, it also gets serial numbers that another bill has reserved.
+ */
+export function reserve(
+  bill: string,
+  { moves = [], cells = [], serials = [] }: StockChanges,
+  { takesOver = false } = {},
+): void {
   reserveStock(bill, moves)
   reserveCells(bill, cells)
-  reserveSerials(bill, serials)
+  reserveSerials(bill, serials, takesOver)
 }
 
 export function releaseReservation(bill: string): void {

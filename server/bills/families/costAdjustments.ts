@@ -5,8 +5,8 @@ import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
-import { fromUnits } from '../../ledger/units'
-import { stockAtAudit, wasAudited } from '../../ledger/postings'
+import { stockAtAudit, valuesAtAudit, wasAudited } from '../../ledger/postings'
+import { fromUnits, toUnits } from '../../ledger/units'
 import { load } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines, readGoodsLine } from '../goodsLines'
@@ -36,14 +36,23 @@ function adjustedQuantity(bill: string, { goodsId, goodsName, hmxStorehouseId }:
   return pieces
 }
 
-/** Fills in the current stock and cost, and the change in stock value. */
+/** The cost per unit before the adjustment. A bill that was un-audited starts from that at its old place, too. */
+function costBefore(bill: string, line: AdjustedLine, pieces: number): number {
+  if (!wasAudited(bill)) return stock.unitCostOf(line)
+  const { goodsId: goods, hmxStorehouseId: storehouse, unitScale } = line
+  const [value] = valuesAtAudit(bill, [{ goods, storehouse, number: -toUnits(pieces) }])
+  return round((fromUnits(value) / pieces) * unitScale, 2)
+}
+
+/** Fills in the stock and cost from which the audit starts, and the change in stock value. */
 function withStock(bill: string, sent: AdjustedLine): AdjustedLine {
   const withGoods = stock.withoutQuantity(sent)
   if (!(withGoods.salePrice > 0)) throw new Refusal(`[${withGoods.goodsName}]的调后单价必须大于0，请输入！`)
+  const pieces = adjustedQuantity(bill, withGoods)
   const line = {
     ...withGoods,
-    number: round(adjustedQuantity(bill, withGoods) / withGoods.unitScale, 6),
-    oldPrice: stock.unitCostOf(withGoods),
+    number: round(pieces / withGoods.unitScale, 6),
+    oldPrice: costBefore(bill, withGoods, pieces),
   }
   return { ...line, allPrice: stock.amountAt(accSubMoreParam([line.salePrice, line.oldPrice]), line) }
 }
