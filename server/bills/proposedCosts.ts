@@ -97,8 +97,11 @@ function wasTyped({ goodsId, unit_id }: ProductionLine): boolean {
 const productProposals: Proposals = {
   eachUnit: true,
   all: (line) => [proposalForProduct(line)].flatMap((proposal) => proposal ?? []),
-  first: (line) =>
-    (isOn('enable_price_tracking') && proposalForProduct(line)?.price) || Number(unitOf(line).unit?.retailPrice ?? 0),
+  // The page rounds the tracked price. If nothing is left of it, the retail price stays.
+  first(line) {
+    const tracked = isOn('enable_price_tracking') ? (proposalForProduct(line)?.price ?? 0) : 0
+    return round(tracked, decimalPlaces('unit_price')) || Number(unitOf(line).unit?.retailPrice ?? 0)
+  },
 }
 
 /** The goods of a disassembly have the price of the template from which they were taken, else their present cost. */

@@ -375,6 +375,20 @@ const roads: Record<string, Road> = {
       return page
     },
   },
+  'pieces of what was last entered by the box, so that their price has to be rounded': {
+    async before(name) {
+      const page = await openBill(name)
+      await pick(page, goodsFor(name), '12')
+      for (const one of page.editor.bill.value.lines) changePrice(one, 'salePrice', '77.5')
+      return (await saveAndAudit(page)).id
+    },
+    async enter(name) {
+      const page = await openBill(name)
+      await pick(page, goodsFor(name), '1')
+      for (const one of page.editor.bill.value.lines) changeLine(one, { number: 7 })
+      return page
+    },
+  },
   'a changed remark': {
     before: async (name) => (await enterByHand(name)).editor.bill.value.id,
     async enter(name, id) {
