@@ -173,5 +173,8 @@ export const allPermissions: Permissions = withEntries(
   Object.assign(each(viewOnly, ...otherRights), ...Object.values(menuGroups)),
 )
 
+/** The right to print the bills of a menu. Some menus have none of their own: everybody who may view them may print. */
+export const printRightOf = (menu: Menu): Operation => (allPermissions[menu].includes('print') ? 'print' : 'view')
+
 /** The name of the group to which a menu belongs. */
 export const groupOf = (menu: string) => Object.entries(menuGroups).find(([, menus]) => menu in menus)?.[0]

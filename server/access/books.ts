@@ -10,7 +10,7 @@ import { afterCommit, createBookData, currentBookId, faultOfData, removeBookData
 import { removePictures } from '../core/files'
 import { keepThroughReset } from '../core/reset'
 import { today } from '../core/time'
-import { allPermissions, withEntries, type Menu, type Operation, type Permissions } from '@rules/menus'
+import { allPermissions, printRightOf, withEntries, type Menu, type Operation, type Permissions } from '@rules/menus'
 import { removeUser, users, type User } from './users'
 
 /** Account books with their members, roles, permissions and parameters. */
@@ -205,9 +205,8 @@ export const mayInSomeBill = (member: Member, ...codes: Operation[]) =>
 
 const printedMenus = [...Object.values(billKinds), ...Object.values(invoiceKinds)].map(({ menu }) => menu)
 
-/** Whether a member may print any bill or invoice. Some menus have no right to print: there it is enough to view them. */
-export const mayPrint = (member: Member) =>
-  printedMenus.some((menu) => may(member, menu, allPermissions[menu].includes('print') ? 'print' : 'view'))
+/** Whether a member may print any bill or invoice. */
+export const mayPrint = (member: Member) => printedMenus.some((menu) => may(member, menu, printRightOf(menu)))
 
 /** Whether a member may assign a role: only if he has all its permissions and warehouses himself. */
 export function mayAssign(member: Member, role: Role): boolean {
