@@ -56,12 +56,22 @@ function replyFor(call: Call, { id, goodsName }: StoredGoods) {
   return new Success('保存成功', id)
 }
 
-const newPrices = field.list('价格', field.changes('价格', { goodsId: field.text('商品'), ...priceFields }))
+const newPrices = field.list(
+  '价格',
+  field.changes('价格', {
+    goodsId: field.text('商品'),
+    /** The names of the prices to change. The page sends the others as it has read them, maybe long ago. */
+    typedFigures: field.list('价格', field.text('价格')),
+    ...priceFields,
+  }),
+)
 
 function changePrices({ data, member }: Call) {
-  for (const { goodsId, ...prices } of newPrices(data.goodsManyNorms)) {
+  for (const { goodsId, typedFigures, ...sent } of newPrices(data.goodsManyNorms)) {
     const record = existing(goodsId)
     const [base, ...others] = record.goodsManyNorms
+    const typed = Object.entries(sent).filter(([name]) => typedFigures?.includes(name) ?? true)
+    const prices: typeof sent = Object.fromEntries(typed)
     if (!entersCosts(member)) delete prices.presetBidPrice
     goods.change(record.id, withNextRevision(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
   }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { adjust, adjustable, changedFields, firstAdjustments, modes } from '@/features/goods/batchPrices'
 import { billTypes } from '@rules/bill/numbers'
 import { copyGoods, goodsToSend, readGoods } from '@rules/goods/record'
 import { changeBookState } from '../access/books'
@@ -163,6 +164,19 @@ test('the prices of several goods change all together or not at all', async () =
   await change([32, 33])
   await expect(change([30, -1])).rejects.toThrow('不能小于0')
   expect(await Promise.all(ids.map(read))).toMatchObject([{ retailPrice: 32, presetBidPrice: 18 }, { retailPrice: 33 }])
+})
+
+test('a batch change of prices keeps those that somebody else has changed since the list was read', async () => {
+  const id = await add({ goodsName: '卷尺', goodsManyNorms: [unit('把', 1, { retailPrice: 30, presetBidPrice: 18 })] })
+  const listed = adjustable(await read(id), modes.price)
+  await ask(`POST ${path}/updatePriceInfoById`, { goodsManyNorms: [{ goodsId: id, presetBidPrice: 21 }] })
+
+  const figures = adjust(listed, [{ field: 'retailPrice', base: 'current', operator: '×', value: 1.1 }])
+  const unchanged = adjust(listed, firstAdjustments(modes.price).slice(1))
+  const sent = { ...figures, ...unchanged }
+  const goodsManyNorms = [{ goodsId: id, ...sent, typedFigures: changedFields(listed, sent) }]
+  await ask(`POST ${path}/updatePriceInfoById`, { goodsManyNorms })
+  expect(await read(id)).toMatchObject({ retailPrice: 33, presetBidPrice: 21 })
 })
 
 test.each<[object, string]>([

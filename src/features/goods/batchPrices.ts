@@ -72,6 +72,12 @@ export function adjust(goods: AdjustedGoods, adjustments: Adjustment[]): Figures
   return Object.fromEntries(figures)
 }
 
+/** The fields that the rules have changed. Others may have got a new figure since the page has read them. */
+export const changedFields = (goods: AdjustedGoods, figures: Figures) =>
+  Object.entries(figures).flatMap(([field, figure]) =>
+    Number(figure) === (Number(goods[field as Field]) || 0) ? [] : field,
+  )
+
 /** Returns a message if a new price or discount is out of range. */
 export function faultOf(figures: Figures, mode: Mode): string | undefined {
   for (const field of fieldsOf(mode)) {
