@@ -1,8 +1,10 @@
 import { readLine } from '@/features/lines/wire'
 import { onPoster, sharedBill } from '@/features/share/sharedBill'
+import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
 import { blankTradeBill } from '@rules/bill/blank'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
+import { sharedTypes } from '@rules/bill/shared'
 import type { Side, TradeBill } from '@rules/bill/types'
 import { bill as fieldTables } from '@rules/print/fields'
 import { expect, test } from 'vitest'
@@ -45,9 +47,11 @@ test('a payment that the server has hidden is not printed as 0', () => {
   expect(head).toMatchObject({ payPrice: '******', rebatePrice: 0 })
 })
 
-test.each([1, 2, 3, 4, 5, 6, 7, 8])('a back-dated bill of type %d is shared with its own date', (type) => {
-  const entered = { createOrderDate: '2026-05-20 09:30:00', isSupplement: true, date: '2026-04-02' }
-  const definition = { kind: billKinds[type] } as TradeDefinition
-  const printed = tradePrintData(definition, { ...blankTradeBill(), ...entered }, () => '')
-  expect(sharedBill(printed, {}, {}, onPoster).billDate).toBe('2026-04-02')
+test.each(sharedTypes)('a bill of type %d that was entered late is shared with its own date', (type) => {
+  const bill = { ...blankTradeBill(), createOrderDate: '2026-05-20 09:30:00', isSupplement: true, date: '2026-04-02' }
+  const other = [otherInbound, otherOutbound].find(({ kind }) => kind.type === type)
+  const data = other
+    ? other.printData!({ ...other.blank(), ...bill }, () => '')
+    : tradePrintData({ kind: billKinds[type] } as TradeDefinition, bill, () => '')
+  expect(sharedBill(data, {}, {}, onPoster).billDate).toBe('2026-04-02')
 })
