@@ -5,7 +5,7 @@ import { copyPictureToBook } from '../core/files'
 import { field, readSent } from '../core/input'
 import { now } from '../core/time'
 import { withdrawPreAudits } from '../bills/families/counts'
-import { textFields } from '../records/masters'
+import { refuseOutdated, textFields, withNextRevision } from '../records/masters'
 import { createFirstRecords } from '../records/newBook'
 import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../records/openings'
 import {
@@ -50,7 +50,9 @@ function requestedMembership({ user, data }: Call) {
 }
 
 const bookWithOwner = () => ({
+  revision: 0,
   ...currentBook(),
+  draft: undefined,
   createBy: users.get(members.find().find(({ isLeader }) => isLeader)?.userId)?.phone,
 })
 
@@ -74,7 +76,9 @@ function edit(call: Call): void {
   const companyName = readNewName(call.data.companyName, id)
   const company = readSent(companyFields, call.data)
   if (company.avatar) company.avatar = copyPictureToBook(company.avatar, id)
-  books.change(id, { ...company, companyName })
+  const stored = books.get(id)!
+  refuseOutdated(stored, call.data)
+  books.change(id, withNextRevision(stored, { ...company, companyName }, call.data))
   noteOperation(call, { object: '账套', subject: companyName })
 }
 

@@ -21,7 +21,7 @@ test('only the owner can change an account book, except for the fields that its 
   await expect(save(phoneOf(signUp()), { fax: '1' })).rejects.toThrow('您不在该账套中')
   await expect(save(shop, { companyName: '南店' })).rejects.toThrow('公司名称已存在')
   await save(shop, { fax: '1', avatar: '', enableDate: '2000-01-01', opened: false })
-  expect(currentBook()).toEqual({ ...book, fax: '1', avatar: '' })
+  expect(currentBook()).toEqual({ ...book, fax: '1', avatar: '', revision: 1, draft: '' })
 })
 
 test('a new account book has a warehouse and a money account, and no records of other books', async () => {

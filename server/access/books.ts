@@ -38,6 +38,8 @@ interface Company {
   accountNumber?: string
   accountName?: string
   fax?: string
+  revision?: number
+  draft?: string
 }
 
 /** The opening state of an account book. Stored in its own database, to change in one transaction with its data. */

@@ -143,7 +143,7 @@ export function createdByFirstRequest<T extends Master>(
     .records.find((one) => one.draft === draft && one.createBy === user.phone)
 }
 
-interface Version {
+export interface Version {
   revision?: unknown
   draft?: unknown
 }

@@ -2,6 +2,7 @@ import { currentBook, may, mayPrint } from '../access/books'
 import { allowedIf, anyMember, needs, Success, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read, type Read } from '../core/input'
+import { refuseOutdated, withNextRevision, type Version } from '../records/masters'
 import { cloudTemplatesOf } from './cloudTemplates'
 
 const path = '/hmxprinttemplate/hmxPrintTemplate'
@@ -12,7 +13,7 @@ const orderType = field.required(field.text('模板类型', 50), '请选择模�
 const templateFields = { systemType: field.oneOf('模板用途', ['2']), orderType, value: sections }
 
 /** The templates for receipt printers, one for each type of bill. */
-const templates = collection<Read<typeof templateFields>>('printTemplates', ['orderType'])
+const templates = collection<Read<typeof templateFields> & Version>('printTemplates', ['orderType'])
 const ofType = ({ data }: Call) => templates.find(read({ orderType }, data))
 
 /** A missing template may be added by all members who may print, since they could not print without it. */
@@ -25,10 +26,16 @@ export default {
   [`GET ${path}/queryByOrderTypeAndSystemType`]: anyMember(ofType),
   [`POST ${path}/add`]: allowedIf(mayAdd, (call) => {
     const [template, [existing]] = [read(templateFields, call.data), ofType(call)]
-    return new Success('添加成功！', existing ? templates.change(existing.id, template) : templates.add(template))
+    if (existing) refuseOutdated(existing, call.data)
+    const added = withNextRevision(existing ?? {}, template, call.data)
+    return new Success('添加成功！', existing ? templates.change(existing.id, added) : templates.add(added))
   }),
   [`POST ${path}/edit`]: needs('打印设置', 'edit', ({ data }) => {
-    const { id } = field.found('模板', templates)(data.id)
-    return new Success('编辑成功！', templates.change(id, read({ value: sections }, data)))
+    const stored = field.found('模板', templates)(data.id)
+    refuseOutdated(stored, data)
+    return new Success(
+      '编辑成功！',
+      templates.change(stored.id, withNextRevision(stored, read({ value: sections }, data), data)),
+    )
   }),
 } satisfies Routes

@@ -6,6 +6,7 @@ export interface TemplateRecord {
   orderType: string
   /** The template as JSON text. */
   value: string
+  revision?: number
   /** Only cloud templates have a name. */
   name?: string
   /** 1 if the server draws this cloud template itself. */
@@ -23,11 +24,16 @@ export const listCloudTemplates = (orderType: string) => getAction<TemplateList>
 export const findReceiptTemplate = (orderType: string) =>
   getAction<TemplateList>(`${path}/queryByOrderTypeAndSystemType`, { ...receipts, orderType })
 
-/** Changes the stored template with this id, or adds one if the id is empty. */
-export const saveReceiptTemplate = (template: Template, id: string) =>
-  postAction<TemplateRecord | null>(`${path}/${id ? 'edit' : 'add'}`, {
+/**
+ * Changes the stored template, or adds one if there is none. The server refuses to overwrite changes that somebody else
+ * has made since it was read. `draft` is the key of the page, which may save several times.
+ */
+export const saveReceiptTemplate = (template: Template, stored: TemplateRecord | undefined, draft: string) =>
+  postAction<TemplateRecord | null>(`${path}/${stored?.id ? 'edit' : 'add'}`, {
     ...receipts,
     orderType: template[0].type,
     value: JSON.stringify(template),
-    id,
+    id: stored?.id ?? '',
+    revision: stored?.revision ?? 0,
+    draft,
   })

@@ -1,0 +1,75 @@
+import { beforeEach, expect, test } from 'vitest'
+import { createBusiness } from './testing'
+
+/** Two pages that were opened at the same time, and save one after the other. */
+
+type Data = Record<string, unknown>
+let business: ReturnType<typeof createBusiness>
+beforeEach(() => void (business = createBusiness()))
+
+const [company, extensions, templates] = [
+  '/accountbookinfo/hmxAccountBook',
+  '/hmxOrderExtendField/hmxOrderExtendField',
+  '/hmxprinttemplate/hmxPrintTemplate',
+]
+const receipt = { systemType: '2', orderType: '销售出库单' }
+const template = (title: string) => JSON.stringify([{ title }, ...Array.from({ length: 8 }, () => ({}))])
+
+interface Setting {
+  read(): Promise<Data>
+  /** Saves what the page has read, with a text that the user has typed. */
+  save(read: Data, typed: string, draft: string): Promise<{ success: boolean; message: string }>
+  typedIn(read: Data): unknown
+}
+
+const settings: Record<string, Setting> = {
+  'the details of an account book': {
+    read: () => business.ask(`GET ${company}/queryById`, { id: business.id }),
+    save: (read, address, draft) => business.send(`PUT ${company}/edit`, { ...read, address, draft }),
+    typedIn: ({ address }) => address,
+  },
+  'the extension fields of bills': {
+    read: async () => (await business.ask(`GET ${extensions}/list`, { orderType: 1 }))[0] ?? {},
+    save: (read, fieldName, draft) =>
+      business.send(`POST ${extensions}/edit`, {
+        orderType: 1,
+        extendFields: [{ ...read, fieldName }],
+        revision: read.revision ?? 0,
+        draft,
+      }),
+    typedIn: ({ fieldName }) => fieldName,
+  },
+  'a template for receipts': {
+    read: async () => (await business.ask(`GET ${templates}/queryByOrderTypeAndSystemType`, receipt))[0] ?? {},
+    save: ({ id, revision = 0 }, title, draft) =>
+      business.send(`POST ${templates}/${id ? 'edit' : 'add'}`, {
+        ...receipt,
+        id,
+        value: template(title),
+        revision,
+        draft,
+      }),
+    typedIn: ({ value }) => value && JSON.parse(String(value))[0].title,
+  },
+}
+
+test.each(Object.keys(settings))('%s: what somebody else has typed since is not overwritten', async (name) => {
+  const { read, save, typedIn } = settings[name]
+  // At first nothing is stored, then there is a stored version.
+  for (const [mine, theirs] of [
+    ['甲', '乙'],
+    ['丙', '丁'],
+  ]) {
+    const [myPage, theirPage] = [await read(), await read()]
+    expect(await save(theirPage, theirs, `their page ${theirs}`)).toMatchObject({ success: true })
+    expect(await save(myPage, mine, `my page ${mine}`)).toMatchObject({
+      success: false,
+      message: expect.stringContaining('已被他人修改'),
+    })
+    expect(typedIn(await read())).toBe(theirs)
+    // The same page can save again, also if it got no reply.
+    expect(await save(theirPage, `${theirs}二`, `their page ${theirs}`)).toMatchObject({ success: true })
+    expect(await save(await read(), mine, `my page ${mine}`)).toMatchObject({ success: true })
+    expect(typedIn(await read())).toBe(mine)
+  }
+})
