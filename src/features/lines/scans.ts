@@ -28,9 +28,24 @@ export function useScans<B extends GoodsBill>(
   /** The dialog for unknown barcodes. Set by the component of the list. */
   const hint = shallowRef<BarcodeHint | null>()
 
+  /** Resolves when the goods of all earlier scans are in the list, so that another scan of them finds their line. */
+  let earlierScans = Promise.resolve()
+
   async function handlePDAGoods(barCode: string) {
     const isStillEditable = watchEditable()
-    const found = await scanByPda({ storehouseId: storehouseId(), barCode, billType }, hint.value!)
+    const reading = scanByPda({ storehouseId: storehouseId(), barCode, billType }, hint.value!)
+    const adding = Promise.allSettled([earlierScans, reading]).then(async () =>
+      addFound(await reading, barCode, isStillEditable),
+    )
+    earlierScans = adding.catch(() => undefined)
+    await adding
+  }
+
+  async function addFound(
+    found: Awaited<ReturnType<typeof scanByPda>>,
+    barCode: string,
+    isStillEditable: () => Promise<boolean>,
+  ) {
     if (!found || !(await isStillEditable())) return
     const goods = found as unknown as Goods & { specialColorSize: boolean }
     // Each unit can have a barcode of its own, so scanning a case adds a case.
