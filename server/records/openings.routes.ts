@@ -7,7 +7,7 @@ import { field, read, readSent, type Description } from '../core/input'
 import { memoize } from '../core/memo'
 import { now } from '../core/time'
 import { goods, units, type StoredGoods } from './goods'
-import { refuseOutdated, withNextRevision, type Master } from './masters'
+import { createdBy, createdByFirstRequest, refuseOutdated, withNextRevision, type Master } from './masters'
 import { accountOpening, moneyAccounts } from './moneyAccounts'
 import {
   holdsOpeningStock,
@@ -140,11 +140,26 @@ function saveBill(call: Call, stored?: Bill) {
     ...line,
     goods: line.goodsId as StoredGoods,
   }))
-  const head = withNextRevision(stored ?? {}, { ...read(headFields, data), hmxStorehouseId }, data)
+  const entered = { ...(!stored && createdBy(call)), ...read(headFields, data), hmxStorehouseId }
+  const head = withNextRevision(stored ?? {}, entered, data)
   const before = openingLines.find({ hmxStorehouseId })
   const id = saveOpeningBill(head, lines, entersCosts(member), stored?.id)
   markChangedGoods(before, openingLines.find({ hmxStorehouseId }))
   return new Success('单据保存成功！', completeBill(openingBills.get(id)!, call))
+}
+
+/**
+ * Saves a new bill. If the reply to its first request was lost, the user may have gone on typing before he saves it again,
+ * or have chosen another warehouse.
+ */
+function addBill(call: Call) {
+  const first = createdByFirstRequest(openingBills, call)
+  if (!first || first.hmxStorehouseId === text(call.data.hmxStorehouseId)) return saveBill(call, first)
+  const lines = openingLines.find({ hmxStorehouseId: first.hmxStorehouseId })
+  for (const { id } of lines) openingLines.remove({ id })
+  openingBills.remove({ id: first.id })
+  markChangedGoods(lines, [])
+  return saveBill(call)
 }
 
 /** The names of the figures that the user has typed. The page sends the others as it has read them, maybe long ago. */
@@ -177,7 +192,7 @@ export default {
   [`GET ${path}/getByPage`]: needs(stockMenu, 'view', listBills),
   [`GET ${path}/queryById`]: needs(stockMenu, 'view', (call) => completeBill(oneBill(call), call)),
   [`GET ${path}/unUseStorehouse`]: anyMember(warehousesWithoutBill),
-  'POST /openAccount/enterOpeningInventory': needs(stockMenu, 'enter', (call) => saveBill(call)),
+  'POST /openAccount/enterOpeningInventory': needs(stockMenu, 'enter', addBill),
   'POST /openAccount/editOpeningInventory': needs(stockMenu, 'edit', (call) => saveBill(call, oneBill(call))),
 
   'POST /openAccount/enterOpeningCollectionAndPay': needs('期初应收应付', 'edit', enterDebts),
