@@ -84,6 +84,20 @@ test('a list shows what a batch command has done, although its reply was lost', 
   expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
 })
 
+test('what is confirmed again with the Enter key before the reply has come is stored once', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/staff/position_select')
+  await page.route('**/hmxAccountBookPost/addPost', async (route) => {
+    await page.waitForTimeout(500)
+    await route.continue()
+  })
+  await run(phone, all('管理', '新增', ['名称', '仓管员'], '确认', enter, enter))
+  await phone.showsMessage('保存成功')
+  await phone.settles()
+  expect(await page.getByText('仓管员', { exact: true }).count()).toBe(1)
+})
+
 type Row = [path: string, params: Record<string, unknown>, ...steps: Step[]]
 
 const choose = (title: string, option: string) => (phone: Phone) => new BillPage(phone).choose(title, option)

@@ -39,6 +39,20 @@ test('requests that were sent together keep their ids', () => {
   expect(again.map(({ id }) => id)).toEqual(first.map(({ id }) => id))
 })
 
+test('a request that is sent twice while its reply is still to come keeps its id', () => {
+  const send = (name: string) => identify('POST /category', name)
+  const [tools, again] = [send('tools'), send('tools')]
+  expect(again.id).toBe(tools.id)
+  expect([send('paint'), send('tools')].map(({ id }) => id)).not.toContain(tools.id)
+  // One of the two replies is enough: what is entered afterwards is new.
+  for (const outcomes of [['done', 'unknown'] as const, ['unknown', 'done'] as const]) {
+    const name = outcomes.join()
+    const sent = [send(name), send(name)]
+    sent.forEach(({ ended }, index) => ended(outcomes[index]))
+    expect(send(name).id).not.toBe(sent[0].id)
+  }
+})
+
 test('the time of sending makes no difference, but any other time does', () => {
   const at = (time: string, entered = '') => ({ time, stamp: new Date(time).getTime(), entered })
   expect(idsOf([at('2026-05-01 10:59:58')], [at('2026-05-01 11:00:09')])).toEqual([0, 0])

@@ -8,6 +8,9 @@ import { topPage } from '@/platform/stack'
  *
  * Once something else was sent to the same address afterwards, the earlier request counts no longer: after 100 and 200,
  * another 100 is a new change.
+ *
+ * A request that is sent again while its first reply is still to come has the same id, too: the loading mask stops taps,
+ * but not the Enter key.
  */
 
 interface Sent {
@@ -15,7 +18,11 @@ interface Sent {
   address: string
   content: string
   time: number
+  isDone?: boolean
 }
+
+/** The newest request to each address whose reply is still to come, for each open page. */
+const running = new WeakMap<object, Map<string, Sent>>()
 
 /** The requests without a reply, for each open page. */
 const unanswered = new WeakMap<object, Sent[]>()
@@ -46,14 +53,21 @@ export type Outcome = 'done' | 'refused' | 'unknown'
 /** The id for a request to this address. Call `ended` when its reply has come, or will not come any more. */
 export function identify(address: string, ...parts: unknown[]): { id: string; ended: (outcome: Outcome) => void } {
   const page = topPage.value ?? noPage
-  const sent = { id: randomKey(), address, content: [address, ...parts].join('\n'), time: Date.now() }
+  const now = { id: randomKey(), address, content: [address, ...parts].join('\n'), time: Date.now() }
+  const newest = running.get(page) ?? new Map<string, Sent>()
+  running.set(page, newest)
+  const waiting = newest.get(address)
+  const sent: Sent = waiting && isSame(waiting, now) ? waiting : now
+  newest.set(address, sent)
   const before = unanswered.get(page) ?? []
   const same = before.find((one) => isSame(one, sent))
   if (same) sent.id = same.id
   function ended(outcome: Outcome) {
+    if (newest.get(address) === sent) newest.delete(address)
+    if (outcome === 'done') sent.isDone = true
     const isOver = (one: Sent) => one === same || (outcome !== 'refused' && one.address === address)
-    const others = (unanswered.get(page) ?? []).filter((one) => !before.includes(one) || !isOver(one))
-    unanswered.set(page, outcome === 'unknown' ? [...others, sent] : others)
+    const others = (unanswered.get(page) ?? []).filter((one) => one !== sent && (!before.includes(one) || !isOver(one)))
+    unanswered.set(page, outcome === 'unknown' && !sent.isDone ? [...others, sent] : others)
   }
   return { id: sent.id, ended }
 }
