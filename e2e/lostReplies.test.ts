@@ -92,10 +92,10 @@ test('what is confirmed again with the Enter key before the reply has come is st
     await page.waitForTimeout(500)
     await route.continue()
   })
-  await run(phone, all('管理', '新增', ['名称', '仓管员'], '确认', enter, enter))
+  await run(phone, all('管理', '新增', ['名称', '押车员'], '确认', enter, enter))
   await phone.showsMessage('保存成功')
   await phone.settles()
-  expect(await page.getByText('仓管员', { exact: true }).count()).toBe(1)
+  expect(await page.getByText('押车员', { exact: true }).count()).toBe(1)
 })
 
 type Row = [path: string, params: Record<string, unknown>, ...steps: Step[]]

@@ -56,7 +56,7 @@ test.each<[string, Component, object]>([
   ['other inbound bill', OtherMoveBill, otherInbound],
   ['other outbound bill', OtherMoveBill, otherOutbound],
   ['overflow', LossOrOverflowBill, overflow],
-])('every scan counts on a %s', async (_, component, definition) => {
+])('%s: every scan counts', async (_, component, definition) => {
   const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
     '/pages/salesBills/salesDelivery/salesDelivery',
     {},
