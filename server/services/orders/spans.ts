@@ -253,7 +253,10 @@ export function spanFinder({ unmask, matchOf, varieties }: NameLookup): (tokens:
   function* spansFrom(tokens: Token[], start: number): Generator<SpanWithEnd> {
     const [first, second] = [tokens[start], tokens.at(start + 1)]
     if (first.kind === 'gap' || first.text.startsWith('的')) return
-    if (first.kind === 'each' && isFigure(second)) yield* listAfterQuantity(tokens, start + 2, second)
+    // In 生抽老抽各一箱 海天的 the names come before.
+    const before = tokens[start - 1]
+    const followsName = before?.kind === 'words' && plainName(before.text)
+    if (first.kind === 'each' && isFigure(second) && !followsName) yield* listAfterQuantity(tokens, start + 2, second)
     let isList = false
     for (let end = start + 1; end <= Math.min(tokens.length, start + mostTokensOfList); end++) {
       // Only one token may follow a line end: the quantity, but no further part of the name.
