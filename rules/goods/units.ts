@@ -32,6 +32,16 @@ export function priceOfUnit(units: GoodsUnit[], unit: GoodsUnit, price: UnitPric
 /** Whether a price has more than two decimals, as after a unit conversion. Prices derived from it then have more, too. */
 export const isFinerThanCents = (price: number): boolean => price !== round(price, 2)
 
+/**
+ * Whether a proposed price must stay exact, as that of a button out of a box of 144: rounded to cents, it would be quite
+ * another price, or 0.
+ */
+export const isTooSmallToRound = (price: number): boolean => price < 0.5 && isFinerThanCents(price)
+
+/** Rounds a price that is proposed for a line, unless it is too small for that. */
+export const roundProposal = (price: number, places: number): number =>
+  isTooSmallToRound(price) ? price : round(price, places)
+
 /** A new auxiliary unit, with the prices of the basic one. */
 export function newAuxiliaryUnit(base: GoodsUnit): GoodsUnit {
   const row: GoodsUnit = {

@@ -1,6 +1,5 @@
 import type { BillLine } from '@rules/bill/types'
-import { round } from '@rules/exact'
-import { priceOfUnit } from '@rules/goods/units'
+import { priceOfUnit, roundProposal } from '@rules/goods/units'
 import { isOn } from '../access/books'
 import type { Call } from '../core/api'
 import { collection } from '../core/collection'
@@ -49,7 +48,7 @@ export function purchaseProposal(query: PriceQuery): { unit: string; price: numb
   const { goodsManyNorms } = query.goods
   const tracked = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query) : undefined
   const unit = query.unit ?? goodsManyNorms.find((row) => row.unit === tracked?.unitAuxiliary) ?? unitOf(query)
-  const rounded = (price = 0) => round(price, decimalPlaces('unit_price'))
+  const rounded = (price = 0) => roundProposal(price, decimalPlaces('unit_price'))
   const preset = priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')
   const price =
     rounded(tracked?.valAuxiliary) ||

@@ -558,6 +558,29 @@ test.each(purchasePages.flatMap((name) => ['0', '1'].map((tracking) => [name, tr
     ),
 )
 
+test.each(['采购入库', '采购退货', '销售出库'])(
+  '%s of buttons that are priced only by the box of 144: as many cost what the box costs, not 144 times a whole cent',
+  (name) =>
+    expectSameBooks(
+      async () => {
+        const page = await openBill(name)
+        await pick(page, ['纽扣'], name === '销售出库' ? undefined : '1')
+        changeLine(page.editor.bill.value.lines[0], { number: 1440 })
+        const { id } = await saveAndAudit(page)
+        expect(bills.get<Trade>(id)!.lines).toMatchObject([{ unit: '粒', allPrice: name === '销售出库' ? 37.5 : 24.1 }])
+      },
+      async ({ addGoods, enter }) => {
+        const [piece, box] = [
+          { id: '1', unit: '粒', scale: 1 },
+          { id: '144', unit: '包', scale: 144, retailPrice: 3.75 },
+        ]
+        const buttons = addGoods('纽扣', { defaultUnit: '粒', goodsManyNorms: [piece, box], goodsWarnings: [] })
+        const boxed = { side: 'in' as const, unit_id: '144', unitScale: 144 }
+        return enter(billTypes.receipt, supplier, [line(buttons, 20, 2.41, boxed)])
+      },
+    ),
+)
+
 test.each([1, 2])('a random series of bills, some of them changed after their audit: %s', (seed) => {
   const names = Object.keys(pages).filter((name) => !costed.includes(name) && name !== '生产退料')
   const owned = ['圆钉', '木螺丝', '垫圈', '胶水']

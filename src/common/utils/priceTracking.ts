@@ -3,6 +3,7 @@ import { showToast } from '@/platform/dialogs'
 import { accMul, delcommafy, formatUnitPrice } from './numbers'
 import { sysConfig } from './session'
 import { hiddenFigure } from '@rules/exact'
+import { isTooSmallToRound } from '@rules/goods/units'
 
 /** Price tracking: reads the last price and discount of a partner, by the priorities set in the account book. */
 
@@ -61,7 +62,8 @@ export function getTracingPrice(
 ): number {
   if (entry.isFinal) return Number(entry.val)
   const ownPrice = unit && unit === entry.unitAuxiliary ? delcommafy(entry.valAuxiliary) : 0
-  return delcommafy(formatUnitPrice(ownPrice || accMul(entry.val, entry.converted ? 1 : unitScale || 1)))
+  const price = ownPrice || accMul(entry.val, entry.converted ? 1 : unitScale || 1)
+  return isTooSmallToRound(price) ? price : delcommafy(formatUnitPrice(price))
 }
 
 /** Reads the tracked entries. If that fails, shows the message and returns undefined. */
