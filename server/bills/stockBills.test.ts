@@ -393,7 +393,8 @@ test('a cost adjustment revalues the stock at the time of its audit', async () =
 
 test('a serial number can be changed, but not into one that is already in stock', async () => {
   const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
-  receive(drill, 2, 100, { serialNumberList: numbered('A', 'B') })
+  const [a, b] = numbered('A', 'B')
+  const received = receive(drill, 2, 100, { serialNumberList: [{ ...a, hmxSerialNumberRemark: '展示' }, b] })
   const renaming = (afterSerialNumberOne: string) => ({
     hmxStorehouseId: '1',
     hmxSerialNumberAdjustOrderInfoList: [
@@ -402,8 +403,10 @@ test('a serial number can be changed, but not into one that is already in stock'
   })
   expect(await shop.send(`POST ${renamings}/add`, renaming('B'))).toMatchObject({ code: 721 })
   const { id } = (await shop.ask(`POST ${renamings}/add`, renaming('C'))).orderPage
+  for (const code of [commandCodes.unaudit, commandCodes.audit]) shop.command(received, code)
   await shop.ask(`GET ${renamings}/changeStatus`, { id, code: 5 })
   expect([serialsInStock(drill), stockOf(drill, '1').number]).toEqual([['B', 'C'], 2])
+  expect(serialsIn(drill, '1')[1]).toMatchObject({ hmxSerialNumberRemark: '展示' })
   await shop.ask(`GET ${renamings}/changeStatus`, { id, code: 15 })
   expect(serialsInStock(drill)).toEqual(['A', 'B'])
 })

@@ -1,7 +1,7 @@
 import { billTypes } from '@rules/bill/numbers'
 import { Refusal, type Call } from '../../core/api'
 import { field, read } from '../../core/input'
-import { serialWithId, type SerialMove } from '../../ledger/serials'
+import { lastSerial, serialWithId, type SerialMove } from '../../ledger/serials'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines, goodsLineColumns, readGoodsLine, summaryOf, type GoodsLine } from '../goodsLines'
@@ -31,9 +31,12 @@ const readLine = (sent: RequestRecord): RenamingLine => ({
   ...read(numberFields, sent),
 })
 
-/** The stored serial number that the user has chosen for a line, if it belongs to the goods of the line. */
-function chosenSerial({ serialNumberId, goodsId }: RenamingLine) {
-  const serial = serialWithId(serialNumberId)
+/**
+ * The stored serial number that the user has chosen for a line, if it belongs to the goods of the line. It has another
+ * id if the bill that brought it was un-audited and audited again since.
+ */
+function chosenSerial({ serialNumberId, goodsId, beforeSerialNumberOne }: RenamingLine) {
+  const serial = serialWithId(serialNumberId) ?? lastSerial(goodsId, beforeSerialNumberOne)
   return serial?.goodsId === goodsId ? serial : undefined
 }
 
