@@ -130,4 +130,16 @@ test.for([
     compareWithBills()
   }
   expect(kinds.filter((kind) => !wasAudited.has(kind))).toEqual([])
+
+  // Chains of bills are taken back from the end, and audited again from the beginning.
+  const before = allFigures()
+  const audits = sql('SELECT kind, CAST(bill AS TEXT) AS id FROM posting WHERE live AND bill ORDER BY id DESC').all()
+  const takenBack = (audits as { kind: number; id: string }[]).filter(
+    ({ kind, id }) =>
+      (randomFamilies.get(kind)!.commands ?? defaultCommands).includes(unaudit) &&
+      unlessRefused(() => run(unaudit, id)),
+  )
+  expect(takenBack.length).toBeGreaterThan(100)
+  for (const { id } of takenBack.reverse()) run(audit, id)
+  expect(changesOf(before, allFigures())).toEqual([])
 })
