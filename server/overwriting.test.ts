@@ -7,11 +7,13 @@ type Data = Record<string, unknown>
 let business: ReturnType<typeof createBusiness>
 beforeEach(() => void (business = createBusiness()))
 
-const [company, extensions, templates] = [
+const [company, extensions, templates, layouts] = [
   '/accountbookinfo/hmxAccountBook',
   '/hmxOrderExtendField/hmxOrderExtendField',
   '/hmxprinttemplate/hmxPrintTemplate',
+  '/fieldshowsetting/hmxAccountBookFieldShowSetting',
 ]
+const layout = { api: '商品信息' }
 const receipt = { systemType: '2', orderType: '销售出库单' }
 const template = (title: string) => JSON.stringify([{ title }, ...Array.from({ length: 8 }, () => ({}))])
 
@@ -38,6 +40,18 @@ const settings: Record<string, Setting> = {
         draft,
       }),
     typedIn: ({ fieldName }) => fieldName,
+  },
+  'the names of columns': {
+    read: async () => (await business.ask(`GET ${layouts}/getByApiAndAccountBookId`, layout)) ?? {},
+    save: ({ id, revision = 0 }, name, draft) =>
+      business.send(`PUT ${layouts}/edit`, {
+        id,
+        ...layout,
+        fieldSetting: JSON.stringify([{ name }]),
+        revision,
+        draft,
+      }),
+    typedIn: ({ fieldSetting }) => fieldSetting && JSON.parse(String(fieldSetting))[0].name,
   },
   'a template for receipts': {
     read: async () => (await business.ask(`GET ${templates}/queryByOrderTypeAndSystemType`, receipt))[0] ?? {},

@@ -3,6 +3,7 @@ import { collection } from '../core/collection'
 import { writeUnnoticed } from '../core/database'
 import { field, read } from '../core/input'
 import { keepThroughReset } from '../core/reset'
+import { refuseOutdated, withNextRevision, type Version } from '../records/masters'
 import { permissionsOf } from './books'
 import { noteOperation } from './operations'
 
@@ -17,7 +18,7 @@ const fields = {
   fieldSetting: field.json('设置内容', 200_000, isReadable),
 }
 
-const settings = collection<{ api: string; fieldSetting: string }>('field_show', ['api'])
+const settings = collection<{ api: string; fieldSetting: string } & Version>('field_show', ['api'])
 keepThroughReset('field_show')
 
 /** Only the user whose id is in the key may save a personal setting. Shared ones need a role with any permission. */
@@ -33,9 +34,11 @@ const store = anyMember((call) => {
   if (!api) throw new Refusal('缺少设置名称')
   if (!mayStore(call, api)) throw new Refusal('没有权限！')
   // When a page is first opened, it stores its default settings. The operation log would fill with these.
-  if (!existing) return writeUnnoticed(() => settings.add({ api, fieldSetting })).id
+  if (!existing) return writeUnnoticed(() => settings.add(withNextRevision({}, { api, fieldSetting }, call.data))).id
+  // Several phones may store the same defaults at once.
+  if (fieldSetting !== existing.fieldSetting) refuseOutdated(existing, call.data)
   noteOperation(call, { object: '显示设置', subject: api.endsWith('-app') ? '首页应用' : api })
-  return settings.change(existing.id, { fieldSetting }).id
+  return settings.change(existing.id, withNextRevision(existing, { fieldSetting }, call.data)).id
 })
 
 const path = '/fieldshowsetting/hmxAccountBookFieldShowSetting'
