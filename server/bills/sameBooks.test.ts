@@ -581,6 +581,33 @@ test.each(['采购入库', '采购退货', '销售出库'])(
     ),
 )
 
+test.each(['其他入库', '其他出库'].flatMap((name) => ['00', '01', '10', '11'].map((tracking) => [name, ...tracking])))(
+  '%s: picked and scanned goods, and those that got another unit and back, cost the same',
+  async (name, ...tracked) => {
+    const shop = createShop()
+    shop.setParameter('enable_price_tracking', tracked[0])
+    shop.setParameter('enable_discount_tracking', tracked[1])
+    const discounted = { discountRate: 87.5, discountUnitPrice: 26.25, taxUnitPrice: 26.25 }
+    shop.enter(billTypes.delivery, supplier, [line('1', 1, 30, { side: 'out', ...discounted })])
+    shop.enter(billTypes.receipt, supplier, [line('1', 1, 30, { side: 'in', ...discounted })])
+    const { user } = shop.hire(allPermissions)
+    await signIn(user, startSession(user.id), shop.id, async (url, init) => app.request(String(url), init))
+    const terms: object[] = []
+    for (const road of ['picked', 'scanned', 'other unit']) {
+      const page = await openBill(name)
+      const [list] = page.goods.lists
+      if (road === 'scanned') await list.handlePDAGoods('111')
+      else await pick(page, ['圆钉'], '1')
+      if (road === 'other unit') for (const unit of ['12', '1']) await list.unitChange(list.lines.value[0], unit)
+      const { lines } = await saveAndAudit(page)
+      terms.push(
+        lines.map(({ unit, salePrice, discountRate, allPrice }) => ({ unit, salePrice, discountRate, allPrice })),
+      )
+    }
+    expect(terms).toEqual(Array(3).fill(terms[0]))
+  },
+)
+
 test.each([1, 2])('a random series of bills, some of them changed after their audit: %s', (seed) => {
   const names = Object.keys(pages).filter((name) => !costed.includes(name) && name !== '生产退料')
   const owned = ['圆钉', '木螺丝', '垫圈', '胶水']

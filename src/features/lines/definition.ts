@@ -49,6 +49,8 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   tracked?: PriceTrackingRequest['bid']
   /** With price tracking, a scanned goods without a tracked price gets none. */
   onlyTracked?: MaybeRefOrGetter<boolean>
+  /** Takes over only the price from price tracking, not the discount. */
+  withoutTrackedDiscount?: boolean
   /** Does not add a scanned goods if its tracked price cannot be read. */
   requiresTrackedPrice?: boolean
   /** Replaces the message for goods that arrive after the bill was locked. */

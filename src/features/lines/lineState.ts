@@ -57,7 +57,7 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
     return (
       tracked && {
         salePrice: tracked.salePrice || (tracked.isFinal ? 0 : line.salePrice),
-        ...(tracksPrices() && { discountRate: Number(tracked.discountRate) }),
+        ...(tracksPrices() && !list.withoutTrackedDiscount && { discountRate: Number(tracked.discountRate) }),
       }
     )
   }

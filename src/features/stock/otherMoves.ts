@@ -77,14 +77,15 @@ function listOf(kind: BillKind, side: MoveSide, partner: string, storehouseTitle
     layout: kind.layouts[0],
     storehouse: 'hmxStorehouseId',
     oneLinePerGoods: true,
-    onlyTracked: true,
+    onlyTracked: () => sysConfig().enable_price_tracking,
     preventsAdding: (bill, method) =>
       (method === 'picker' && !bill.hmxStorehouseId && `${storehouseTitle}不能为空，请选择！`) ||
       partnerMissing(bill, partner),
-    /** Picked goods take the discount of the bill and no tax. Scanned goods keep their tracked discount. */
-    complete(lines, _goods, { discountRate }, method) {
+    /** The page shows neither discount nor tax, so all lines have the discount of the bill and no tax. */
+    withoutTrackedDiscount: true,
+    complete(lines, _goods, { discountRate }) {
       const terms = (line: BillLine) => priceLine({ salePrice: line.salePrice, discountRate, taxRate: 0 }, line.number)
-      return method === 'picker' ? lines.map((line) => ({ ...line, ...terms(line) })) : lines
+      return lines.map((line) => ({ ...line, ...terms(line) }))
     },
     inUnit: pickedPricesInUnit,
   } satisfies Partial<LineList<OtherMove>>
