@@ -15,7 +15,6 @@ export const unitFields = ({ id, unit, scale, specs = '', barCode = '' }: GoodsU
   goodsCode: barCode,
   isPriceNamed: undefined,
   suggestionId: undefined,
-  hasNewUnit: true,
 })
 
 /** Computes the price fields of a line for another unit. */

@@ -28,7 +28,7 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineS
   async function unitChange(line: BillLine, id: string) {
     const unit = line.goodsManyNorms.find((row) => row.id === id)
     if (!unit || id === line.unit_id) return
-    changeLine(line, { ...unitFields(unit), ...pricesFor(line, unit) })
+    changeLine(line, { ...unitFields(unit), ...pricesFor(line, unit), hasNewUnit: true })
     await takeTrackedTerms(lineState, line)
   }
 
