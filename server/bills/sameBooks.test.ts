@@ -389,6 +389,14 @@ const roads: Record<string, Road> = {
       return page
     },
   },
+  'a copy, and the right to see costs before the bill is opened, which the phone does not know yet': {
+    only: ['采购订单', '采购入库', '采购退货', '采购换货'],
+    before: (name, shop) => roads['a copy'].before!(name, shop),
+    enter(name, id, shop) {
+      for (const role of roles.find()) roles.change(role.id, { permissions: allPermissions })
+      return roads['a copy'].enter(name, id, shop)
+    },
+  },
   'a changed remark': {
     before: async (name) => (await enterByHand(name)).editor.bill.value.id,
     async enter(name, id) {
