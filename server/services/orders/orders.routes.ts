@@ -71,7 +71,15 @@ function readRows(order: string, restore = (text: string, _names: string[]) => t
     attributes.find({ attributeType }).map(({ attributeValue }) => attributeValue),
   )
   const matchOf = goodsMatcher(entries)
-  return readOrder(restore(order, names), { names, units: unitNames, choices, matchOf }).map((row) => {
+  function usualPrices(name: string, unit: string): number[] {
+    const { goods: matches, isSure } = matchOf(name)
+    const rows = isSure ? (goods.get(matches[0].id) as StoredGoods).goodsManyNorms : []
+    const priced = rows.find((row) => !unit || row.unit === unit)
+    return [priced?.retailPrice, priced?.presetPriceOne, priced?.presetPriceTwo]
+      .map(Number)
+      .filter((price) => price > 0)
+  }
+  return readOrder(restore(order, names), { names, units: unitNames, choices, matchOf, usualPrices }).map((row) => {
     const { goods: matches, isSure } = matchOf(row.goodsName)
     // Colours and sizes of such goods are chosen on the bill. Until then, the remark keeps what the customer has
     // written.

@@ -62,6 +62,31 @@ test('a price after several colours and sizes of a goods is that of all that hav
   expect(items.map(({ price }: RecognisedRow) => price)).toEqual(['', 105, 105, 99])
 })
 
+test('an amount after a quantity is that of the row if only this fits the usual prices of the goods', async () => {
+  const shop = createBusiness()
+  const unit = (name: string, scale: number, retailPrice?: number) => ({ unit: name, scale, retailPrice })
+  shop.addGoods('土豆', { goodsManyNorms: [unit('斤', 1, 1.9), unit('袋', 50, 80)] })
+  shop.addGoods('茄子', { goodsManyNorms: [unit('斤', 1)] })
+  const rows: [order: string, price: number][] = [
+    ['土豆一百斤 180块', 1.8],
+    ['土豆100斤 180', 1.8],
+    ['土豆3袋 240元', 80],
+    ['土豆100斤 2.2', 2.2],
+    // The price is surely that of one.
+    ['土豆100斤 单价180', 180],
+    ['土豆10斤 19 190', 19],
+    // It does not fit, or nothing is known.
+    ['土豆10斤 180', 180],
+    ['茄子20斤 50元', 50],
+    // Selling two bags for 190 is possible, too.
+    ['土豆2袋 190', 190],
+  ]
+  for (const [param, price] of rows) {
+    const { items } = await shop.ask('POST /gptAnalysis/textAnalysis', { param })
+    expect(items, param).toMatchObject([{ price }])
+  }
+})
+
 test('a new goods is found at once, and only in its own account book', async () => {
   const shop = createBusiness()
   const countMatches = async (business = shop) => {

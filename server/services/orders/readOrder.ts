@@ -1,6 +1,7 @@
+import { accMul } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { colours, goodsMatcher, type Matcher, type NamedGoods } from './matching'
-import { figure, withLengthsWritten, withWeightsWritten } from './numerals'
+import { figure, valueOf, withLengthsWritten, withWeightsWritten } from './numerals'
 import { masker } from './nameMasking'
 import { rowReader } from './rows'
 import { inSimplified } from './simplified'
@@ -31,6 +32,8 @@ export interface Vocabulary {
   /** The colours and the sizes that are chosen on the bill. */
   choices?: string[][]
   matchOf?: Matcher<NamedGoods>
+  /** The usual prices for one such unit of the goods that a name surely means. */
+  usualPrices?(name: string, unit: string): number[]
 }
 
 const matcherByName = (names: string[]) => goodsMatcher(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
@@ -58,6 +61,8 @@ function normalise(text: string, unit: string): string {
   const formal = new RegExp(`[${formalDigits}]+(?=\\s*${unit})`, 'gu')
   // 个 stands for 一个, except before a quantity, as in 来个十斤.
   const measureWord = new RegExp(`(?<=[要来拿加])个(?!\\s*${figure}\\s*(?:${unit}|[\\s,;。]|$))(?=[^\\s,;。])`, 'gu')
+  // In 2千个 and 1.5万, but not in 5千克, whose unit is 千克.
+  const mixedFigure = new RegExp(`(?<![\\d.])(\\d+(?:\\.\\d+)?)(?!${unit})([百千万])(?=${unit}|[\\s,;。]|$)`, 'gu')
   return inSimplified(
     text
       .replace(/[①-⑳]/g, '\n')
@@ -70,6 +75,7 @@ function normalise(text: string, unit: string): string {
       .normalize('NFKC'),
   )
     .replace(formal, (digits) => [...digits].map((digit) => plainDigits[formalDigits.indexOf(digit)]).join(''))
+    .replace(mixedFigure, (_, count, place) => String(accMul(count, valueOf(`一${place}`))))
     .replace(measureWord, '一个')
     .replace(/(?<=\d)#(?!\d)/g, '的')
     .replace(coloursWithCounts, ' ')
@@ -109,11 +115,11 @@ function withPlainPrice(row: RecognisedRow): RecognisedRow {
 /** Reads the rows of an order, which may be a chat, a list, a table or a spoken sentence. */
 export function readOrder(
   text: string,
-  { names, units, choices = [], matchOf = matcherByName(names) }: Vocabulary,
+  { names, units, choices = [], matchOf = matcherByName(names), usualPrices = () => [] }: Vocabulary,
 ): RecognisedRow[] {
   const unit = unitPattern(units)
   const { mask, unmask } = masker(names, unit)
-  const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf, choices) })
+  const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf, choices), usualPrices })
   const order = withSizesMarked(normalise(text, unit), names, choices.at(1))
   const toTokens = tokenizer(unit, units, namesAfterNumbers(order, names))
 

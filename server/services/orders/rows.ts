@@ -51,9 +51,21 @@ function withoutTotals(rows: RecognisedRow[], varieties: Set<RecognisedRow>): Re
   })
 }
 
+/**
+ * Whether a price is the amount of the whole row, as in 土豆100斤 180块: it is far above all usual prices, and the price of
+ * one is near one of them.
+ */
+function isTotalPrice(price: number, quantity: number, usualPrices: number[]): boolean {
+  const priceOfOne = price / quantity
+  return (
+    usualPrices.every((usual) => price >= 3 * usual) &&
+    usualPrices.some((usual) => priceOfOne >= usual / 2 && priceOfOne <= usual * 2)
+  )
+}
+
 /** Returns a function that converts the tokens of an order to rows. */
 export function rowReader(names: NameLookup) {
-  const { unmask, matchOf, varieties } = names
+  const { unmask, matchOf, varieties, usualPrices } = names
   const toSegments = spanFinder(names)
 
   return (all: Token[]): RecognisedRow[] => {
@@ -61,6 +73,8 @@ export function rowReader(names: NameLookup) {
     const rows: RecognisedRow[] = []
     /** Rows of which the order writes only the variety, as 黄色 after 安全帽. */
     const varietyRows = new Set<RecognisedRow>()
+    /** Rows whose price may be that of the whole row. */
+    const rowsWithTotal = new Set<RecognisedRow>()
     /** Rows from questions such as 生料带有货吗. They are dropped in the end if no quantity has followed. */
     let questions: RecognisedRow[] = []
     /** The rows to which the next price, remark or correction applies. */
@@ -134,7 +148,7 @@ export function rowReader(names: NameLookup) {
      * Sets the price of the current rows. Colours and sizes that are chosen on the bill have one price, so in 军绿165 2套
      * 藏青165 3套 105元 it is that of the rows before, too.
      */
-    function setPrices(price: RecognisedRow['price']) {
+    function setPrices(price: RecognisedRow['price'], mayBeTotal = false) {
       const last = rows.at(-1)
       const { goods, isSure } = matchOf(last?.goodsName ?? '')
       const isGroup = isSure && goods[0].choices?.length && current.includes(last!)
@@ -143,12 +157,13 @@ export function rowReader(names: NameLookup) {
       for (const row of priced) {
         // In 500克 15元 the price is for all of it.
         const isForAll = typeof price === 'number' && /^(?:克|g|毫升|ml)$/i.test(row.unit) && Number(row.quantity)
+        if (!row.price && !isForAll && mayBeTotal) rowsWithTotal.add(row)
         row.price ||= isForAll ? round(Number(price) / Number(row.quantity), 12) : price
       }
     }
 
     function apply(aside: Token) {
-      if (aside.kind === 'price') setPrices(pricePer(aside.value, aside.unit))
+      if (aside.kind === 'price') setPrices(pricePer(aside.value, aside.unit), aside.mayBeTotal)
       else if (aside.kind === 'note') current.forEach((row) => addRemark(row, unmask(aside.text)))
       else if (aside.kind === 'exclusion') exclude(unmask(aside.text))
       else if (aside.text) describe(unmask(aside.text))
@@ -172,7 +187,21 @@ export function rowReader(names: NameLookup) {
       return true
     }
 
-    function add({ names: spanNames, quantity, quantities, price }: Omit<Span, 'score'>) {
+    /**
+     * The full names that an order means by varieties after several goods: 1.5米的各30条 after 床单、被套1.8米各20条 means both
+     * 床单 1.5米 and 被套 1.5米.
+     */
+    function namesInGroup(spanNames: string[]): string[] {
+      const all = current.flatMap(({ goodsName }) => spanNames.map((name) => varieties.completeName(goodsName, name)))
+      // After 安全帽红黄各10顶, 蓝色各5顶 means only one goods.
+      const meaningOf = (name: string) => {
+        const { goods, isSure } = matchOf(name)
+        return isSure ? [goods[0].goodsName, ...choicesIn(name, goods[0])].join() : name
+      }
+      return [...new Map(all.map((name) => [meaningOf(name), name])).values()]
+    }
+
+    function add({ names: spanNames, quantity, quantities, price, isForEach }: Omit<Span, 'score'>) {
       if (quantity && spanNames.length === 1 && (setPrice(spanNames, quantity) || setPriceOfOne(spanNames, quantity)))
         return
       const previousName = rows.at(-1)?.goodsName
@@ -183,17 +212,21 @@ export function rowReader(names: NameLookup) {
       const mentioned = quantity || quantities || isReplacing ? [] : spanNames.flatMap(rowsOf)
       if (mentioned.length) return void (current = mentioned)
       const replaced = isReplacing ? current : []
-      current = spanNames.map((name, index) => ({
-        goodsName: previousName ? varieties.completeName(previousName, name) : name.replace(/的$/, ''),
+      const isOfGroup = isForEach && !isReplacing && current.length > 1 && spanNames.every(varieties.isVariety)
+      const fullNames = isOfGroup
+        ? namesInGroup(spanNames)
+        : spanNames.map((name) => (previousName ? varieties.completeName(previousName, name) : name.replace(/的$/, '')))
+      current = fullNames.map((goodsName, index) => ({
+        goodsName,
         quantity: (quantities?.[index] ?? quantity)?.value ?? replaced[0]?.quantity ?? '',
         unit: (quantities?.[index] ?? quantity)?.unit ?? replaced[0]?.unit ?? '',
         price: '',
         remark: '',
       }))
-      current.forEach((row, index) => varieties.isVariety(spanNames[index]) && varietyRows.add(row))
+      current.forEach((row, index) => (isOfGroup || varieties.isVariety(spanNames[index])) && varietyRows.add(row))
       replaced.forEach(remove)
       rows.push(...current)
-      if (price !== undefined) setPrices(price)
+      if (price) setPrices(price.value, price.mayBeTotal)
     }
 
     function change(span: Span) {
@@ -315,6 +348,10 @@ export function rowReader(names: NameLookup) {
     }
     endSkipped()
     asides.at(-1)!.forEach(apply)
+    for (const row of rowsWithTotal) {
+      const [price, quantity] = [Number(row.price), Number(row.quantity)]
+      if (isTotalPrice(price, quantity, usualPrices(row.goodsName, row.unit))) row.price = round(price / quantity, 12)
+    }
     return withoutTotals(
       rows.filter((row) => row.quantity !== '' || !questions.includes(row)),
       varietyRows,

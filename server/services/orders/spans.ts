@@ -20,7 +20,10 @@ export interface Span {
   quantity?: Figure
   /** A quantity for each name, as in 红黄分别10、20顶. */
   quantities?: Figure[]
-  price?: number
+  /** It may be that of the whole row, unless the amount follows it, too. */
+  price?: { value: number; mayBeTotal: boolean }
+  /** Whether each name has the quantity, as before 各. */
+  isForEach?: boolean
   /** What to do with an earlier row: change its quantity, change its name, or remove it. By default, a row is added. */
   action?: 'change' | 'rename' | 'cancel'
   /** A question such as 生料带有货吗 becomes a row only if a quantity follows. */
@@ -63,6 +66,8 @@ export interface NameLookup {
   unmask(text: string): string
   matchOf: Matcher<NamedGoods>
   varieties: Varieties
+  /** The usual prices for one such unit of the goods that a name surely means. */
+  usualPrices(name: string, unit: string): number[]
 }
 
 /** A part of the order: either a span, or a single token that belongs to none and was skipped. */
@@ -73,7 +78,11 @@ export interface Segment {
 }
 
 /** Returns a function that divides tokens into segments. */
-export function spanFinder({ unmask, matchOf, varieties }: NameLookup): (tokens: Token[]) => Segment[] {
+export function spanFinder({
+  unmask,
+  matchOf,
+  varieties,
+}: Omit<NameLookup, 'usualPrices'>): (tokens: Token[]) => Segment[] {
   const plainName = memoize((words) => unmask(withoutFiller(words)))
 
   const textOf = (tokens: Token[]) =>
@@ -200,7 +209,8 @@ export function spanFinder({ unmask, matchOf, varieties }: NameLookup): (tokens:
     const lastKind = parts.at(-1)?.kind
     if (lastKind === 'each') {
       const several = readNames(parts.slice(0, -1))
-      if (several) yield [end, { ...several, quantity, score: several.score + several.names.length * score }]
+      if (several)
+        yield [end, { ...several, quantity, isForEach: true, score: several.score + several.names.length * score }]
     } else if (name.some(({ kind }) => kind === 'respectively')) {
       const several = readRespectively([...name, quantity])
       if (several) yield [end, several]
@@ -215,7 +225,7 @@ export function spanFinder({ unmask, matchOf, varieties }: NameLookup): (tokens:
       const row: Span = { ...one, quantity, score: one.score + score + 0.1, action: isChange ? 'change' : undefined }
       yield [end, row]
       const priced = priceAfter(tokens, end, quantity)
-      if (priced) yield [priced.end, { ...row, price: priced.value, score: row.score + priced.score }]
+      if (priced) yield [priced.end, { ...row, price: priced.price, score: row.score + priced.score }]
     }
   }
 
@@ -295,7 +305,11 @@ export function spanFinder({ unmask, matchOf, varieties }: NameLookup): (tokens:
     // If the amount follows, it is certainly the price.
     const amount = tokens[position + 2]
     const isProven = isFigure(amount) && Math.abs(amount.value - quantity.value * price.value) < 0.01
-    return { end: isProven ? position + 3 : position + 1, value: price.value, score: isProven ? 2 : 0.3 }
+    return {
+      end: isProven ? position + 3 : position + 1,
+      price: { value: price.value, mayBeTotal: !isProven },
+      score: isProven ? 2 : 0.3,
+    }
   }
 
   function scoreOfSkipping(token: Token): number {

@@ -32,6 +32,8 @@ export interface Price extends TokenBase {
   value: number
   /** The unit that costs so much, if the order names it. */
   unit?: string
+  /** An amount of money without more, as 180块 in 土豆100斤180块, may also be that of the whole row. */
+  mayBeTotal?: boolean
 }
 export interface Gap extends TokenBase {
   kind: 'gap'
@@ -81,7 +83,7 @@ export function namesAfterNumbers(text: string, names: string[]): string[] {
 
 /** Regular expressions of the tokens. Where several match, the first one wins. */
 function patterns(unit: string, nextNames: string[]) {
-  const smallChange = String.raw`(?:\d{1,2}|[一二三四五六七八九])(?![\d.]|${unit})[毛角]?`
+  const smallChange = String.raw`(?:\d{1,2}|[一二三四五六七八九])(?![\d.百千万]|${unit})[毛角]?`
   const yuan = String.raw`${figure}\s*(?:块钱|[元块](?:${smallChange})?|毛(?:钱|[1-9](?![\d.]|${unit}))?)`
   const perUnit = String.raw`(?:\s*[/每]\s*|一)`
   const afterPriceWord = String.raw`(?:单价|价格|价钱|[@¥]|按)\s*(?:[:是为]|就?按)?\s*¥?`
@@ -91,11 +93,11 @@ function patterns(unit: string, nextNames: string[]) {
   const notInSize = String.raw`(?:(?!\d)|(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz]))`
   // In 单控20 双控15, 双 is not the unit of 20 but the beginning of the next name.
   const nextNameBegins = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}|\s+(?:${nextNames.map((name) => `${name}|`).join('')}\d?[xsml]+码?的[\s:/-]*\d)`
-  // A unit on the next line is alone there. Otherwise the next name begins.
-  const beforeUnit = String.raw`(?:[^\S\n]*|\s*\n\s*(?=${unit}[^\S\n]*(?:\n|$)))`
+  // In 5000 M8, M is not the unit. A unit on the next line is alone there. Otherwise the next name begins.
+  const beforeUnit = String.raw`(?:(?![^\S\n]+[a-z]+\d)[^\S\n]*|\s*\n\s*(?=${unit}[^\S\n]*(?:\n|$)))`
   const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发|去掉|划掉|删掉)(?:了|啦)?'
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d))|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}[^,;。!\n]*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
+    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|(?<=${unit}[\s,]+)[一1]${unit}\s*[有装]?\s*${figure}(?!块)${unit}(?=[\s,;。]|$))|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}[^,;。!\n]*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
     // In 500ml*15瓶 10箱 the quantity is 10箱. What stands before it is the size of a pack.
     // 3/4 is a size in inches.
     packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d)|${writtenFigure}\s*(?:克|g|毫升|ml)(?=\s*[x*×]\s*\d{1,4}(?:${unit})?(?:[\s,;。]|$)))`,
@@ -105,6 +107,8 @@ function patterns(unit: string, nextNames: string[]) {
     priceOfOne: String.raw`(?<=${unit}半?[\s,]+)(?<priceOfOne>${writtenFigure})一(?<pricedOne>${unit})`,
     // Likewise 一桶160, if nothing follows.
     oneForPrice: String.raw`(?<=${unit}半?[\s,]+)一(?<boughtOne>${unit})\s*(?<onesPrice>${writtenFigure})(?=[\s,;。]|$)`,
+    // 每千个45元, 一千个45元 and 45元/千个. But 一百五十块 is a price of its own.
+    priceOfMany: String.raw`(?:每|(?<=${unit}[\s,]*)一)(?<manyBeforePrice>[百千万])(?:(?!块)(?<unitOfManyBefore>${unit})|(?!\s*${spokenFigure}))\s*(?<priceAfterMany>${yuan}|${figure}(?=[\s,;。]|$))|(?<priceBeforeMany>${yuan}(?=\s*[/每]|一)|${writtenFigure}(?=\s*[/每]))\s*[/每]?\s*[一1]?(?<manyAfterPrice>[百千万])(?<unitOfManyAfter>${unit})?(?=[\s,;。]|$)`,
     rate: String.raw`(?:每(?<unitBeforeRate>${unit})\s*:?\s*|(?=${writtenFigure}\s*(?:/\s*${unit}|每${unit}(?!\s*\d))))(?<rate>${writtenFigure})(?![\d.])(?:\s*[/每]\s*(?<unitAfterRate>${unit})|(?!\s*(?:${unit}|[元块毛])))`,
     // 一手价60, and 每500克2.5元.
     priceOfUnit: String.raw`[每一](?<unitWithPrice>${unit})价[格钱]?\s*[:是为]?\s*¥?(?<priceOfUnit>${yuan}|${figure})|每(?<countWithPrice>${figure})(?<countedWithPrice>${unit})\s*(?<priceOfCount>${yuan})`,
@@ -146,11 +150,17 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
     const value = round(moneyOf(groups.priceOfCount) / valueOf(groups.countWithPrice!), 12)
     return { kind: 'price', text, value, unit: groups.countedWithPrice }
   }
+  const priceOfMany = groups.priceAfterMany ?? groups.priceBeforeMany
+  if (priceOfMany) {
+    const many = valueOf(`一${groups.manyBeforePrice ?? groups.manyAfterPrice}`)
+    const value = round(moneyOf(priceOfMany) / many, 12)
+    return { kind: 'price', text, value, unit: groups.unitOfManyBefore ?? groups.unitOfManyAfter }
+  }
   const price = groups.rate ?? groups.priceOfOne ?? groups.onesPrice ?? afterPriceWord ?? money
   if (price) {
     const unitAfter = groups.unitAfterPrice ?? groups.unitAfterRate ?? groups.pricedOne
     const pricedUnit = unitAfter ?? groups.unitBeforePrice ?? groups.unitBeforeRate ?? groups.boughtOne
-    return { kind: 'price', text, value: moneyOf(price), unit: pricedUnit }
+    return { kind: 'price', text, value: moneyOf(price), unit: pricedUnit, mayBeTotal: price === money && !pricedUnit }
   }
   if (bare) return { kind: 'figure', text, value: valueOf(bare), unit: factorUnit, certainty: certainty.bare }
   if (count && unit) {

@@ -21,6 +21,7 @@ const kinds = {
 const withoutParticle = (name: string) => name.replace(/的$/, '').trim()
 const lastOf = (kind: string) => new RegExp(`(?:${kind})(?!.*(?:${kind}))`, 'iu')
 const severalSizes = new RegExp(`(?:\\d+(?:\\.\\d+)?(${sizeUnit}))(?:\\d+(?:\\.\\d+)?\\1)+$`, 'iu')
+const sizeAtEnd = new RegExp(`${kinds.figures}$`, 'iu')
 const longestRange = 20
 
 export interface Varieties {
@@ -89,7 +90,9 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
    */
   function withSizes(name: string, sizes: string[]): string {
     const rest = [...name.matchAll(new RegExp(kinds.figures, 'giu'))]
-    if (rest.length < sizes.length) return sizes.reduce(withVariety, name)
+    // After 铜版纸128, 157的A4 means 铜版纸157 A4.
+    if (rest.length < sizes.length)
+      return [sizes.slice(0, rest.length).reduce(withVariety, name), ...sizes.slice(rest.length)].join(' ')
     const unitOf = (size: string) => size.replace(/^.*\d\s*/, '').toLowerCase()
     const take = (position: number) => (position < 0 ? undefined : rest.splice(position, 1)[0])
     const replaced = sizes.map((size) => take(rest.findIndex(([other]) => unitOf(other) === unitOf(size))))
@@ -203,9 +206,12 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
         0,
       )
       const leading = names.slice(0, first).map((name) => completeName(names[first], name))
-      return names
+      const full = names
         .slice(first)
         .reduce((all, name) => [...all, all.length ? completeName(all.at(-1)!, name) : withoutParticle(name)], leading)
+      // In 生抽、老抽500ml the size belongs to both, if it tells which goods the first one is.
+      const size = sizeAtEnd.exec(full.at(-1) ?? '')?.[0]
+      return full.map((name) => (size && !matchOf(name).isSure && matchOf(name + size).isSure ? name + size : name))
     },
   }
 }
