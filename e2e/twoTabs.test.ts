@@ -99,6 +99,30 @@ test('a reloaded tab keeps its user after another one has signed in elsewhere', 
   expect(await other.evaluate(() => tabStorage!.get('paperWidth'))).toBe('80')
 })
 
+test('the columns of a bill can still be changed after somebody else has changed them', async ({ phone }) => {
+  await phone.signIn()
+  await phone.settles()
+  const other = await openSecondTab(phone)
+  const column = (page: Page, name: string) => page.getByRole('dialog').getByRole('checkbox', { name, exact: true })
+  async function hide(page: Page, name: string) {
+    await column(page, name).uncheck()
+    await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  }
+  for (const page of [phone.page, other]) {
+    await page.evaluate((path) => openPage!(path), delivery)
+    await page.getByRole('button', { name: '列配置' }).click()
+    await column(page, '备注').waitFor()
+  }
+  await hide(other, '备注')
+  await column(other, '备注').waitFor({ state: 'hidden' })
+
+  await hide(phone.page, '规格')
+  await phone.showsMessage('已被他人修改')
+  await expect.poll(() => column(phone.page, '备注').isChecked()).toBe(false)
+  await hide(phone.page, '规格')
+  await phone.showsMessage('操作成功')
+})
+
 async function exportIn(page: Page): Promise<string> {
   await page.evaluate(() => openPage!('pages/opening/qichuzhanghuyue'))
   const [file] = await Promise.all([page.waitForEvent('download'), page.getByRole('button', { name: '导出' }).click()])
