@@ -56,6 +56,10 @@ function replyFor(call: Call, { id, goodsName }: StoredGoods) {
   return new Success('保存成功', id)
 }
 
+/** The fields that a batch change names as changed or, if it names none, all. */
+const onlyTyped = <Fields extends object>(sent: Fields, typed?: string[]): Partial<Fields> =>
+  Object.fromEntries(Object.entries(sent).filter(([name]) => typed?.includes(name) ?? true)) as Partial<Fields>
+
 const newPrices = field.list(
   '价格',
   field.changes('价格', {
@@ -70,20 +74,27 @@ function changePrices({ data, member }: Call) {
   for (const { goodsId, typedFigures, ...sent } of newPrices(data.goodsManyNorms)) {
     const record = existing(goodsId)
     const [base, ...others] = record.goodsManyNorms
-    const typed = Object.entries(sent).filter(([name]) => typedFigures?.includes(name) ?? true)
-    const prices: typeof sent = Object.fromEntries(typed)
+    const prices = onlyTyped(sent, typedFigures)
     if (!entersCosts(member)) delete prices.presetBidPrice
     goods.change(record.id, withNextRevision(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
   }
   return new Success('修改成功')
 }
 
-const newExtensions = field.list('扩展属性', field.changes('扩展属性', { id: field.text('商品'), ...goodsExtensions }))
+const newExtensions = field.list(
+  '扩展属性',
+  field.changes('扩展属性', {
+    id: field.text('商品'),
+    /** The names of the fields to change, as `typedFigures` above. */
+    typedTexts: field.list('扩展属性', field.text('扩展属性')),
+    ...goodsExtensions,
+  }),
+)
 
 function changeExtensions({ data }: Call) {
-  for (const { id, ...extensions } of newExtensions(data.extendFields)) {
+  for (const { id, typedTexts, ...sent } of newExtensions(data.extendFields)) {
     const record = existing(id)
-    goods.change(record.id, withNextRevision(record, extensions))
+    goods.change(record.id, withNextRevision(record, onlyTyped(sent, typedTexts)))
   }
   return new Success('修改成功')
 }

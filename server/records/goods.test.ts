@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { adjust, adjustable, changedFields, firstAdjustments, modes } from '@/features/goods/batchPrices'
+import { changedTexts, commonTexts, extensionsOf, textsToWrite } from '@/features/goods/extension'
+import { goodsLayout } from '@/common/columns/goods'
 import { billTypes } from '@rules/bill/numbers'
 import { copyGoods, goodsToSend, readGoods } from '@rules/goods/record'
 import { changeBookState } from '../access/books'
@@ -177,6 +179,27 @@ test('a batch change of prices keeps those that somebody else has changed since 
   const goodsManyNorms = [{ goodsId: id, ...sent, typedFigures: changedFields(listed, sent) }]
   await ask(`POST ${path}/updatePriceInfoById`, { goodsManyNorms })
   expect(await read(id)).toMatchObject({ retailPrice: 33, presetBidPrice: 21 })
+})
+
+test('a batch change of extension fields keeps texts that somebody else has written since the list was read', async () => {
+  const goodsManyNorms = [unit('盒', 1)]
+  const ids = [
+    await add({ goodsName: '圆钉', goodsManyNorms, extendField1: '红' }),
+    await add({ goodsName: '方钉', goodsManyNorms }),
+  ]
+  const listed = await Promise.all(ids.map(read))
+  await ask(`POST ${path}/batchUpdateExtendField`, { extendFields: [{ id: ids[0], extendField1: '黑' }] })
+
+  const texts = commonTexts(extensionsOf(goodsLayout()), listed)
+  const written = textsToWrite(
+    texts.map((entry) => (entry.field === 'extendField2' ? { ...entry, text: '大' } : entry)),
+  )
+  const extendFields = listed.map((one) => ({ id: one.id, ...written, typedTexts: changedTexts(one, written) }))
+  await ask(`POST ${path}/batchUpdateExtendField`, { extendFields })
+  expect(await Promise.all(ids.map(read))).toMatchObject([
+    { extendField1: '黑', extendField2: '大' },
+    { extendField1: '红', extendField2: '大' },
+  ])
 })
 
 test.each<[object, string]>([

@@ -22,17 +22,24 @@ function listLimits(call: Call) {
   return { ...page, records }
 }
 
-/** Saves stock limits. A limit that is not sent is removed. */
+/**
+ * Saves stock limits. One that is not sent stays as it is: when the upper limits of many goods are set at once, each keeps
+ * its own lower limit. 0 removes a limit.
+ */
 function save(call: Call) {
   const entry = field.record('库存上下限', {
     hmxGoodsId: field.required(field.id('商品', goods), '请选择商品'),
     hmxStorehouseId: usableWarehouse(call),
-    miniStock: field.figure('库存下限'),
-    highStock: field.figure('库存上限'),
+    miniStock: field.optional(field.figure('库存下限')),
+    highStock: field.optional(field.figure('库存上限')),
   })
-  for (const { hmxGoodsId, hmxStorehouseId, ...limits } of field.list('库存上下限', entry)(call.body)) {
-    if (limits.highStock && limits.miniStock > limits.highStock) throw new Refusal('库存上限数量必须大于等于下限数量')
-    setLimits(goods.get(hmxGoodsId) as StoredGoods, hmxStorehouseId, limits)
+  for (const { hmxGoodsId, hmxStorehouseId, ...sent } of field.list('库存上下限', entry)(call.body)) {
+    const record = goods.get(hmxGoodsId) as StoredGoods
+    const before = limitsOf(record, hmxStorehouseId)
+    const [miniStock, highStock] = [sent.miniStock ?? before.miniStock, sent.highStock ?? before.highStock]
+    if (highStock && miniStock > highStock)
+      throw new Refusal(`“${record.goodsName}”的库存上限数量必须大于等于下限数量${miniStock}！`)
+    setLimits(record, hmxStorehouseId, { miniStock, highStock })
   }
   return new Success('设置成功')
 }

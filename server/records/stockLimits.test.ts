@@ -17,15 +17,25 @@ test('limits are set for one warehouse or for all together, and stored in the go
     { hmxGoodsId: nails, hmxStorehouseId: '2', miniStock: '5', highStock: '30' },
     { hmxGoodsId: screws, hmxStorehouseId: '2', miniStock: '5', highStock: '30' },
   ])
-  await shop.ask(`POST ${path}/saveOrUpdate`, [{ hmxGoodsId: screws, hmxStorehouseId: '2', highStock: '8' }])
+  // An upper limit that is set alone leaves the lower one of each goods, which 0 removes.
+  const raise = (more: object) =>
+    shop.ask(`POST ${path}/saveOrUpdate`, [
+      { hmxGoodsId: nails, hmxStorehouseId: '', highStock: '95', ...more },
+      { hmxGoodsId: screws, hmxStorehouseId: '2', highStock: '8', ...more },
+    ])
+  await raise({})
+  expect(await limitsIn('')).toEqual(['螺丝 全部仓库 0-0', '圆钉 全部仓库 20-95'])
+  expect(await limitsIn('2')).toEqual(['螺丝 二仓 5-8', '圆钉 二仓 5-30'])
+  await expect(raise({ highStock: '7', miniStock: '' })).rejects.toThrow('“圆钉”的库存上限数量必须大于等于下限数量20')
+  await raise({ miniStock: '0' })
 
-  expect(await limitsIn('')).toEqual(['螺丝 全部仓库 0-0', '圆钉 全部仓库 20-90'])
+  expect(await limitsIn('')).toEqual(['螺丝 全部仓库 0-0', '圆钉 全部仓库 0-95'])
   expect(await limitsIn('1')).toEqual(['螺丝 一仓 0-0', '圆钉 一仓 0-0'])
   expect(await limitsIn('2')).toEqual(['螺丝 二仓 0-8', '圆钉 二仓 5-30'])
   expect(await shop.ask('GET /hmxGoods/hmxGoods/queryById', { id: nails })).toMatchObject({
     multiStockWarningStatus: 'true',
     goodsWarnings: [
-      { hmxStorehouseId: '', highStock: 90 },
+      { hmxStorehouseId: '', highStock: 95 },
       { hmxStorehouseName: '二仓', highStock: 30 },
     ],
   })

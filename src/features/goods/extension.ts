@@ -32,3 +32,7 @@ export function textsToWrite(texts: CommonText[]): Extensions {
   const textsToSave = texts.filter(({ text, original }) => text !== original || (text && !text.includes(',')))
   return Object.fromEntries(textsToSave.map(({ field, text }) => [field, text]))
 }
+
+/** The fields that get another text in this goods. In others, somebody may have written a new one since it was read. */
+export const changedTexts = (goods: Extensions, written: Extensions) =>
+  (Object.keys(written) as ExtensionField[]).filter((field) => (goods[field] ?? '') !== written[field])
