@@ -5,7 +5,7 @@ import { figure, valueOf, withLengthsWritten, withWeightsWritten } from './numer
 import { masker } from './nameMasking'
 import { rowReader } from './rows'
 import { inSimplified } from './simplified'
-import { withSizesMarked } from './sizes'
+import { outsideRemark, withSizesMarked } from './sizes'
 import { cellsOf, columnsOf, tableRow, type Column } from './table'
 import { withoutIrrelevantText } from './irrelevantText'
 import { namesAfterNumbers, tokenizer, unitPattern } from './tokens'
@@ -54,7 +54,7 @@ const formalDigits = '壹贰叁肆伍陆柒捌玖拾佰仟'
 const plainDigits = '一二三四五六七八九十百千'
 
 /** The place between 黑10 and 白10. */
-const coloursWithCounts = new RegExp(`(?<=[${colours}]色?\\d{1,4})(?=[${colours}]色?\\d)`, 'g')
+const coloursWithCounts = new RegExp(`(?<=[${colours}]色?\\d{1,4})(?=[${colours}]色?\\d)${outsideRemark}`, 'g')
 
 /** Converts different ways of writing to one, as in 2½, 贰把, 80# and 来个热风枪. */
 function normalise(text: string, unit: string): string {

@@ -1,7 +1,8 @@
 /** Tells sizes from the quantities after them, as in 劳保鞋 41*2 42*5 and T恤 M2 L3. */
 
 const letters = String.raw`\d?x{0,4}[sml]`
-const outsideRemark = String.raw`(?<!\([^()\n]*|其中[^,;。\n]*|备注[^\n]*)`
+/** Only matches outside of remarks, which are kept as they are. */
+export const outsideRemark = String.raw`(?<!\([^()\n]*|其中[^,;。\n]*|备注[^\n]*)`
 const product = new RegExp(String.raw`(?<![\d.*×x])\d{2,3}(?=[*×x]\d{1,4}(?![\d.*×x]))${outsideRemark}`, 'gi')
 const sizeBeforeCount = new RegExp(
   String.raw`(?<![\d.*×x-])(\d{2,3})(?:\s*[*×x:/]\s*|[^\S\n]+)(?=(\d{1,4})(?![\d.*×x码]))${outsideRemark}`,
