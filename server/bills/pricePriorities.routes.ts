@@ -56,8 +56,8 @@ const queryFields = {
 }
 
 /**
- * The proposals for a new line, by type, and the price of a purchase, with or without price tracking. From a price that is a cost, users who may not see costs learn only the unit.
- * The server puts it in when they save the bill.
+ * The proposals for a new line, by type, and the price of a purchase, with or without price tracking. From a price that
+ * is a cost, users who may not see costs learn only the unit. The server puts it in when they save the bill.
  */
 function proposals({ data, member }: Call) {
   const { hmxGoodsId, hmxCompanyId, hmxStorehouseId, unit: name } = read(queryFields, data)
