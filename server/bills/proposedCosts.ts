@@ -1,6 +1,6 @@
 import { round } from '@rules/exact'
 import { billTypes } from '@rules/bill/numbers'
-import { priceInUnit } from '@rules/goods/units'
+import { priceInUnit, roundProposal } from '@rules/goods/units'
 import { isOn, seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { stockOf } from '../ledger/stock'
@@ -97,10 +97,10 @@ function wasTyped({ goodsId, unit_id }: ProductionLine): boolean {
 const productProposals: Proposals = {
   eachUnit: true,
   all: (line) => [proposalForProduct(line)].flatMap((proposal) => proposal ?? []),
-  // The page rounds the tracked price. If nothing is left of it, the retail price stays.
+  // The page rounds the tracked price, unless it is too small. If nothing is left of it, the retail price stays.
   first(line) {
     const tracked = isOn('enable_price_tracking') ? (proposalForProduct(line)?.price ?? 0) : 0
-    return round(tracked, decimalPlaces('unit_price')) || Number(unitOf(line).unit?.retailPrice ?? 0)
+    return roundProposal(tracked, decimalPlaces('unit_price')) || Number(unitOf(line).unit?.retailPrice ?? 0)
   },
 }
 

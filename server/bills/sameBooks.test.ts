@@ -566,7 +566,7 @@ test.each(purchasePages.flatMap((name) => ['0', '1'].map((tracking) => [name, tr
     ),
 )
 
-test.each(['采购入库', '采购退货', '销售出库'])(
+test.each(['采购入库', '采购退货', '销售出库', '其他入库', '成品入库'])(
   '%s of buttons that are priced only by the box of 144: as many cost what the box costs, not 144 times a whole cent',
   (name) =>
     expectSameBooks(
@@ -584,7 +584,8 @@ test.each(['采购入库', '采购退货', '销售出库'])(
         ]
         const buttons = addGoods('纽扣', { defaultUnit: '粒', goodsManyNorms: [piece, box], goodsWarnings: [] })
         const boxed = { side: 'in' as const, unit_id: '144', unitScale: 144 }
-        return enter(billTypes.receipt, supplier, [line(buttons, 20, 2.41, boxed)])
+        const kind = name === '成品入库' ? billTypes.finishedGoods : billTypes.receipt
+        return enter(kind, supplier, [line(buttons, 20, 2.41, boxed)])
       },
     ),
 )
