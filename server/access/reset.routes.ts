@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import type { Menu } from '@rules/menus'
 import { Refusal, Success, text, type Answer, type Call, type Route, type Routes } from '../core/api'
 import { isBusy } from '../core/busyBooks'
@@ -6,6 +7,7 @@ import { moveToOtherThread } from '../core/longWork'
 import { emptyBook, restoreBook, withBackup } from '../core/reset'
 import { timeOf } from '../core/time'
 import { createFirstRecords } from '../records/newBook'
+import { registerUse } from '../records/recordsInUse'
 import { changeBookState, currentBook, may } from './books'
 import { noteOperation } from './operations'
 import { isPassword } from './users'
@@ -67,13 +69,24 @@ async function reset(call: Call) {
   return withinBook(call.member.hmxAccountBookId, () => withBackup('before-reset', emptyAndRefill))
 }
 
+const hasNewBills = () => Boolean(sql('SELECT 1 FROM bill UNION ALL SELECT 1 FROM invoice LIMIT 1').get())
+
 function restorableCopy(): string {
   const { copyBeforeReset } = currentBook()
   if (!copyBeforeReset) throw new Refusal('该账套没有重置过，无需恢复')
-  if (sql('SELECT 1 FROM bill UNION ALL SELECT 1 FROM invoice LIMIT 1').get())
-    throw new Refusal('系统重置后已有新开单据，不能恢复')
+  if (hasNewBills()) throw new Refusal('系统重置后已有新开单据，不能恢复')
   return copyBeforeReset
 }
+
+// Employees and departments outlive a reset. As long as a restore can bring back bills that name them, they must stay.
+for (const kind of ['handler', 'department'] as const)
+  registerUse(kind, '重置前的单据', (id) => {
+    const { copyBeforeReset } = currentBook()
+    if (!copyBeforeReset || hasNewBills() || !existsSync(fileInBook(copyBeforeReset))) return false
+    return withinBackup(fileInBook(copyBeforeReset), (database) =>
+      Boolean(database.prepare(`SELECT 1 FROM bill WHERE ${kind} = ?`).get(id)),
+    )
+  })
 
 /** When a copy was made. It need not be the one of the last reset. */
 const timeOfCopy = (name: string) => timeOf(Number(/\d+/.exec(name)))

@@ -11,13 +11,16 @@ import { openDatabase, sql } from '../core/database'
 import { storePicture } from '../core/files'
 import { goods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
+import { otherTypes } from '../records/otherTypes'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
 import { changeBookState, currentBook } from './books'
+import { departments } from './departments'
 import { hashPassword, users } from './users'
 
 const path = '/sysConfig/systemReset'
+const staffPath = '/dept/hmxAccountBookDept'
 const password = 'secret1'
 let folder: string
 let shop: ReturnType<typeof createBusiness>
@@ -122,6 +125,25 @@ test('a page that was left open during a reset or a restore reaches no new recor
     expect(afterRestore[index]).toBeGreaterThan(ids.at(-1)!)
   })
   expect(afterRestore.at(-1)).toBeGreaterThan(mistaken)
+})
+
+test('employees and departments that a restore would need cannot be deleted after a reset', async () => {
+  const [seller, newcomer] = [shop.hire(), shop.hire()]
+  const [department, unused] = ['工程部', '后勤部'].map((deptName) => departments.add({ deptName, parentId: '0' }).id)
+  const sold = bill(shop.addPartner('客户'), [line(shop.addGoods('螺丝'), 1, 2, { side: 'in' })])
+  const type = otherTypes.add({ description: '赠送', type: 1 }).id
+  const fields = { sysUserId: seller.user.id, departmentId: department, typeId: type }
+  shop.save(billTypes.otherIn, { ...sold, ...fields } as never)
+  const dismiss = ({ user }: typeof seller) => shop.ask(`POST ${staffPath}/delAccountBookUser`, { id: user.id })
+  const dissolve = (id: string) => shop.ask(`POST ${staffPath}/delete`, { id })
+
+  await reset()
+  await expect(dismiss(seller)).rejects.toThrow('“员工”已在重置前的单据中使用，不能删除，可以停用')
+  await expect(dissolve(department)).rejects.toThrow('不允许删除')
+  await Promise.all([dismiss(newcomer), dissolve(unused)])
+  // Now the old bills cannot come back.
+  await enterBill()
+  await Promise.all([dismiss(seller), dissolve(department)])
 })
 
 test('a reset that fails leaves the account book unchanged', async () => {
