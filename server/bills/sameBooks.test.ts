@@ -328,6 +328,19 @@ const roads: Record<string, Road> = {
       return page
     },
   },
+  'a scanned box, and then a piece, which become one line of pieces': {
+    only: ['其他入库', '其他出库'],
+    async before(_name, shop) {
+      shop.setParameter('allow_multi_line_entry_goods_info', '0')
+      return ''
+    },
+    async enter(name) {
+      const page = await openBill(name)
+      for (const code of ['222', '111']) await page.goods.lists[0].handlePDAGoods(code)
+      expect(page.editor.bill.value.lines).toMatchObject([{ number: 13, unit: '个' }])
+      return page
+    },
+  },
   'goods without price tracking': {
     async before(_name, shop) {
       shop.setParameter('enable_price_tracking', '0')

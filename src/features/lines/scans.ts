@@ -5,12 +5,13 @@ import { showText } from '@/common/utils/toast'
 import type { BillDefinition } from '@/features/bill/definition'
 import { figure } from '@/features/bill/wire'
 import { newLine, priceLine } from '@/features/goods/pickedLine'
+import { withLoading } from '@/platform/dialogs'
 import type { BillLine } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import { shallowRef, toValue } from 'vue'
 import type { GoodsBill, LineList, EntryMethod } from './definition'
-import type { LineState } from './lineState'
+import { takeTrackedTerms, type LineState } from './lineState'
 import { setPieces, exceedsStock } from './billLine'
 
 /** Handles scanned barcodes: raises the quantity of the matching line, or adds a new line. */
@@ -66,11 +67,17 @@ export function useScans<B extends GoodsBill>(
     await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }
 
-  function addScanned(line: BillLine, scanned: number) {
+  async function addScanned(line: BillLine, scanned: number) {
     if (hasDerivedQuantity(line)) return
     const pieces = accAdd(accMul(line.number, line.unitScale), scanned)
     if (limited() && exceedsStock(line, pieces)) return showText('已超出最大可用库存')
+    const { unit, unitScale, unit_id, salePrice } = line
     setPieces(line, pieces, pricesFor)
+    if (line.unit_id === unit_id) return
+    // A box and a piece have become pieces. They have the price of pieces, unless the user has typed that of the box.
+    const proposed: Partial<BillLine> =
+      (await withLoading(trackedTerms(line.goodsId, { unit, unitScale, salePrice }))) ?? {}
+    if (proposed.salePrice === salePrice) await takeTrackedTerms(lineState, line)
   }
 
   return { hint, handlePDAGoods }
