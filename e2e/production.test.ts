@@ -40,6 +40,10 @@ test(
       .poll(() => phone.page.locator('article:visible', { hasText: material }).innerText())
       .toContain('12.00只')
     const picking = await bill.saveAndAudit()
+    await phone.open(`${folder}/productionPicking/productionPicking`)
+    await callIn(phone, '生产计划单', plan)
+    await phone.page.getByText(`${product}已领过料但还未完工`).waitFor()
+    await bill.press('取消')
 
     async function returnMaterial() {
       await phone.open(`${folder}/productionReturn/productionReturn`)

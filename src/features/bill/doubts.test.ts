@@ -41,6 +41,14 @@ test.each([
   ],
   ['a plan, which a picking does not execute', picking, plan, [], called({ waiting: ['X1'], done: ['钉子'] }), []],
   [
+    'a plan for which materials were picked',
+    picking,
+    plan,
+    [],
+    called({ picked: ['木箱', '木箱'] }),
+    ['木箱已领过料但还未完工，会按全部未完工数量再次领料。'],
+  ],
+  [
     'a second order, of another customer',
     delivery,
     order,

@@ -18,6 +18,8 @@ export interface CallInSource {
   waiting?: string[]
   /** The names of goods that other bills have already called in, and that come with their full quantity again. */
   done?: string[]
+  /** The names of products for which materials were picked, but which are not finished. They come again, too. */
+  picked?: string[]
   /** The rebate of the whole source bill, which is not part of its lines. */
   rebate?: number
   /** What the bills that execute or return the source bill have left of its rebate. */
@@ -51,7 +53,7 @@ function repeats(
   source: BillKind,
   taken: CallInSource,
 ): string[] {
-  const { orderNumber = '', waiting = [], done = [] } = taken
+  const { orderNumber = '', waiting = [], done = [], picked = [] } = taken
   const others = waiting.filter((number) => number !== bill.orderNumber)
   const existing = new Set(bill.lines.map(({ callDocumentId }) => callDocumentId))
   const [saved, goods] = executedBy[source.type] === type ? [listed(others), listed(done)] : []
@@ -60,6 +62,7 @@ function repeats(
       `${source.name}${orderNumber}已调入本单，商品会重复。`,
     saved && `待审核的${name}${saved}已有这些商品，会重复。`,
     goods && `${goods}已调用过，会按原数量再次调入。`,
+    picked.length > 0 && `${listed(picked)}已领过料但还未完工，会按全部未完工数量再次领料。`,
   ].flatMap((doubt) => doubt || [])
 }
 

@@ -51,3 +51,13 @@ test.each<[string, Source<ProductionBill>, Wire, object]>([
   const { lines } = source.bring(reply, {} as ProductionBill)
   expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...called }])
 })
+
+test.each([
+  ['none have been picked', { orderedCount: 0, finishedCount: 0 }, []],
+  ['they were picked for a part that is finished', { orderedCount: 4, finishedCount: 4 }, []],
+  ['they were picked for more than is finished', { orderedCount: 10, finishedCount: 4 }, ['木箱']],
+])('a picking for the rest of a plan asks about materials that were picked before: %s', (_case, progress, picked) => {
+  const line = { id: 'source', goodsId: 'g', goodsName: '木箱', number: 10, unfinishCount: 6, selected: true }
+  const plan = { hmxProductionPlanInfoList: [{ ...line, ...progress }] }
+  expect(planToPicking.bring(plan, {} as ProductionBill)).toMatchObject({ picked })
+})

@@ -61,6 +61,9 @@ export const planToPicking: Source<ProductionBill> = {
   bring: (plan) => ({
     orderNumber: text(plan.orderNumber),
     head: { ...partnerOf(plan), ...handlerOf(plan), planStorehouseId: text(plan.hmxStorehouseId) },
+    picked: selectedLines(plan, plans).flatMap(({ orderedCount, finishedCount, goodsName }) =>
+      figure(orderedCount) > figure(finishedCount) ? text(goodsName) : [],
+    ),
     lines: selectedLines(plan, plans).map((line) =>
       calledInLine(withPlainPrices(line), 'none', {
         number: figure(line.unfinishCount ?? line.count ?? 1),
