@@ -15,6 +15,7 @@ export const unitFields = ({ id, unit, scale, specs = '', barCode = '' }: GoodsU
   goodsCode: barCode,
   isPriceNamed: undefined,
   suggestionId: undefined,
+  pricedUnitId: undefined,
 })
 
 /** Computes the price fields of a line for another unit. */

@@ -100,6 +100,8 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   isPriceNamed?: boolean
   /** The user has chosen a unit, so the line has the price of that unit, even if it had the same unit before. */
   hasNewUnit?: boolean
+  /** The unit that the line had before a scan changed it. */
+  pricedUnitId?: string
   /** The production template from which the line was made. */
   templateId?: string
   /** Whether the user has confirmed a price below cost. */

@@ -30,6 +30,7 @@ const priceFields = {
   suggestionId: field.optional(field.text('补货建议')),
   isPriceNamed: field.flag('订单中的单价'),
   hasNewUnit: field.flag('更换单位'),
+  pricedUnitId: field.optional(field.text('定价单位')),
   formulaId: field.text('计算公式'),
   formulaName: field.text('计算公式名称'),
   formula: field.optional(field.text('计算公式')),
@@ -112,16 +113,23 @@ const isSold = ({ callDocumentId }: BillLine) => billKinds[lineRowWithId(callDoc
 
 /** Whether a line has another unit than its stored version or the line that it copies, or got its unit again. */
 export const takesUnitPrice = (line: BillLine, source?: BillLine) =>
-  !line.callDocumentId && (line.hasNewUnit || source?.unit_id !== line.unit_id)
+  !line.callDocumentId && (line.hasNewUnit || source?.unit_id !== (line.pricedUnitId || line.unit_id))
 
 /**
  * The line whose price stays, as on the page: the stored version of the line, or the one that was called in or copied.
- * With a new unit, only a called-in price stays. Where the page proposes purchase prices, a selling price is none.
+ * With a new unit, only a called-in price stays, or one that was typed before a scan changed the unit. Where the page
+ * proposes purchase prices, a selling price is none.
  */
-function pricedBefore(line: BillLine, former?: BillLine, proposesPrice = false): BillLine | undefined {
+function pricedBefore(line: BillLine, former?: BillLine, proposePrice?: ProposePrice): BillLine | undefined {
   const isStored = former?.goodsId === line.goodsId
-  const source = isStored ? former : proposesPrice && isSold(line) ? undefined : sourceLine(line)
-  return proposesPrice && takesUnitPrice(line, source) ? undefined : source
+  const source = isStored ? former : proposePrice && isSold(line) ? undefined : sourceLine(line)
+  if (!source || !proposePrice) return source
+  const { unit_id, unit, unitScale, salePrice } = source
+  const isProposed = () => {
+    const price = proposePrice({ ...line, unit_id, unit, unitScale })
+    return [price, round(price, decimalPlaces('unit_price'))].includes(salePrice)
+  }
+  return takesUnitPrice(line, source) || (line.pricedUnitId && isProposed()) ? undefined : source
 }
 
 /**
@@ -130,7 +138,7 @@ function pricedBefore(line: BillLine, former?: BillLine, proposesPrice = false):
  */
 function withKnownPrice(line: BillLine, former?: BillLine, proposePrice?: ProposePrice): BillLine {
   const { unitScale, discountRate, taxRate } = line
-  const source = pricedBefore(line, former, Boolean(proposePrice))
+  const source = pricedBefore(line, former, proposePrice)
   const results = Object.fromEntries(formulaResults(source ?? {}))
   const inUnit = (price: number) => priceInUnit(price, source?.unitScale ?? 1, unitScale)
   if (source?.discountRate === discountRate && source.taxRate === taxRate) {
@@ -171,6 +179,7 @@ export function pricedLines(
       suggestionId: undefined,
       isPriceNamed: undefined,
       hasNewUnit: undefined,
+      pricedUnitId: undefined,
       taxPrice: round(tax, places),
       allPrice: isGive ? 0 : round(amount, places),
     }

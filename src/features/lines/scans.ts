@@ -74,6 +74,7 @@ export function useScans<B extends GoodsBill>(
     const { unit, unitScale, unit_id, salePrice } = line
     setPieces(line, pieces, pricesFor)
     if (line.unit_id === unit_id) return
+    line.pricedUnitId = unit_id
     // A box and a piece have become pieces. They have the price of pieces, unless the user has typed that of the box.
     const proposed: Partial<BillLine> =
       (await withLoading(trackedTerms(line.goodsId, { unit, unitScale, salePrice }))) ?? {}
