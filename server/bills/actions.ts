@@ -55,7 +55,10 @@ export const browse: Action = (call, kinds) => {
 }
 
 export const postscript: Action = (call, kinds) => {
-  const { id, revision } = billFor(call, 'edit', idIn(call, 'orderId') || idIn(call), kinds)
+  const bill = billFor(call, 'edit', idIn(call, 'orderId') || idIn(call), kinds)
+  const { id, revision } = bill
+  // The page gets the new revision, so it must have shown the bill as it was before.
+  refuseOutdatedBill(bill, field.figure('单据版本')(call.data.revision))
   bills.change(id, { postscript: field.text('附记')(call.data.postscript), revision: revision + 1 })
   return new Success('附记修改成功！', revision + 1)
 }

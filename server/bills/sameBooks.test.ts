@@ -449,6 +449,24 @@ const roads: Record<string, Road> = {
       return page
     },
   },
+  'a box and a piece that are scanned into one line': {
+    async enter(name) {
+      const page = await openBill(name)
+      for (const list of page.goods.lists) for (const code of ['222', '111']) await list.handlePDAGoods(code)
+      return page
+    },
+  },
+  'a box and a piece that are scanned into a saved bill after the goods got another price': {
+    // Where only the cost counts, the bill shows the present one to users who may not see it.
+    only: Object.keys(pages).filter((name) => !['报损', '报溢', '同价调拨', '变价调拨'].includes(name)),
+    before: (name, shop) =>
+      roads['a unit that is changed and set back after the goods got another price'].before!(name, shop),
+    async enter(name, id) {
+      const page = await openBill(name, { id })
+      for (const list of page.goods.lists) for (const code of ['222', '111']) await list.handlePDAGoods(code)
+      return page
+    },
+  },
   'the text of an order': {
     only: [...purchases, '采购退货', '销售订单', '销售出库'],
     async enter(name) {
@@ -855,5 +873,36 @@ test.each(Object.keys(pages).filter((name) => ![...costed, '报损', '报溢', '
     await page.editor.confirmSave()
     await settled()
     expect(saved() - before).toBe(1)
+  },
+)
+
+test.each(['采购入库', '销售订单', '其他入库', '变价调拨', '成品入库'])(
+  '%s: who types a postscript on an outdated page is told so, and does not overwrite the changes of others afterwards',
+  async (name) => {
+    const shop = createShop()
+    const { user } = shop.hire(allPermissions)
+    await signIn(
+      user,
+      startSession(user.id),
+      shop.id,
+      (url, init) => app.request(String(url), init) as Promise<Response>,
+    )
+    const page = await openBill(name)
+    await pick(page, ['圆钉'])
+    const { id } = await saveAndAudit(page)
+    const outdated = (await openBill(name, { id })).editor
+    const { unaudit } = page.editor.definition.commands
+    await page.editor.updateOrder(unaudit!)
+    changeLine(page.editor.bill.value.lines[0], { number: 9 })
+    await saveAndAudit(page)
+
+    outdated.bill.value.postscript = '已送到'
+    await outdated.updatePostScript()
+    expect(messages.join()).toContain('附记没有保存 单据已被修改')
+    await outdated.updateOrder(unaudit!)
+    outdated.bill.value.remark = '已核对'
+    await outdated.confirmSave()
+    await settled()
+    expect(bills.get<Trade>(id)).toMatchObject({ postscript: '已送到', remark: '已核对', lines: [{ number: 9 }] })
   },
 )

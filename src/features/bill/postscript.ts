@@ -10,15 +10,24 @@ import type { BillDefinition } from './definition'
 export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition<B>, editor: EditorCore<B>) {
   const { bill, locked } = editor
   let storing: Promise<unknown> | undefined
-  const updatePostScript = () => (storing = storePostScript().finally(() => (storing = undefined)))
+  /** One after the other, since each needs the revision that the one before has replied. */
+  function updatePostScript() {
+    const latest = Promise.resolve(storing)
+      .then(storePostScript)
+      .finally(() => storing === latest && (storing = undefined))
+    return (storing = latest)
+  }
+
   async function storePostScript(): Promise<void> {
-    const { id, postscript } = bill.value
+    const { id, postscript, revision } = bill.value
     const [action, key = '', from] = requests.postscript ?? []
     if (!action || !(from === 'saved' ? id : locked.value)) return
-    const reply = await getAction(`${kind.path}/${action}`, { [key]: id, postscript }).catch((error: Error) => {
-      if (error instanceof SignedOut) throw error
-      return { code: 0, message: error.message, result: null }
-    })
+    const reply = await getAction(`${kind.path}/${action}`, { [key]: id, postscript, revision }).catch(
+      (error: Error) => {
+        if (error instanceof SignedOut) throw error
+        return { code: 0, message: error.message, result: null }
+      },
+    )
     const { code, message, result } = reply
     announceBillChange()
     if (bill.value.id !== id) return code === 200 ? undefined : showText(message)
@@ -26,10 +35,14 @@ export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition
       showText('附记修改成功！')
       return editor.markFieldsSaved({ postscript, ...(typeof result === 'number' && { revision: result }) })
     }
-    if (await confirms({ title: '附记没有保存', content: message, confirmText: '重试' })) return storePostScript()
-    // What is not stored must not stay on the page. If only the reply was lost, the bill is read as it is now.
+    const isRetried = await confirms({ title: '附记没有保存', content: message, confirmText: '重试' })
+    // What is not stored must not stay on the page. If only the reply was lost, or somebody else has changed the bill,
+    // it is read as it is now.
     bill.value.postscript = editor.stored().postscript
     await editor.reloadUnlessEdited().catch(() => undefined)
+    if (!isRetried || bill.value.id !== id) return
+    bill.value.postscript = postscript
+    return storePostScript()
   }
 
   return { updatePostScript, postscriptStored: () => storing }
