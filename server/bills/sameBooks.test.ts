@@ -449,10 +449,19 @@ const roads: Record<string, Road> = {
       return page
     },
   },
-  'a box and a piece that are scanned into one line': {
-    async enter(name) {
+  'a piece that is scanned into a saved box at its proposed price': {
+    only: ['其他入库', '其他出库'],
+    async before(name, shop) {
+      shop.setParameter('allow_multi_line_entry_goods_info', '0')
       const page = await openBill(name)
-      for (const list of page.goods.lists) for (const code of ['222', '111']) await list.handlePDAGoods(code)
+      await pick(page, ['圆钉'], '12')
+      await page.editor.confirmSave()
+      return page.editor.bill.value.id
+    },
+    async enter(name, id) {
+      const page = await openBill(name, { id })
+      await page.goods.lists[0].handlePDAGoods('111')
+      expect(page.editor.bill.value.lines).toMatchObject([{ unit: '个', number: 13 }])
       return page
     },
   },
