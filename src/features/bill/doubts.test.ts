@@ -39,6 +39,15 @@ test.each([
     called({ done: ['钉子', '螺丝'] }),
     ['钉子、螺丝已调用过，会按原数量再次调入。'],
   ],
+  [
+    'an order that was terminated',
+    delivery,
+    order,
+    [],
+    called({ ended: '已终止', done: ['钉子'] }),
+    ['销售订单A1已终止，调入后本单不能审核。'],
+  ],
+  ['a terminated order that is merely copied', order, order, [], called({ ended: '已终止' }), []],
   ['a plan, which a picking does not execute', picking, plan, [], called({ waiting: ['X1'], done: ['钉子'] }), []],
   [
     'a plan for which materials were picked',

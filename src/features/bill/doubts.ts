@@ -16,6 +16,8 @@ export interface CallInSource {
   lines: Line[]
   /** The numbers of saved bills that already call in the same lines. */
   waiting?: string[]
+  /** The status of a source bill that can no longer be executed or returned, as 已终止. */
+  ended?: string
   /** The names of goods that other bills have already called in, and that come with their full quantity again. */
   done?: string[]
   /** The names of products for which materials were picked, but which are not finished. They come again, too. */
@@ -46,17 +48,19 @@ export const earlierReturns = (lines: Wire[]) => ({
 
 const listed = (names: string[]) => [...new Set(names)].filter(Boolean).join('、')
 
-/** Warns of goods that would be delivered or received twice. */
-function repeats(
+/** Warns of goods that would be delivered or received twice, and of those that the audit would refuse. */
+function doubtsAboutLines(
   bill: CurrentBill,
   { name, type }: Partial<BillKind>,
   source: BillKind,
   taken: CallInSource,
 ): string[] {
-  const { orderNumber = '', waiting = [], done = [], picked = [] } = taken
+  const { orderNumber = '', waiting = [], ended, done = [], picked = [] } = taken
   const others = waiting.filter((number) => number !== bill.orderNumber)
   const existing = new Set(bill.lines.map(({ callDocumentId }) => callDocumentId))
-  const [saved, goods] = executedBy[source.type] === type ? [listed(others), listed(done)] : []
+  const isExecuted = executedBy[source.type] === type
+  if (isExecuted && ended) return [`${source.name}${orderNumber}${ended}，调入后本单不能审核。`]
+  const [saved, goods] = isExecuted ? [listed(others), listed(done)] : []
   return [
     taken.lines.some(({ callDocumentId }) => existing.has(callDocumentId)) &&
       `${source.name}${orderNumber}已调入本单，商品会重复。`,
@@ -77,5 +81,5 @@ export function doubtsAbout(
   const [other] = taken.map(({ head }) => head).filter((head) => head.hmxCompanyId !== hmxCompanyId)
   const changesPartner = kind.trade && lines.length && hmxCompanyId && other?.hmxCompanyId
   const moved = `往来单位会由${hmxCompanyName}改为${other?.hmxCompanyName}，本单已有的商品也记在其名下。`
-  return [...(changesPartner ? [moved] : []), ...taken.flatMap((one) => repeats(bill, kind, source, one))]
+  return [...(changesPartner ? [moved] : []), ...taken.flatMap((one) => doubtsAboutLines(bill, kind, source, one))]
 }

@@ -21,6 +21,7 @@ export interface CallInSource extends Omit<Source<TradeBill>, 'bring'> {
   /** Reads the head fields and lines that are copied, and the rebate of the source bill, which is not. */
   contents(reply: Wire): {
     orderNumber: string
+    ended?: string
     head: Partial<TradeBill>
     lines: BillLine[]
     rebate?: number

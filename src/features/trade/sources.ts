@@ -3,6 +3,7 @@ import { getAppPriorityValue } from '@/common/utils/priceTracking'
 import { getAccountBookId } from '@/common/utils/session'
 import type { Source } from '@/features/bill/callIn'
 import { inDocuments } from '@/features/bill/domains'
+import { shownStatus } from '@/features/bill/statusCommands'
 import { figure, withoutFields, record, records, text, type Wire } from '@/features/bill/wire'
 import { asPrice, listPrice } from '@/features/goods/pickedLine'
 import { changeLine, copyLine } from '@/features/lines/billLine'
@@ -10,7 +11,8 @@ import { readLine } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import type { BillLine, TradeBill } from '@rules/bill/types'
+import { getOrderStatusText } from '@rules/bill/status'
+import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { priceOfUnit } from '@rules/goods/units'
 import type { CallInSource, TradeDefinition } from './definition'
@@ -30,17 +32,27 @@ export const openOrFullQuantity = (field: OpenField) => (line: BillLine) => ({
   number: figure(line.passthrough?.[field]) || line.number,
 })
 
+const endedForGood = [billStatus.terminated, billStatus.voided, billStatus.reversed]
+
+/** The status of a bill if it can no longer be executed or returned. The goods of a receipt can always be returned. */
+function endedAs(type: number, bill: TradeBill): string | undefined {
+  const status = shownStatus(bill, billKinds[type])
+  return type !== billTypes.receipt && endedForGood.includes(status) ? getOrderStatusText(status) : undefined
+}
+
 const tradeSource = (type: number, picker: CallInSource['picker']): CallInSource => ({
   kind: billKinds[type],
   picker,
   read: tradeFormats[type].read,
   contents(reply) {
-    const { orderNumber, lines, rebate, passthrough, ...bill } = readTrade(type, reply)
+    const bill = readTrade(type, reply)
+    const { orderNumber, lines, rebate, passthrough } = bill
     const { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = bill
     const head = { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName }
     const stored = record(passthrough?.head)
     const rebateLeft = figure(stored.rebateLeft ?? rebate)
-    return { orderNumber, lines, rebate, rebateLeft, amountWithRebate: figure(stored.amountWithRebate), head }
+    const amountWithRebate = figure(stored.amountWithRebate)
+    return { orderNumber, ended: endedAs(type, bill), lines, rebate, rebateLeft, amountWithRebate, head }
   },
 })
 
