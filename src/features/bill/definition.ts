@@ -60,6 +60,12 @@ export const billWords = {
   failed: undefined as ((doing: string) => string) | undefined,
 }
 
+/**
+ * The bill as last loaded or saved. If `mayBeOutdated` is set, the reply to a later save was lost, so a request must not
+ * contain only the changes since then.
+ */
+export type LastKnown<B> = B & { mayBeOutdated?: boolean }
+
 /** What differs between the kinds of bills. All use the same editor. */
 export interface BillDefinition<B extends Bill = Bill> {
   kind: Pick<BillKind, 'name' | 'menu' | 'path'> & Partial<BillKind>
@@ -69,7 +75,7 @@ export interface BillDefinition<B extends Bill = Bill> {
   copy?(bill: B): Partial<B>
   read(reply: Wire): B
   /** Writes the save request. `stored` returns the bill as last loaded or saved, for finding changes. */
-  write(bill: B, consent: Consent, stored: () => B): Wire
+  write(bill: B, consent: Consent, stored: () => LastKnown<B>): Wire
   requests: BillRequests
   /** The checks before saving. The first message is shown. */
   checks: Check<B>[]

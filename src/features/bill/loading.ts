@@ -63,6 +63,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
       if (!reply) await readAgain()
       return reply
     } catch (error) {
+      state.doubtStored()
       // The user is told at once. If the connection is still broken, the next command reads the bill.
       readAgain().catch(() => undefined)
       throw error

@@ -4,7 +4,7 @@ import { randomKey } from '@/platform/randomKey'
 import { blankBill } from '@rules/bill/blank'
 import { billStatus, type Bill, type ExtensionField } from '@rules/bill/types'
 import { computed, ref, toRaw, type Ref } from 'vue'
-import type { BillDefinition } from './definition'
+import type { BillDefinition, LastKnown } from './definition'
 
 /** The fields that every new bill has. */
 export const newBill = ({ date }: Partial<Bill> = {}): Bill => ({
@@ -46,6 +46,7 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
   const bill = ref(blank()) as Ref<B>
 
   let stored = ''
+  let mayBeOutdated = false
   const content = () => JSON.stringify(toRaw(bill.value))
   const settle = () => void (stored = content())
   settle()
@@ -78,13 +79,18 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
     changed,
     quietly,
     /** Marks the bill as unchanged, after loading or saving. */
-    settle,
+    settle() {
+      mayBeOutdated = false
+      settle()
+    },
+    /** Notes that the server may hold a newer version than this page knows, because a reply was lost. */
+    doubtStored: () => void (mayBeOutdated = true),
     /** Marks only these fields as saved. */
     markFieldsSaved(fields: Partial<Bill>) {
       Object.assign(bill.value, fields)
       stored = JSON.stringify({ ...JSON.parse(stored), ...fields })
     },
-    stored: (): B => JSON.parse(stored),
+    stored: (): LastKnown<B> => ({ ...JSON.parse(stored), mayBeOutdated }),
 
     /** Sets default values for new bills. A new bill on the page takes them for its empty fields. */
     preset(values: Partial<B>) {

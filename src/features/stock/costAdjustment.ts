@@ -102,7 +102,9 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
       ...writeStorehouse(bill, nameOf),
       ...writeTotal(bill),
       billOrderType,
-      ...(bill.id ? lineChanges(bill.lines, stored().lines, write) : { hmxAdjustOrderInfoList: bill.lines.map(write) }),
+      ...(bill.id && !stored().mayBeOutdated
+        ? lineChanges(bill.lines, stored().lines, write)
+        : { hmxAdjustOrderInfoList: bill.lines.map(write) }),
     }
   },
 

@@ -94,7 +94,10 @@ const overflowBase = difference(billTypes.overflow, 'in', '报溢仓库')
 
 export const overflow: DifferenceDefinition = {
   ...overflowBase,
-  write: (bill, ...more) => ({ ...overflowBase.write(bill, ...more), ...(bill.id && { [listName]: undefined }) }),
+  write: (bill, consent, stored, nameOf) => ({
+    ...overflowBase.write(bill, consent, stored, nameOf),
+    ...(bill.id && !stored().mayBeOutdated && { [listName]: undefined }),
+  }),
   commands: { ...withCosts, audit: withoutCosts.audit },
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   sources: [],

@@ -1,7 +1,7 @@
 import { seesCosts } from '@/common/utils/permissions'
 import { nature } from '@rules/goods/choices'
 import { billButtons } from '@/features/bill/buttons'
-import type { BillDefinition } from '@/features/bill/definition'
+import type { BillDefinition, LastKnown } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'
 import { useEntries, useOwnMenu } from '@/features/bill/menu'
 import type { BillPrintData } from '@/features/bill/printData'
@@ -28,7 +28,7 @@ export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinitio
   costChecked?: CostChecked
   /** The prices are selling prices, so they are shown also to users who may not see costs. */
   sellingPrices?: boolean
-  write(bill: B, consent: Consent, stored: () => B, nameOf: StorehouseNames): Wire
+  write(bill: B, consent: Consent, stored: () => LastKnown<B>, nameOf: StorehouseNames): Wire
   printData?(bill: B, nameOf: StorehouseNames): BillPrintData
 }
 

@@ -1,0 +1,84 @@
+import { useBill } from '@/features/bill/editor'
+import { useBillGoods } from '@/features/lines/billGoods'
+import { atNewCost } from '@/features/stock/costAdjustment'
+import { loss, overflow } from '@/features/stock/lossAndOverflow'
+import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
+import TradeBill from '@/features/trade/TradeBill.vue'
+import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import CostAdjustment from '@/pages/stockManage/stockBill/billCostAdjustment.vue'
+import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
+import { emitToTop } from '@/platform/events'
+import { open, settled, signIn } from '@/testing/phone'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import type { TradeBill as Trade } from '@rules/bill/types'
+import { beforeEach, expect, test } from 'vitest'
+import type { Component } from 'vue'
+import { startSession } from '../access/users'
+import { createApp } from '../app'
+import { bill, createBusiness, line } from '../testing'
+import { bills } from './store'
+
+const app = createApp('')
+/** Whether the replies to edits are lost. */
+let isLineBroken = false
+
+beforeEach(async () => {
+  const shop = createBusiness()
+  shop.addPartner('甲厂')
+  const barCodes = ['111', '222', '333']
+  const lines = barCodes.map((barCode) => {
+    const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 3, barCode }]
+    return line(shop.addGoods(barCode, { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms }), 9, 2, {
+      side: 'in',
+    })
+  })
+  shop.command(shop.save(billTypes.receipt, bill('1', lines)).id, commandCodes.audit)
+  const send = async (url: unknown, init?: RequestInit) => {
+    const reply = await app.request(String(url), init)
+    if (isLineBroken && String(url).endsWith('/edit')) throw new TypeError('The reply was lost')
+    return reply
+  }
+  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send as typeof fetch)
+})
+
+const Inside = { setup: () => ({ editor: useBill<Trade>(), goods: useBillGoods() }) } as Component
+
+test.each<[string, Component, object?]>([
+  ['delivery', TradeBill, delivery],
+  ['loss', LossOrOverflowBill, loss],
+  ['overflow', LossOrOverflowBill, overflow],
+  ['transfer', Transfer],
+  ['cost adjustment', CostAdjustment],
+])(
+  '%s: after a lost reply to an edit, the user can go on changing the bill and save it',
+  async (_, page, definition) => {
+    const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+      '/pages/salesBills/salesDelivery/salesDelivery',
+      {},
+      page,
+      { definition },
+      [Inside, {}],
+    )
+    Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1', hmxOutStorehouseId: '1' })
+    if (page === Transfer) editor.bill.value.hmxStorehouseId = '2'
+
+    /** Adds the goods with this barcode, removes others, and saves. */
+    async function change(barCode: string, removed?: string) {
+      emitToTop('scanCodeByPda', { code: barCode })
+      await settled()
+      const { value } = editor.bill
+      value.lines = value.lines.filter(({ goodsName }) => goodsName !== removed)
+      value.remark = barCode
+      if (page === CostAdjustment) for (const one of value.lines) Object.assign(one, atNewCost(one, 5))
+      await editor.confirmSave().catch(() => undefined)
+      await settled()
+    }
+    await change('111')
+    isLineBroken = true
+    await change('222')
+    isLineBroken = false
+    await change('333', '111')
+    const { remark, lines } = bills.get<Trade>(editor.bill.value.id)!
+    expect([remark, ...lines.map(({ goodsName }) => goodsName)]).toEqual(['333', '222', '333'])
+  },
+)
