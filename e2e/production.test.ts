@@ -42,7 +42,7 @@ test(
     const picking = await bill.saveAndAudit()
     await phone.open(`${folder}/productionPicking/productionPicking`)
     await callIn(phone, '生产计划单', plan)
-    await phone.page.getByText(`${product}已领过料但还未完工`).waitFor()
+    await phone.page.getByText(`${product}已有领料单但还未完工`).waitFor()
     await bill.press('取消')
 
     async function returnMaterial() {

@@ -87,15 +87,15 @@ type ExecutedBill = Pick<StoredBill, 'kind' | 'lines'>
 
 const idsOf = (lines: { id: string }[]) => JSON.stringify(lines.map(({ id }) => Number(id)))
 
-/** The lines of saved and audited bills that execute or return the lines of this one. */
-export const executingLines = ({ kind, lines }: ExecutedBill) =>
+/** The lines of saved and audited bills that execute or return the lines of this one. `by` is the kind of these bills. */
+export const executingLines = ({ kind, lines }: ExecutedBill, by = executedBy[kind]) =>
   sql(
     `SELECT CAST(source AS TEXT) AS sourceLine, CAST(bill.id AS TEXT) AS bill, bill.number AS orderNumber, bill.status,
        line.number
      FROM line INDEXED BY line_source JOIN bill ON bill.id = line.bill
      WHERE bill.kind = ? AND bill.status IN (${billStatus.saved}, ${billStatus.audited})
        AND source > 0 AND source IN (SELECT value FROM json_each(?))`,
-  ).all(executedBy[kind], idsOf(lines)) as ExecutingLine[]
+  ).all(by, idsOf(lines)) as ExecutingLine[]
 
 /** The quantities by source line, colour and size of audited bills. */
 const calledInCells = (billIds: string[]) =>
@@ -142,10 +142,11 @@ export function progressIn(bill: ExecutedBill & Pick<Head, 'execution'>) {
  * The numbers of saved bills that will execute or return the lines of a bill once they are audited, by the id of the
  * line. If another bill called in the same line, the goods would be moved twice.
  */
-export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>): Map<string, string> =>
+export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>, by?: number): Map<string, string> =>
   new Map(
-    (bill.status === billStatus.audited ? executingLines(bill) : []).flatMap(({ sourceLine, status, orderNumber }) =>
-      status === billStatus.saved ? [[sourceLine, orderNumber] as const] : [],
+    (bill.status === billStatus.audited ? executingLines(bill, by) : []).flatMap(
+      ({ sourceLine, status, orderNumber }) =>
+        status === billStatus.saved ? [[sourceLine, orderNumber] as const] : [],
     ),
   )
 

@@ -89,6 +89,19 @@ test('a plan that is picked and received in parts shows its progress in the unit
   expect(findLedgerFaults()).toEqual([])
 })
 
+test('a plan names the saved picking that will take materials for it, until that is audited', async () => {
+  const { id, hmxProductionPlanInfoList } = await auditedPlan()
+  const product = line(table, 4, 0, { claimMaterialType: 1, ...calling(hmxProductionPlanInfoList[0], 37) })
+  const waiting = async () =>
+    (await shop.ask(`GET ${plans}/getOrderById`, { id })).productionPlanOrderPage.hmxProductionPlanInfoList[0]
+      .waitingPicking
+  expect(await waiting()).toBeUndefined()
+  const saved = await shop.ask(`POST ${pickings}/add`, picked(product, line(wood, 10, 0)))
+  expect(await waiting()).toBe(saved.orderNumber)
+  await command(pickings, saved.id, commandCodes.audit)
+  expect(await waiting()).toBeUndefined()
+})
+
 test('the product lines of a picking cannot be returned, since only its materials have left the stock', async () => {
   const picking = await audited(pickings, picked(line(table, 2, 0, { claimMaterialType: 1 }), line(wood, 10, 0)))
   const [product] = picking.hmxClaimMaterialOrderInfoList

@@ -5,7 +5,7 @@ import { calledInQuantity } from '../../ledger/links'
 import { partnerName } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
-import { calledInAndOpen } from '../execution'
+import { calledInAndOpen, waitingBills } from '../execution'
 import { defineFamily } from '../family'
 import { masking } from '../head'
 import type { Head, StoredBill } from '../store'
@@ -34,13 +34,18 @@ const headToReply = (head: Head<Trade>, call: Call) => ({
   sysUserName: staff.get(head.sysUserId)?.realname,
 })
 
-/** The lines for a reply. Each also has the quantity for which materials have been picked. */
-const linesToReply = (bill: StoredBill<Trade>, call: Call) =>
-  tradeLinesToReply(bill, call, names).map((lineReply, index) => {
+/**
+ * The lines for a reply. Each also has the quantity for which materials have been picked, and the number of a saved
+ * picking that will take some.
+ */
+function linesToReply(bill: StoredBill<Trade>, call: Call) {
+  const waiting = waitingBills(bill, picking)
+  return tradeLinesToReply(bill, call, names).map((lineReply, index) => {
     const line = bill.lines[index]
     const { calledIn, open } = calledInAndOpen(line, calledInQuantity(bill.id, line.id, picking))
-    return { ...lineReply, orderedCount: calledIn, unorderCount: open }
+    return { ...lineReply, orderedCount: calledIn, unorderCount: open, waitingPicking: waiting.get(line.id) }
   })
+}
 
 export default defineFamily<Trade>({
   kinds: [plan],

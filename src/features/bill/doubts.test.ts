@@ -55,7 +55,7 @@ test.each([
     plan,
     [],
     called({ picked: ['木箱', '木箱'] }),
-    ['木箱已领过料但还未完工，会按全部未完工数量再次领料。'],
+    ['木箱已有领料单但还未完工，会按全部未完工数量再次领料。'],
   ],
   [
     'a second order, of another customer',

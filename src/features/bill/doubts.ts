@@ -20,7 +20,7 @@ export interface CallInSource {
   ended?: string
   /** The names of goods that other bills have already called in, and that come with their full quantity again. */
   done?: string[]
-  /** The names of products for which materials were picked, but which are not finished. They come again, too. */
+  /** The names of products that have a picking already, but are not finished. They come again, too. */
   picked?: string[]
   /** The rebate of the whole source bill, which is not part of its lines. */
   rebate?: number
@@ -66,7 +66,7 @@ function doubtsAboutLines(
       `${source.name}${orderNumber}已调入本单，商品会重复。`,
     saved && `待审核的${name}${saved}已有这些商品，会重复。`,
     goods && `${goods}已调用过，会按原数量再次调入。`,
-    picked.length > 0 && `${listed(picked)}已领过料但还未完工，会按全部未完工数量再次领料。`,
+    picked.length > 0 && `${listed(picked)}已有领料单但还未完工，会按全部未完工数量再次领料。`,
   ].flatMap((doubt) => doubt || [])
 }
 

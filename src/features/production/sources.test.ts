@@ -56,8 +56,10 @@ test.each([
   ['none have been picked', { orderedCount: 0, finishedCount: 0 }, []],
   ['they were picked for a part that is finished', { orderedCount: 4, finishedCount: 4 }, []],
   ['they were picked for more than is finished', { orderedCount: 10, finishedCount: 4 }, ['木箱']],
+  ['another saved bill will pick them', { waitingPicking: 'L2' }, ['木箱']],
+  ['this bill will pick them', { waitingPicking: 'L1' }, []],
 ])('a picking for the rest of a plan asks about materials that were picked before: %s', (_case, progress, picked) => {
   const line = { id: 'source', goodsId: 'g', goodsName: '木箱', number: 10, unfinishCount: 6, selected: true }
   const plan = { hmxProductionPlanInfoList: [{ ...line, ...progress }] }
-  expect(planToPicking.bring(plan, {} as ProductionBill)).toMatchObject({ picked })
+  expect(planToPicking.bring(plan, { orderNumber: 'L1' } as ProductionBill)).toMatchObject({ picked })
 })

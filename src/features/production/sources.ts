@@ -58,11 +58,13 @@ export const orderToPlan: Source<TradeBill> = {
 export const planToPicking: Source<ProductionBill> = {
   kind: plans.kind,
   picker: picker({ from: 'productionPicking' }),
-  bring: (plan) => ({
+  bring: (plan, { orderNumber }) => ({
     orderNumber: text(plan.orderNumber),
     head: { ...partnerOf(plan), ...handlerOf(plan), planStorehouseId: text(plan.hmxStorehouseId) },
-    picked: selectedLines(plan, plans).flatMap(({ orderedCount, finishedCount, goodsName }) =>
-      figure(orderedCount) > figure(finishedCount) ? text(goodsName) : [],
+    picked: selectedLines(plan, plans).flatMap(({ orderedCount, finishedCount, waitingPicking, goodsName }) =>
+      figure(orderedCount) > figure(finishedCount) || (waitingPicking && waitingPicking !== orderNumber)
+        ? text(goodsName)
+        : [],
     ),
     lines: selectedLines(plan, plans).map((line) =>
       calledInLine(withPlainPrices(line), 'none', {
