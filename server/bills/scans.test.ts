@@ -6,20 +6,23 @@ import { overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
+import GoodsSelect from '@/pages/goods_info/goods_select.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import { emitToTop } from '@/platform/events'
 import { messages, open, settled, signIn } from '@/testing/phone'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { TradeBill as Trade } from '@rules/bill/types'
+import type { Goods, GoodsLine } from '@rules/goods/types'
 import { beforeEach, expect, test } from 'vitest'
 import type { Component } from 'vue'
 import { changeBookState } from '../access/books'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
-import { createBusiness } from '../testing'
+import { bill, createBusiness, line } from '../testing'
 
-/** Goods are scanned faster than a slow line replies. */
+/** Goods are scanned and picked faster than a slow line replies. */
 
 const app = createApp('')
 let shop: ReturnType<typeof createBusiness>
@@ -75,6 +78,57 @@ test.each<[string, Component, object]>([
     ],
     [],
   ])
+})
+
+/** The goods were last sold to the first customer at 11, and to the second at 22. */
+function sellToTwo() {
+  shop.addPartner('乙店')
+  const consent = { negativeInventory: true, allowZeroCost: true }
+  for (const [partner, price] of [
+    ['1', 11],
+    ['2', 22],
+  ] as const) {
+    const sold = bill(partner, [line('1', 1, price, { unit: '个', unit_id: '圆钉' })])
+    shop.command(shop.save(billTypes.delivery, sold, consent).id, commandCodes.audit, consent)
+  }
+}
+
+test('scanned goods get the price of the partner, and the warehouse, that were chosen before they appeared', async () => {
+  sellToTwo()
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    {},
+    TradeBill,
+    { definition: delivery },
+    [Inside, {}],
+  )
+  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  scan('111')
+  // The goods have been read by now, but not their price.
+  await new Promise((resolve) => setTimeout(resolve, 35))
+  Object.assign(editor.bill.value, { hmxCompanyId: '2', hmxStorehouseId: '2' })
+  await settled()
+  expect(editor.bill.value.lines).toMatchObject([{ number: 1, salePrice: 22, hmxStorehouseId: '2' }])
+})
+
+test('goods in the cart of the picker are opened with the price of the partner, even at once', async () => {
+  sellToTwo()
+  const params = { bid: 'sales', cid: '2', sid: '1', hmxOutStorehouseId: '1' }
+  const picker = await open<{ add(goods: Goods): void; open(goods: Goods): void; sheetLine: { value?: GoodsLine } }>(
+    '/pages/goods_info/goods_select',
+    params,
+    GoodsSelect,
+  )
+  const { records } = await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', {
+    pageNo: 1,
+    pageSize: 10,
+    storehouseId: '1',
+  })
+  const goods = records.find(({ goodsName }: Goods) => goodsName === '圆钉')
+  picker.add(goods)
+  picker.open(goods)
+  await settled()
+  expect(picker.sheetLine.value).toMatchObject({ selectNumber: 1, salePrice: 22 })
 })
 
 test('goods that are scanned while the opening stock is being saved stay on its page', async () => {

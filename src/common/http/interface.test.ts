@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import { reasonOr, withReason } from './interface'
+import { storage } from '@/platform/storage'
+import { expect, test, vi } from 'vitest'
+import { getAction, reasonOr, SignedOut, withReason } from './interface'
 
 test.each([
   [{ success: false, message: null }, '保存失败'],
@@ -11,4 +12,13 @@ test.each([
   const { message } = withReason(body as never)
   expect(message && reasonOr(message, '保存失败')).toBe(shown)
   expect(message !== '').toBe(shown !== '')
+})
+
+test('a late reply is dropped once the user has gone to another account book', async () => {
+  storage.set('account_book_id', '1')
+  vi.stubGlobal('fetch', async () => {
+    storage.set('account_book_id', '2')
+    return Response.json({ success: true, code: 200, message: '', result: [] })
+  })
+  await expect(getAction('/hmxCompany/hmxCompany/listNoPage')).rejects.toBeInstanceOf(SignedOut)
 })

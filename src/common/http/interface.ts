@@ -50,7 +50,10 @@ export class RequestFailed extends Error {
   }
 }
 
-/** Thrown if the session has ended. The sign-in page is open then, so no message is shown. */
+/**
+ * Thrown if the session has ended, or if the user has gone to another account book since the request was sent. Its page is
+ * closed then, so no message is shown.
+ */
 export class SignedOut extends RequestFailed {}
 
 const signInPage = 'pages/login/login'
@@ -153,12 +156,17 @@ export function withReason(body: Partial<Reply>): Reply {
   return { ...(body as Reply), message: message || (refused ? unexplained : '') }
 }
 
+/** The user and his account book. A late reply for others must change neither the session nor what the phone stores. */
+const sender = () => [storage.get('userId'), storage.get('account_book_id')].join('/')
+
 /** Sends a request. Resolves with the reply, also with a refusal, and rejects if there is no reply. */
 export async function request<T = unknown>(options: RequestOptions): Promise<Reply<T>> {
   const { showLoading } = options
+  const sentBy = sender()
   const release = showLoading && holdLoading(undefined, showLoading === 'reading')
   try {
     const { status, text, body } = await send(options)
+    if (sender() !== sentBy) throw new SignedOut('已切换账套')
     checkSession(status, body)
     if (status !== 200) throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', status, body)
     if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', status, text)

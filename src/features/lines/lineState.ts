@@ -3,7 +3,7 @@ import { getAccountBookId, sysConfig } from '@/common/utils/session'
 import { showTextTimeout } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { withLoading } from '@/platform/dialogs'
-import type { BillLine, WithPartner } from '@rules/bill/types'
+import type { Bill, BillLine, WithPartner } from '@rules/bill/types'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { computed } from 'vue'
@@ -43,17 +43,24 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
   }
 
   /** The tracked price and discount. A purchase also has a price without tracking. Undefined if they could not be read. */
-  async function trackedTerms(hmxGoodsId: string, line: Pick<GoodsLine, 'unit' | 'unitScale' | 'salePrice'>) {
+  async function trackedTerms(
+    hmxGoodsId: string,
+    line: Pick<GoodsLine, 'unit' | 'unitScale' | 'salePrice'>,
+  ): Promise<Partial<Pick<GoodsLine, 'salePrice' | 'discountRate'>> | undefined> {
     if (!list.tracked || (!tracksPrices() && list.tracked !== 'purchase')) return {}
+    const { draft, hmxCompanyId } = bill.value as Bill & Partial<WithPartner>
     const tracked = await getAppPriorityValue({
       hmxAccountBookId: getAccountBookId(),
-      hmxCompanyId: (bill.value as Partial<WithPartner>).hmxCompanyId,
+      hmxCompanyId,
       hmxGoodsId,
       hmxStorehouseId: storehouseId(),
       unit: line.unit,
       unitScale: line.unitScale,
       bid: list.tracked,
     })
+    const now = bill.value as Bill & Partial<WithPartner>
+    // The price is that of a partner whom the user has replaced meanwhile.
+    if (now.draft === draft && now.hmxCompanyId !== hmxCompanyId) return trackedTerms(hmxGoodsId, line)
     return (
       tracked && {
         salePrice: tracked.salePrice || (tracked.isFinal ? 0 : line.salePrice),

@@ -30,11 +30,17 @@ export function useScans<B extends GoodsBill>(
   const hint = shallowRef<BarcodeHint | null>()
 
   /** Resolves when the goods of all earlier scans are in the list, so that another scan of them finds their line. */
-  let earlierScans = Promise.resolve()
+  let earlierScans: Promise<unknown> = Promise.resolve()
+
+  /** Reads the goods with their stock and cost in the warehouse of the bill. */
+  async function read(barCode: string) {
+    const place = storehouseId()
+    return { found: await scanByPda({ storehouseId: place, barCode, billType }, hint.value!), place }
+  }
 
   async function handlePDAGoods(barCode: string) {
     const isStillEditable = watchEditable()
-    const reading = scanByPda({ storehouseId: storehouseId(), barCode, billType }, hint.value!)
+    const reading = read(barCode)
     const adding = Promise.allSettled([earlierScans, reading]).then(async () =>
       addFound(await reading, barCode, isStillEditable),
     )
@@ -43,11 +49,15 @@ export function useScans<B extends GoodsBill>(
   }
 
   async function addFound(
-    found: Awaited<ReturnType<typeof scanByPda>>,
+    { found, place }: Awaited<ReturnType<typeof read>>,
     barCode: string,
     isStillEditable: () => Promise<boolean>,
-  ) {
+  ): Promise<unknown> {
     if (!found || !(await isStillEditable())) return
+    /** The user has chosen another warehouse since the goods were read. */
+    const isOutdated = () => place !== storehouseId()
+    const addAgain = async () => addFound(await read(barCode), barCode, isStillEditable)
+    if (isOutdated()) return addAgain()
     const goods = found as unknown as Goods & { specialColorSize: boolean }
     // Each unit can have a barcode of its own, so scanning a case adds a case.
     const unit = goods.goodsManyNorms.find((row) => row.barCode === barCode)
@@ -64,6 +74,7 @@ export function useScans<B extends GoodsBill>(
     const line = newLine(goods, { ...newLineFields, specialColorSize: goods.specialColorSize }, unit, list.tracked)
     const terms = await trackedTerms(goods.id, toValue(list.onlyTracked) ? { ...line, salePrice: 0 } : line)
     if ((!terms && list.requiresTrackedPrice) || !(await isStillEditable())) return
+    if (isOutdated()) return addAgain()
     await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }
 
