@@ -13,7 +13,7 @@ import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDe
 import { emitToTop } from '@/platform/events'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import type { TradeBill as Trade } from '@rules/bill/types'
+import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import { beforeEach, expect, test } from 'vitest'
 import type { Component } from 'vue'
@@ -21,8 +21,9 @@ import { changeBookState } from '../access/books'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
 import { bill, createBusiness, line } from '../testing'
+import { bills } from './store'
 
-/** Goods are scanned and picked faster than a slow line replies. */
+/** A user goes on before a slow line has replied: he scans and picks goods, and types. */
 
 const app = createApp('')
 let shop: ReturnType<typeof createBusiness>
@@ -80,21 +81,19 @@ test.each<[string, Component, object]>([
   ])
 })
 
-/** The goods were last sold to the first customer at 11, and to the second at 22. */
-function sellToTwo() {
-  shop.addPartner('乙店')
+/** Delivers one piece of the first goods. Returns the id of the delivery. */
+function sell(partner: string, price: number): string {
   const consent = { negativeInventory: true, allowZeroCost: true }
-  for (const [partner, price] of [
-    ['1', 11],
-    ['2', 22],
-  ] as const) {
-    const sold = bill(partner, [line('1', 1, price, { unit: '个', unit_id: '圆钉' })])
-    shop.command(shop.save(billTypes.delivery, sold, consent).id, commandCodes.audit, consent)
-  }
+  const sold = bill(partner, [line('1', 1, price, { unit: '个', unit_id: '圆钉' })])
+  const { id } = shop.save(billTypes.delivery, sold, consent)
+  shop.command(id, commandCodes.audit, consent)
+  return id
 }
 
 test('scanned goods get the price of the partner, and the warehouse, that were chosen before they appeared', async () => {
-  sellToTwo()
+  shop.addPartner('乙店')
+  sell('1', 11)
+  sell('2', 22)
   const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
     '/pages/salesBills/salesDelivery/salesDelivery',
     {},
@@ -112,7 +111,9 @@ test('scanned goods get the price of the partner, and the warehouse, that were c
 })
 
 test('goods in the cart of the picker are opened with the price of the partner, even at once', async () => {
-  sellToTwo()
+  shop.addPartner('乙店')
+  sell('1', 11)
+  sell('2', 22)
   const params = { bid: 'sales', cid: '2', sid: '1', hmxOutStorehouseId: '1' }
   const picker = await open<{ add(goods: Goods): void; open(goods: Goods): void; sheetLine: { value?: GoodsLine } }>(
     '/pages/goods_info/goods_select',
@@ -129,6 +130,31 @@ test('goods in the cart of the picker are opened with the price of the partner, 
   picker.open(goods)
   await settled()
   expect(picker.sheetLine.value).toMatchObject({ selectNumber: 1, salePrice: 22 })
+})
+
+test('a postscript that is typed on while its beginning is being stored is neither lost nor replaced', async () => {
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    { id: sell('1', 3) },
+    TradeBill,
+    { definition: delivery },
+    [Inside, {}],
+  )
+  for (const text of ['下午送', '下午送，带发票']) {
+    editor.bill.value.postscript = text
+    editor.updatePostScript()
+  }
+  editor.bill.value.postscript += '和'
+  await settled()
+  expect(editor.bill.value.postscript).toBe('下午送，带发票和')
+  expect(editor.stored()).toMatchObject({ postscript: '下午送，带发票' })
+  editor.updatePostScript()
+  await editor.updateOrder({ ...editor.definition.commands.unaudit!, question: undefined })
+  await settled()
+  expect(bills.get<Trade>(editor.bill.value.id)).toMatchObject({
+    postscript: '下午送，带发票和',
+    status: billStatus.saved,
+  })
 })
 
 test('goods that are scanned while the opening stock is being saved stay on its page', async () => {

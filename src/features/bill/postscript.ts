@@ -12,16 +12,18 @@ export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition
   let storing: Promise<unknown> | undefined
   /** One after the other, since each needs the revision that the one before has replied. */
   function updatePostScript() {
+    const { id, postscript } = bill.value
+    const [action, , from] = requests.postscript ?? []
+    if (!action || !(from === 'saved' ? id : locked.value)) return
     const latest = Promise.resolve(storing)
-      .then(storePostScript)
+      .then(() => storePostScript(id, postscript))
       .finally(() => storing === latest && (storing = undefined))
     return (storing = latest)
   }
 
-  async function storePostScript(): Promise<void> {
-    const { id, postscript, revision } = bill.value
-    const [action, key = '', from] = requests.postscript ?? []
-    if (!action || !(from === 'saved' ? id : locked.value)) return
+  async function storePostScript(id: string, postscript: string): Promise<void> {
+    const [action, key = ''] = requests.postscript!
+    const revision = bill.value.id === id ? bill.value.revision : undefined
     const reply = await getAction(`${kind.path}/${action}`, { [key]: id, postscript, revision }).catch(
       (error: Error) => {
         if (error instanceof SignedOut) throw error
@@ -33,7 +35,11 @@ export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition
     if (bill.value.id !== id) return code === 200 ? undefined : showText(message)
     if (code === 200) {
       showText('附记修改成功！')
-      return editor.markFieldsSaved({ postscript, ...(typeof result === 'number' && { revision: result }) })
+      const typed = bill.value.postscript
+      editor.markFieldsSaved({ postscript, ...(typeof result === 'number' && { revision: result }) })
+      // What the user has typed meanwhile stays. It is stored when he leaves the field.
+      bill.value.postscript = typed
+      return
     }
     const isRetried = await confirms({ title: '附记没有保存', content: message, confirmText: '重试' })
     // What is not stored must not stay on the page. If only the reply was lost, or somebody else has changed the bill,
@@ -42,7 +48,7 @@ export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition
     await editor.reloadUnlessEdited().catch(() => undefined)
     if (!isRetried || bill.value.id !== id) return
     bill.value.postscript = postscript
-    return storePostScript()
+    return storePostScript(id, postscript)
   }
 
   return { updatePostScript, postscriptStored: () => storing }
