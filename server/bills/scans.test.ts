@@ -1,3 +1,4 @@
+import { loadParameters } from '@/common/utils/accountBooks'
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
 import type { OpeningBill } from '@/features/opening/stock'
@@ -130,6 +131,31 @@ test('goods in the cart of the picker are opened with the price of the partner, 
   picker.open(goods)
   await settled()
   expect(picker.sheetLine.value).toMatchObject({ selectNumber: 1, salePrice: 22 })
+})
+
+test('a bill is saved with all that was scanned before, also if a new one is shown afterwards', async () => {
+  shop.setParameter('open_new_order_after_document_saved', '1')
+  await loadParameters()
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    {},
+    TradeBill,
+    { definition: delivery },
+    [Inside, {}],
+  )
+  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  scan('111')
+  await settled()
+  scan('222')
+  await editor.confirmSave()
+  await settled()
+  expect(editor.bill.value.id).toBe('')
+  expect(
+    bills
+      .find<Trade>({})
+      .at(-1)!
+      .lines.map(({ goodsName }) => goodsName),
+  ).toEqual(['圆钉', '合页'])
 })
 
 test('a postscript that is typed on while its beginning is being stored is neither lost nor replaced', async () => {

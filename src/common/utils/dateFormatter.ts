@@ -1,4 +1,4 @@
-import { getAction } from '@/common/http/interface'
+import { getAction, SignedOut } from '@/common/http/interface'
 import type { AccountBook } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 
@@ -70,6 +70,6 @@ export async function syncAccountPeriodCache(): Promise<void> {
     if (success && result?.enableDate && stillCurrent)
       storage.set('current_account_period_start', formatDate(readDate(result.enableDate)))
   } catch (error) {
-    console.warn('The start of the accounting period could not be read', error)
+    if (!(error instanceof SignedOut)) console.warn('The start of the accounting period could not be read', error)
   }
 }

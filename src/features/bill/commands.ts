@@ -1,7 +1,7 @@
 import { httpAction } from '@/common/http/interface'
 import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
-import { showDialog } from '@/platform/dialogs'
+import { showDialog, withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { delays } from '@/platform/timing'
 import { billStatus, type Bill, type Consent } from '@rules/bill/types'
@@ -15,12 +15,13 @@ import type { Wire } from './wire'
 
 /** Saving and auditing a bill, and what follows automatically. */
 
-/** Ignores further taps while a request for the bill is running. */
-function oneAtATime() {
+/** Ignores further taps while a request for the bill is running. The work begins when `ready` has resolved. */
+function oneAtATime(ready: () => Promise<unknown>) {
   let running: Promise<unknown> | undefined
   const alone =
     <Args extends unknown[]>(work: (...args: Args) => Promise<unknown>, busy = '') =>
     async (...args: Args): Promise<void> => {
+      if (!running) await withLoading(ready())
       if (running) return void (busy && showText(busy))
       running = work(...args)
       await running.finally(() => (running = undefined))
@@ -65,7 +66,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
   const { audit } = definition.commands
   const { bill, may, usable, words } = editor
   const page = usePage()
-  const { alone, ended } = oneAtATime()
+  const { alone, ended } = oneAtATime(() => Promise.all(editor.parts.map((part) => part.arrived?.())))
   const { updatePostScript, postscriptStored } = usePostscript(definition, editor)
   const runner = useCommandRunner(definition, editor, postscriptStored)
   const { done, run } = runner

@@ -93,6 +93,8 @@ export interface EditorPart {
   outOfUse?(): string | undefined
   /** Fields that the part fills in itself. They do not count as changes by the user. */
   derivedFields?: string[]
+  /** Resolves when all that the user has already scanned is in the bill. Saving and commands wait for it. */
+  arrived?(): Promise<unknown>
   /** Runs before a command. Returns the user's consent, or undefined to cancel the command. */
   before?(command: Pick<Command, 'code' | 'name'>): Promise<Answer> | Answer
   /** Handlers for the server's refusal codes. `command` is missing for a save. Later parts take precedence. */

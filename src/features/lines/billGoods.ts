@@ -37,6 +37,7 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
   /** The dialog for serial number conflicts. Set by the component of the first list. */
   const conflicts = shallowRef<{ open(code: number, message: string): void } | null>()
   editor.join({ derivedFields: ['useNumber', 'goodsManyNorms', 'formulaList', 'formula'] })
+  editor.join({ arrived: () => Promise.all(lists.map((list) => list.scansAdded())) })
   editor.join(goodsRefusals((code, message) => conflicts.value?.open(code, message)))
   const linesWithStorehouse = () =>
     lists.flatMap(({ lines, storehouseIdOf }) =>

@@ -22,7 +22,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   const lineState = useLineState(editor, list)
   const { lines, storehouseId, storehouseIdOf, countsSerials, watchEditable, keepWithinStock } = lineState
   const { withLineFields, serialsOf, takeSerials } = useLineSerials(editor, list, lineState, storehouses)
-  const { hint, handlePDAGoods } = useScans(editor.definition, list, lineState, handleGoods)
+  const { hint, handlePDAGoods, scansAdded } = useScans(editor.definition, list, lineState, handleGoods)
   const lockedMessage = list.lockedMessage ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
 
   /** Whether goods can be added now. If not, shows the reason. */
@@ -76,6 +76,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     keepWithinStock,
     handleGoods,
     handlePDAGoods,
+    scansAdded,
     handleScanCode,
     ...useLineChoices(editor, lineState),
     serialsOf,

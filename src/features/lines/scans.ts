@@ -92,5 +92,5 @@ export function useScans<B extends GoodsBill>(
     if (proposed.salePrice === salePrice) await takeTrackedTerms(lineState, line)
   }
 
-  return { hint, handlePDAGoods }
+  return { hint, handlePDAGoods, scansAdded: () => earlierScans }
 }

@@ -26,7 +26,9 @@ export function useCostNames(costNameType: string) {
   const idOf = (name: string) => options.value.find(({ text }) => text === name)?.value
 
   async function create(costName: string) {
-    const { success, result } = reloadAfter(await postAction<{ id: string }>(`${path}/add`, { costName, costNameType }))
+    const { success, result } = reloadAfter(
+      await postAction<{ id: string }>(`${path}/add`, { costName, costNameType }, true),
+    )
     return success ? result.id : undefined
   }
 
