@@ -2,6 +2,9 @@
 
 let codes: Map<string, number[]> | undefined
 
+/** Characters that GBK lacks, with those that are printed for them. Ø, ø and ⌀ stand for the diameter of pipes. */
+const substitutes = ['¥￥', 'ØΦ', 'øφ', '⌀Φ']
+
 function readTable(): Map<string, number[]> {
   const decoder = new TextDecoder('gbk')
   const table = new Map<string, number[]>()
@@ -11,7 +14,8 @@ function readTable(): Map<string, number[]> {
       if (character.length === 1 && character !== '\ufffd' && !table.has(character)) table.set(character, [lead, trail])
     }
   }
-  return table.set('¥', table.get('￥')!)
+  for (const [character, similar] of substitutes) table.set(character, table.get(similar)!)
+  return table
 }
 
 const [space, questionMark] = [0x20, 0x3f]
