@@ -87,3 +87,22 @@ test.each(Object.keys(settings))('%s: what somebody else has typed since is not 
     expect(typedIn(await read())).toBe(mine)
   }
 })
+
+test.each([
+  ['a category', '/hmxGoodsType/hmxGoodsType', 'typeList', { goodsTypeName: '螺丝', typeCode: '1', pid: '0' }, 'pid'],
+  ['a department', '/dept/hmxAccountBookDept', 'getDeptByAbId', { deptName: '门店', deptCode: '1' }, 'deptCode'],
+  ['a role', '/role/hmxAccountBookRole', 'list', { roleName: '店员', backup: '甲', orderCode: '1' }, 'backup'],
+])(
+  '%s keeps what somebody else has changed in other fields since the page read it',
+  async (_, path, list, given, other) => {
+    await business.ask(`POST ${path}/add`, given)
+    const [name] = Object.keys(given)
+    const listed = async () =>
+      (await business.ask(`GET ${path}/${list}`)).find((one: Data) => Object.values(given)[0] === one[name])
+    const [mine, theirs] = [await listed(), await listed()]
+    const above = other === 'pid' ? await business.ask(`POST ${path}/add`, { ...given, [name]: '紧固件' }) : '乙'
+    await business.ask(`PUT ${path}/edit`, { ...theirs, [other]: above, typedFields: [other] })
+    await business.ask(`PUT ${path}/edit`, { ...mine, pinYinCode: 'ls', typedFields: ['pinYinCode'] })
+    expect(await listed()).toMatchObject({ ...given, [other]: above, pinYinCode: 'ls' })
+  },
+)

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { anyMember, needs, Refusal, Success, type Call, type Routes } from '../core/api'
-import { field, read } from '../core/input'
+import { field, onlyTyped, read } from '../core/input'
 import { refuseOutdated, textFields, withNextRevision } from '../records/masters'
 import { warehouses } from '../records/warehouses'
 import { grantedBy, mayAssign, members, permissionsOf, requireMayAssign, roles } from './books'
@@ -98,7 +98,8 @@ export default {
     return new Success('保存成功')
   }),
   [`PUT ${path}/edit`]: needs(menu, 'edit', (call) => {
-    roles.change(requestedRole(call, call.data.id).id, read(roleFields, call.data))
+    const { id } = requestedRole(call, call.data.id)
+    roles.change(id, onlyTyped(read(roleFields, call.data), field.typed(call.data.typedFields)))
     return new Success('保存成功')
   }),
   [`POST ${path}/delete`]: needs(menu, 'edit', (call) => {

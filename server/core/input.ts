@@ -38,6 +38,13 @@ export function readSent<D extends Description>(description: D, sent: Record<str
   return read(Object.fromEntries(sentFields), sent) as Partial<Read<D>>
 }
 
+/**
+ * The fields whose names are in `typed`, or all if the request names none. Pages send whole records, but what the user
+ * has not typed may be older than what is stored.
+ */
+export const onlyTyped = <Fields extends object>(fields: Fields, typed?: string[]): Partial<Fields> =>
+  Object.fromEntries(Object.entries(fields).filter(([name]) => typed?.includes(name) ?? true)) as Partial<Fields>
+
 /** A text, trimmed and limited in length. */
 const text =
   (label: string, most = longestText): Field<string> =>
@@ -182,7 +189,11 @@ const required =
     return value
   }
 
+/** The names of the fields that the user has typed, for `onlyTyped`. */
+const typed = optional(list('填写项', text('填写项')))
+
 export const field = {
+  typed,
   text,
   json,
   figure,

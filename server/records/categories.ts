@@ -2,7 +2,7 @@ import type { Menu } from '@rules/menus'
 import { noteOperation } from '../access/operations'
 import { anyMember, needs, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import type { Collection } from '../core/collection'
-import { field, readSent, type Description } from '../core/input'
+import { field, onlyTyped, readSent, type Description } from '../core/input'
 
 /** Category trees of goods, partners and other records. */
 
@@ -70,7 +70,7 @@ export function categoryRoutes(kind: CategoryKind): Routes {
     }),
     [`ANY ${path}/edit`]: needs(menu, 'edit', (call) => {
       const { id } = category(call.data.id)
-      const changes = readCategory(call)
+      const changes = onlyTyped(readCategory(call), field.typed(call.data.typedFields))
       if (withSubcategories(records, parent, id).includes(text(changes[parent])))
         throw new Refusal(`上级${title}不能是自己或自己的下级`)
       records.change(id, changes)

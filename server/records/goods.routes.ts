@@ -5,7 +5,7 @@ import { entersCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { refuseStoppedGoods } from '../bills/stopped'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
-import { field, type Field } from '../core/input'
+import { field, onlyTyped, type Field } from '../core/input'
 import { inCategory } from './categories'
 import { goods, goodsCategories, isUsed, shownGoods, units, goodsWithBarCode, type StoredGoods } from './goods'
 import { goodsExtensions, priceFields } from './goodsInput'
@@ -56,16 +56,12 @@ function replyFor(call: Call, { id, goodsName }: StoredGoods) {
   return new Success('保存成功', id)
 }
 
-/** The fields that a batch change names as changed or, if it names none, all. */
-const onlyTyped = <Fields extends object>(sent: Fields, typed?: string[]): Partial<Fields> =>
-  Object.fromEntries(Object.entries(sent).filter(([name]) => typed?.includes(name) ?? true)) as Partial<Fields>
-
 const newPrices = field.list(
   '价格',
   field.changes('价格', {
     goodsId: field.text('商品'),
     /** The names of the prices to change. The page sends the others as it has read them, maybe long ago. */
-    typedFigures: field.list('价格', field.text('价格')),
+    typedFigures: field.typed,
     ...priceFields,
   }),
 )
@@ -86,7 +82,7 @@ const newExtensions = field.list(
   field.changes('扩展属性', {
     id: field.text('商品'),
     /** The names of the fields to change, as `typedFigures` above. */
-    typedTexts: field.list('扩展属性', field.text('扩展属性')),
+    typedTexts: field.typed,
     ...goodsExtensions,
   }),
 )
