@@ -56,6 +56,18 @@ const plainDigits = '一二三四五六七八九十百千'
 /** The place between 黑10 and 白10. */
 const coloursWithCounts = new RegExp(`(?<=[${colours}]色?\\d{1,4})(?=[${colours}]色?\\d)${outsideRemark}`, 'g')
 
+const numbersIn = (text: string) => text.match(/\d+(?:\.\d+)?/g) ?? []
+
+/** Writes three numbers as in the name of a goods: 205 55 16 becomes 205/55R16. */
+function withModelsWritten(text: string, names: string[], unit: string): string {
+  const figure = String.raw`\d+(?:\.\d+)?`
+  const three = new RegExp(String.raw`(?<![\d.])${figure}(?:\s+${figure}){2}(?![\d.]|\s*${unit})`, 'gu')
+  if (!three.test(text)) return text
+  const words = names.flatMap((name) => name.split(' ')).filter((word) => numbersIn(word).length === 3)
+  const models = new Map(words.map((word) => [numbersIn(word).join(), word]))
+  return text.replace(three, (written) => models.get(numbersIn(written).join()) ?? written)
+}
+
 /** Converts different ways of writing to one, as in 2½, 贰把, 80# and 来个热风枪. */
 function normalise(text: string, unit: string): string {
   const formal = new RegExp(`[${formalDigits}]+(?=\\s*${unit})`, 'gu')
@@ -120,7 +132,7 @@ export function readOrder(
   const unit = unitPattern(units)
   const { mask, unmask } = masker(names, unit)
   const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf, choices), usualPrices })
-  const order = withSizesMarked(normalise(text, unit), names, choices.at(1))
+  const order = withSizesMarked(withModelsWritten(normalise(text, unit), names, unit), names, choices.at(1))
   const toTokens = tokenizer(unit, units, namesAfterNumbers(order, names))
 
   const rows: RecognisedRow[] = []
