@@ -1,6 +1,6 @@
 import { count, generated } from '@/features/stock/count'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import type { BillLine } from '@rules/bill/types'
+import { billStatus, type BillLine } from '@rules/bill/types'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { sql } from '../core/database'
 import { longestList } from '../core/input'
@@ -286,6 +286,39 @@ describe('several counts of the same goods', () => {
     shop.command(loss.id, commandCodes.unaudit)
     await confirm(second)
     expect(stock()).toEqual([70, 5, 0, 'A', 'B'])
+    // Otherwise its audit would take the same pieces out again.
+    expect(bills.head(loss.id)!.status).toBe(billStatus.voided)
+  })
+
+  test('one of some goods leaves the un-audited corrections of others, and an outdated one leaves all', async () => {
+    const outdated = await counted(60, 3, 0, 'A')
+    const first = await counted(70, 4, 0, 'A', 'B')
+    const [loss] = (await generate(first)).plusOrMinusList
+    await confirm(first)
+    shop.command(loss.id, commandCodes.unaudit)
+    await confirm(outdated)
+    await confirm(await preAudited(sentLine(nails, 71)))
+    expect(stock()).toEqual([71, 5, 0, 'A', 'B'])
+    shop.command(loss.id, commandCodes.audit)
+    expect(stock()).toEqual([71, 4, 0, 'A', 'B'])
+  })
+
+  test('the correction of an earlier one can be taken back and made again', async () => {
+    const losses = []
+    for (const [pieces, red] of [
+      [70, 5],
+      [68, 4],
+      [68, 5],
+    ]) {
+      const one = await counted(pieces, red, 0, 'A', 'B')
+      losses.push((await generate(one)).plusOrMinusList[0])
+      await confirm(one)
+    }
+    for (const { id } of losses) {
+      shop.command(id, commandCodes.unaudit)
+      shop.command(id, commandCodes.audit)
+    }
+    expect(stock()).toEqual([68, 5, 0, 'A', 'B'])
   })
 })
 

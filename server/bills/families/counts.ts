@@ -149,17 +149,40 @@ export const generate: Command<Count> = {
 }
 
 /**
+ * Takes goods that this count has set right out of the loss and overflow bills of confirmed counts that were un-audited
+ * since. Their audit would correct the same pieces again.
+ */
+function withdrawUnaudited(
+  { id, hmxStorehouseId }: Count,
+  isRight: (goods: string) => boolean,
+  context: CommandContext,
+) {
+  const rows = sql(
+    `SELECT id FROM bill WHERE kind IN (${loss}, ${overflow}) AND status = ${billStatus.saved} AND storehouse = ?
+     AND category NOT IN ('', ?)`,
+  ).all(hmxStorehouseId, id) as { id: number }[]
+  for (const row of rows) {
+    const one = bills.get<Difference>(row.id)!
+    const lines = one.lines.filter(({ goodsId }) => !isRight(goodsId))
+    if (bills.head(one.count)?.status !== billStatus.audited || lines.length === one.lines.length) continue
+    if (lines.length) storeBill<Difference>(one.kind, { ...one, lines }, context, one)
+    else runCommand(voidBill, one, context)
+  }
+}
+
+/**
  * Keeps earlier counts from correcting the same goods when they are confirmed later, as after a typing error. If the
  * user has voided the difference of some goods, the earlier count of these remains valid.
  */
 function outdateEarlier(bill: StoredBill<Count>, context: CommandContext): void {
-  const { earlier = [], lines } = bill
+  const { earlier = [], lines, findings: ownFindings = {} } = bill
   const rejected = new Set(
     generatedBills(bill)
       .filter(({ status }) => status !== billStatus.audited)
       .flatMap((one) => one.lines.map(({ goodsId }) => goodsId)),
   )
   const counted = new Set(lines.map(({ goodsId }) => goodsId).filter((id) => !rejected.has(id)))
+  withdrawUnaudited(bill, (goodsId) => counted.has(goodsId) && !ownFindings[goodsId]?.outdated, context)
   for (const id of earlier) {
     const one = bills.get<Count>(id)!
     const { status, findings = {} } = one
