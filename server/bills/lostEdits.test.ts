@@ -76,6 +76,12 @@ test.each<[string, Component, object?]>([
     await change('111')
     isLineBroken = true
     await change('222')
+    const revision = () => bills.get(editor.bill.value.id)!.revision
+    const before = revision()
+    // An unchanged bill is stored once, however often the user tries.
+    for (let attempt = 0; attempt < 2; attempt++) await editor.confirmSave().catch(() => undefined)
+    await settled()
+    expect(revision()).toBe(before)
     isLineBroken = false
     await change('333', '111')
     const { remark, lines } = bills.get<Trade>(editor.bill.value.id)!

@@ -46,10 +46,14 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
   const bill = ref(blank()) as Ref<B>
 
   let stored = ''
-  let mayBeOutdated = false
   const content = () => JSON.stringify(toRaw(bill.value))
   const settle = () => void (stored = content())
   settle()
+
+  /** What the page has last sent without getting a reply, and whether even then `stored` may have been outdated. */
+  let unanswered: { content: string; mayBeOutdated: boolean } | undefined
+  /** An unchanged bill is sent again as it was, so that the server recognises the request. */
+  const mayBeOutdated = () => unanswered !== undefined && (unanswered.mayBeOutdated || unanswered.content !== content())
 
   function changed(): boolean {
     // Usually nothing has changed, and the comparison below takes long for thousands of lines.
@@ -80,17 +84,17 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
     quietly,
     /** Marks the bill as unchanged, after loading or saving. */
     settle() {
-      mayBeOutdated = false
+      unanswered = undefined
       settle()
     },
     /** Notes that the server may hold a newer version than this page knows, because a reply was lost. */
-    doubtStored: () => void (mayBeOutdated = true),
+    doubtStored: () => void (unanswered = { content: content(), mayBeOutdated: mayBeOutdated() }),
     /** Marks only these fields as saved. */
     markFieldsSaved(fields: Partial<Bill>) {
       Object.assign(bill.value, fields)
       stored = JSON.stringify({ ...JSON.parse(stored), ...fields })
     },
-    stored: (): LastKnown<B> => ({ ...JSON.parse(stored), mayBeOutdated }),
+    stored: (): LastKnown<B> => ({ ...JSON.parse(stored), mayBeOutdated: mayBeOutdated() }),
 
     /** Sets default values for new bills. A new bill on the page takes them for its empty fields. */
     preset(values: Partial<B>) {
