@@ -1,5 +1,6 @@
 import { loadParameters } from '@/common/utils/accountBooks'
 import { useBill } from '@/features/bill/editor'
+import { typeQuantity } from '@/features/lines/billLine'
 import { useBillGoods } from '@/features/lines/billGoods'
 import type { OpeningBill } from '@/features/opening/stock'
 import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
@@ -131,6 +132,25 @@ test('goods in the cart of the picker are opened with the price of the partner, 
   picker.open(goods)
   await settled()
   expect(picker.sheetLine.value).toMatchObject({ selectNumber: 1, salePrice: 22 })
+})
+
+test('a quantity that is typed after a scan stays when the goods arrive', async () => {
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    {},
+    TradeBill,
+    { definition: delivery },
+    [Inside, {}],
+  )
+  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  scan('111')
+  await settled()
+  scan('111')
+  typeQuantity(editor.bill.value.lines[0], 4)
+  await settled()
+  scan('111')
+  await settled()
+  expect(editor.bill.value.lines).toMatchObject([{ number: 5 }])
 })
 
 test('a bill is saved with all that was scanned before, also if a new one is shown afterwards', async () => {

@@ -9,6 +9,7 @@ import { updateResultByFormula } from '@/common/utils/formula'
 import { changesForQuantity, openPart, pricesInUnit, type PricesFor } from '@rules/bill/lineQuantities'
 import type { BillLine, Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
+import { toRaw } from 'vue'
 
 /** Functions that create and change goods lines. Most of them change the line in place. */
 
@@ -78,6 +79,18 @@ export function changeLine<Line extends BillLine>(line: Line, changes: Partial<L
   const fixedPrices = terms.some((term) => changed[term] !== line[term]) ? changes : changed
   assignToLine(line, { ...changes, ...priceLine(changed, changed.number, fixedPrices) })
 }
+
+/** When the user has last typed the quantity of a line. */
+const typingTimes = new WeakMap<BillLine, number>()
+
+export function typeQuantity(line: BillLine, number: number): void {
+  // A scanner that types into the field leaves its number as it was.
+  if (number !== line.number) typingTimes.set(toRaw(line), performance.now())
+  changeLine(line, { number })
+}
+
+/** Whether the user has typed the quantity since then. */
+export const isTypedSince = (line: BillLine, time: number) => (typingTimes.get(toRaw(line)) ?? -1) >= time
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
   assignToLine<BillLine>(line, enterPrice(line, line.number, field, typed))

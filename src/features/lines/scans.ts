@@ -12,7 +12,7 @@ import type { Goods, GoodsLine } from '@rules/goods/types'
 import { shallowRef, toValue } from 'vue'
 import type { GoodsBill, LineList, EntryMethod } from './definition'
 import { takeTrackedTerms, type LineState } from './lineState'
-import { setPieces, exceedsStock } from './billLine'
+import { exceedsStock, isTypedSince, setPieces } from './billLine'
 
 /** Handles scanned barcodes: raises the quantity of the matching line, or adds a new line. */
 export function useScans<B extends GoodsBill>(
@@ -39,24 +39,22 @@ export function useScans<B extends GoodsBill>(
   }
 
   async function handlePDAGoods(barCode: string) {
-    const isStillEditable = watchEditable()
+    const scan = { barCode, time: performance.now(), isStillEditable: watchEditable() }
     const reading = read(barCode)
-    const adding = Promise.allSettled([earlierScans, reading]).then(async () =>
-      addFound(await reading, barCode, isStillEditable),
-    )
+    const adding = Promise.allSettled([earlierScans, reading]).then(async () => addFound(await reading, scan))
     earlierScans = adding.catch(() => undefined)
     await adding
   }
 
   async function addFound(
     { found, place }: Awaited<ReturnType<typeof read>>,
-    barCode: string,
-    isStillEditable: () => Promise<boolean>,
+    scan: { barCode: string; time: number; isStillEditable(): Promise<boolean> },
   ): Promise<unknown> {
+    const { barCode, isStillEditable } = scan
     if (!found || !(await isStillEditable())) return
     /** The user has chosen another warehouse since the goods were read. */
     const isOutdated = () => place !== storehouseId()
-    const addAgain = async () => addFound(await read(barCode), barCode, isStillEditable)
+    const addAgain = async () => addFound(await read(barCode), scan)
     if (isOutdated()) return addAgain()
     const goods = found as unknown as Goods & { specialColorSize: boolean }
     // Each unit can have a barcode of its own, so scanning a case adds a case.
@@ -67,8 +65,8 @@ export function useScans<B extends GoodsBill>(
     for (const line of sameGoods.filter((line) => storehouseIdOf(line) === storehouseId()))
       line.useNumber ||= figure(goods.useNumber ?? goods.number)
     const existingLine = sameGoods.find(({ unit_id }) => !unit || unit_id === unit.id)
-    if (existingLine) return addScanned(existingLine, existingLine.unitScale)
-    if (sameGoods.length && isOnce()) return addScanned(sameGoods[0], Number(unit!.scale))
+    if (existingLine) return addScanned(existingLine, existingLine.unitScale, scan)
+    if (sameGoods.length && isOnce()) return addScanned(sameGoods[0], Number(unit!.scale), scan)
     const startsAtZero = goods.specialColorSize || (list.serials && hasSerialNumbers(goods))
     const newLineFields = { selectNumber: startsAtZero ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...newLineFields, specialColorSize: goods.specialColorSize }, unit, list.tracked)
@@ -78,8 +76,9 @@ export function useScans<B extends GoodsBill>(
     await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }
 
-  async function addScanned(line: BillLine, scanned: number) {
-    if (hasDerivedQuantity(line)) return
+  async function addScanned(line: BillLine, scanned: number, { time }: { time: number }) {
+    // A quantity that the user has typed after the scan already includes it.
+    if (hasDerivedQuantity(line) || isTypedSince(line, time)) return
     const pieces = accAdd(accMul(line.number, line.unitScale), scanned)
     if (limited() && exceedsStock(line, pieces)) return showText('已超出最大可用库存')
     const { unit, unitScale, unit_id, salePrice } = line
