@@ -51,12 +51,14 @@ watch(
 /** Signs a user in, and enters an account book. `send` takes the place of the network. */
 export async function signIn(user: { id: string }, token: string, bookId: string, send: typeof fetch): Promise<void> {
   Object.assign(delays, { doubleTap: 0, toast: 0, longToast: 0, noticeToast: 0, maskEnd: 0, drawing: 0 })
-  pending = new Set()
+  const own = (pending = new Set())
+  // What an earlier test has left running gets no reply any more.
+  const unlessOver = <T>(reply: T) => (own === pending ? reply : new Promise<never>(nothing))
   globalThis.fetch = (...request) => {
     const reply = Promise.resolve(send(...request))
-    pending.add(reply)
-    reply.finally(() => pending.delete(reply)).catch(nothing)
-    return reply
+    own.add(reply)
+    reply.finally(() => own.delete(reply)).catch(nothing)
+    return reply.then(unlessOver)
   }
   Object.assign(globalThis, { addEventListener: nothing, removeEventListener: nothing })
   storage.keys().forEach(storage.remove)
