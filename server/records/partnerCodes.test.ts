@@ -46,6 +46,16 @@ test('a partner has one code for a goods, which bills look up', async () => {
   expect(forBill).toMatchObject([{ goodsId: code.goodsId, outerGoodsName: '钢钉' }])
 })
 
+test('an outdated page does not overwrite what somebody else has changed, but a repeated save of one page is accepted', async () => {
+  const read = () => shop.ask(`GET ${path}/queryById`, { id: code.id })
+  const shown = await read()
+  await shop.ask(`PUT ${path}/edit`, { ...shown, outerGoodsNumber: 'WL-8', draft: 'first' })
+  const { message } = await shop.send(`PUT ${path}/edit`, { ...shown, outerGoodsName: '钢钉', draft: 'second' })
+  expect(message).toBe('已被他人修改，请重新打开后再修改')
+  await shop.ask(`PUT ${path}/edit`, { ...shown, outerGoodsNumber: 'WL-9', draft: 'first' })
+  expect(await read()).toMatchObject({ outerGoodsName: '铁钉', outerGoodsNumber: 'WL-9' })
+})
+
 test.each([
   [`DELETE ${path}/delete`, 'id'],
   ['DELETE /hmxGoods/hmxGoods/delete', 'goodsId'],

@@ -2,6 +2,7 @@ import { Refusal } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read } from '../core/input'
 import { goods, type StoredGoods } from './goods'
+import { refuseOutdated, withNextRevision, type Version } from './masters'
 import { partners } from './partners'
 import { registerUnits } from './recordsInUse'
 
@@ -17,7 +18,7 @@ const fields = {
   goodsUnitId: field.text('商品单位'),
 }
 
-type PartnerCode = Record<keyof typeof fields, string>
+type PartnerCode = Record<keyof typeof fields, string> & Version
 
 export const partnerCodes = collection<PartnerCode>(
   'partner_code',
@@ -29,13 +30,15 @@ registerUnits('物料编码', (goodsId) => partnerCodes.find({ goodsId }).map(({
 
 /** Adds a code, or replaces the one with this id. */
 export function savePartnerCode(sent: Record<string, unknown>, id?: string) {
+  const stored = id ? partnerCodes.get(id) : undefined
+  if (stored) refuseOutdated(stored, sent)
   const code = read(fields, sent)
   const { goodsManyNorms } = goods.get(code.goodsId) as StoredGoods
   if (code.goodsUnitId && !goodsManyNorms.some((row) => row.id === code.goodsUnitId))
     throw new Refusal('商品单位不正确')
   const duplicate = partnerCodes.first({ companyId: code.companyId, goodsId: code.goodsId })
   if (duplicate && duplicate.id !== id) throw new Refusal('该往来单位已有此商品的物料编码')
-  return id ? partnerCodes.change(id, code) : partnerCodes.add(code)
+  return stored ? partnerCodes.change(stored.id, withNextRevision(stored, code, sent)) : partnerCodes.add(code)
 }
 
 /** A code as pages read it, with the names of its partner and goods. */
@@ -44,7 +47,9 @@ export function shownPartnerCode(code: PartnerCode) {
   const { goodsName, goodsNumber, goodsManyNorms } = goods.get(code.goodsId) as StoredGoods
   const unit = goodsManyNorms.find(({ id }) => id === code.goodsUnitId) ?? goodsManyNorms[0]
   return {
+    revision: 0,
     ...code,
+    draft: undefined,
     companyName,
     companyNumber,
     goodsName,
