@@ -91,6 +91,13 @@ export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId'
   costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
 
 /**
+ * Whether two prices for a unit are the same. One can have been converted through other units, and each conversion
+ * rounds it to 8 decimals. A larger unit multiplies this error.
+ */
+export const isSamePrice = (one: number, other: number, unitScale: number): boolean =>
+  Math.abs(one - other) < 1e-8 * Math.max(1, unitScale)
+
+/**
  * Whether the user has not typed the price: it is 0, or the page took it from the called-in line or the retail price.
  */
 export function isProposedPrice(line: BillLine): boolean {
@@ -103,7 +110,8 @@ export function isProposedPrice(line: BillLine): boolean {
     unit ? priceOfUnit(goodsManyNorms, unit) : 0,
   ]
   const places = decimalPlaces('unit_price')
-  return !salePrice || proposed.some((price) => [price, round(price, places)].includes(salePrice))
+  const isSalePrice = (price: number) => isSamePrice(price, salePrice, unitScale)
+  return !salePrice || proposed.some((price) => [price, round(price, places)].some(isSalePrice))
 }
 
 /** Returns the price that the page would propose for a new line to a user who may see it. */

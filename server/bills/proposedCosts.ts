@@ -9,7 +9,7 @@ import { scaleOf, templates } from '../records/productionTemplates'
 import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
 import { on, sourcesInOrder } from './pricePriorities'
-import { decimalPlaces, isProposedPrice, sourceLine, takesUnitPrice } from './prices'
+import { decimalPlaces, isProposedPrice, isSamePrice, sourceLine, takesUnitPrice } from './prices'
 import { atPlainPrice, computeLines, withoutDiscountAndTax } from './productionLines'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
@@ -37,8 +37,10 @@ interface Proposals {
 }
 
 /** Whether a line has this price, which the page may have rounded. */
-const hasPrice = ({ salePrice }: ProductionLine, price: number) =>
-  [price, round(price, 2), round(price, decimalPlaces('unit_price'))].some((one) => Math.abs(one - salePrice) < 1e-8)
+const hasPrice = ({ salePrice, unitScale }: ProductionLine, price: number) =>
+  [price, round(price, 2), round(price, decimalPlaces('unit_price'))].some((one) =>
+    isSamePrice(one, salePrice, unitScale),
+  )
 
 /** Whether nobody has typed the price of a stored line; undefined if that is not known. */
 const isUntyped = ({ unpriced, isComputed }: ProductionLine) => isComputed || unpriced

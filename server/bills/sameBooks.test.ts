@@ -57,6 +57,7 @@ import type { Component } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
 import { sql } from '../core/database'
+import { toUnits } from '../ledger/units'
 import { goods, goodsCategories } from '../records/goods'
 import { otherTypes } from '../records/otherTypes'
 import { seededRandom } from '../sample/seededRandom'
@@ -691,6 +692,30 @@ test.each([1, 2])('a random series of bills, some of them changed after their au
     billTables,
   )
 })
+
+test('拆装 into boxes, after the goods were picked in packs: they are worth what has left, not what boxes cost before', () =>
+  expectSameBooks(
+    async () => {
+      const page = await openBill('拆装')
+      await pick(page, ['果酱'], '6')
+      const incoming = page.goods.lists.find(({ side }) => side === 'in')!
+      await incoming.unitChange(incoming.lines.value[0], '48')
+      const { id } = await saveAndAudit(page)
+      const moved = sql('SELECT number, value FROM movement WHERE bill = ? ORDER BY number').all(id)
+      expect(moved).toEqual([
+        { number: toUnits(-6), value: toUnits(-2.31) },
+        { number: toUnits(48), value: toUnits(2.31) },
+      ])
+    },
+    async ({ addGoods, enter }) => {
+      const goodsManyNorms = [1, 6, 48].map((scale) => ({ id: String(scale), unit: `${scale}瓶`, scale }))
+      const jam = addGoods('果酱', { defaultUnit: '6瓶', goodsManyNorms, goodsWarnings: [] })
+      // A bottle costs 5/13, so that its price in each unit is rounded.
+      const bought = [line(jam, 1200, 0.25, { side: 'in' }), line(jam, 100, 2, { side: 'in' })]
+      return enter(billTypes.receipt, supplier, bought)
+    },
+    billTables,
+  ))
 
 test('变价调拨 of goods whose unit has no retail price: they keep that of another unit, else their cost', () =>
   expectSameBooks(
