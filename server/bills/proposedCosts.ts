@@ -98,7 +98,12 @@ function wasTyped({ goodsId, unit_id }: ProductionLine): boolean {
 
 const productProposals: Proposals = {
   eachUnit: true,
-  all: (line) => [proposalForProduct(line)].flatMap((proposal) => proposal ?? []),
+  all(line) {
+    const proposal = proposalForProduct(line)
+    // The cost of the product may have changed since the page proposed it.
+    const shown = proposal?.isTyped ? 0 : priceInUnit(line.shownCost ?? 0, 1, line.unitScale)
+    return [...(proposal ? [proposal] : []), { price: shown }]
+  },
   // The page rounds the tracked price, unless it is too small. If nothing is left of it, the retail price stays.
   first(line) {
     const tracked = isOn('enable_price_tracking') ? (proposalForProduct(line)?.price ?? 0) : 0

@@ -717,6 +717,24 @@ test('拆装 into boxes, after the goods were picked in packs: they are worth wh
     billTables,
   ))
 
+test('成品入库 of a product that somebody else buys meanwhile: it is worth its materials, not its cost of before', () =>
+  expectSameBooks(
+    async ({ enter }) => {
+      const page = await openBill('成品入库')
+      await pick(page, ['圆钉'], '12')
+      enter(billTypes.receipt, supplier, [line('1', 50, 33, { side: 'in' })])
+      const { id } = await saveAndAudit(page)
+      expect(sql('SELECT value FROM movement WHERE bill = ?').all(id)).toEqual([{ value: toUnits(12 * 1.5 * 4) }])
+    },
+    async ({ enter }) => {
+      const hmxProductionMaterialList = [{ goodsId: '2', goodsUnit: '个', count: 1.5, price: 9 }]
+      const template = { templateName: '圆钉', goodsId: '1', goodsUnit: '个', price: 1, hmxProductionMaterialList }
+      await postAction('/hmxProductionTemplate/hmxProductionTemplate/add', template)
+      return enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
+    },
+    billTables,
+  ))
+
 test('变价调拨 of goods whose unit has no retail price: they keep that of another unit, else their cost', () =>
   expectSameBooks(
     async () => {

@@ -1,4 +1,5 @@
 import { billTypes } from '@rules/bill/numbers'
+import { delcommafy } from '@rules/exact'
 import { toUnits } from '../../ledger/units'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
@@ -32,7 +33,10 @@ const definition: Production = {
   load: 'getBuyOrderById',
   side: 'in',
   sourceKind: billTypes.plan,
-  readLine: (sent, storehouse) => withWarehouse(readProductionLine(sent, 'in'), storehouse),
+  readLine: (sent, storehouse) => ({
+    ...withWarehouse(readProductionLine(sent, 'in'), storehouse),
+    shownCost: delcommafy(sent.staticCostPrice),
+  }),
   valuation: (line) => ({ value: toUnits(typedValue(line)) }),
 }
 const shared = productionFamily(definition)
