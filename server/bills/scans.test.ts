@@ -130,6 +130,8 @@ test('goods in the cart of the picker are opened with the price of the partner, 
   const goods = records.find(({ goodsName }: Goods) => goodsName === '圆钉')
   picker.add(goods)
   picker.open(goods)
+  // A late price would replace what the user types into the sheet.
+  expect(picker.sheetLine.value).toBeUndefined()
   await settled()
   expect(picker.sheetLine.value).toMatchObject({ selectNumber: 1, salePrice: 22 })
 })
