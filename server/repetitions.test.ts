@@ -5,6 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { changeBookState } from './access/books'
 import { hashPassword, users } from './access/users'
 import { openDatabase, sql } from './core/database'
 import { bill, createBusiness, line } from './testing'
@@ -59,6 +60,42 @@ test('an audit that was taken back meanwhile is carried out again', async () => 
   expect(status()).toMatchObject({ status: billStatus.saved })
   expect(await audit()).toMatchObject({ success: true })
   expect(status()).toMatchObject({ status: billStatus.audited })
+})
+
+test('an edit that also added a unit or a line counts no longer after somebody else has changed the record', async () => {
+  changeBookState({ opened: false })
+  const [rice, millet] = ['大米', '小米'].map((name) => shop.addGoods(name, { goodsWarnings: [] }))
+  const opening = (goodsId: string, number: number) => ({ goodsId, unitId: '1', number, costPrice: 2 })
+  const openingBill = { hmxStorehouseId: '1', hmxInitialInventoryInfoList: [opening(rice, 10)] }
+  const { id } = await shop.ask('POST /openAccount/enterOpeningInventory', openingBill)
+  const goodsPath = '/hmxGoods/hmxGoods'
+  const edits = [
+    {
+      read: () => shop.ask(`GET ${goodsPath}/queryById`, { id: rice }),
+      request: `PUT ${goodsPath}/appEdit`,
+      added: {
+        goodsManyNorms: [
+          { id: '1', unit: '1个', scale: 1 },
+          { unit: '麻袋', scale: 50 },
+        ],
+      },
+    },
+    {
+      read: () => shop.ask('GET /hmxInitialInventory/hmxInitialInventory/queryById', { id }),
+      request: 'POST /openAccount/editOpeningInventory',
+      added: { hmxInitialInventoryInfoList: [opening(rice, 10), opening(millet, 7)] },
+    },
+  ]
+  for (const { read, request, added } of edits) {
+    const mine = { ...(await read()), ...added, draft: 'mine' }
+    const save = () => shop.send(request, mine, request)
+    const first = await save()
+    expect(first).toMatchObject({ success: true })
+    expect(await save()).toEqual(first)
+    const { infoList: hmxInitialInventoryInfoList, ...theirs } = await read()
+    await shop.ask(request, { ...theirs, hmxInitialInventoryInfoList, remark: '乙', draft: 'theirs' })
+    expect(await save()).toMatchObject({ success: false, message: '已被他人修改，请重新打开后再修改' })
+  }
 })
 
 test('what was only read, or refused, is answered anew', async () => {

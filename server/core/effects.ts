@@ -23,8 +23,8 @@ export interface Effect {
 /** A request that changes thousands of records is recognised by the first ones. */
 const mostNoted = 20
 
-/** Documents that come and go by themselves. */
-const passing = ['session', 'deletion']
+/** Documents that come and go by themselves, or that are only saved along with a record. */
+const passing = ['session', 'deletion', 'unit', 'opening_line']
 
 const noted = perTransaction(() => new Map<EffectKind, Effect[]>())
 
