@@ -59,6 +59,20 @@ test('goods that are sold before they arrive take their cost from the next recei
   ])
 })
 
+test('goods that were sold before anything was known of their cost take it from the first receipt, also if it is too small', () => {
+  const { buy, sell, costs, left } = shop()
+  sell(10)
+  expect([costs(), left()]).toEqual([[0], [-10, 0, 0]])
+  buy(5, 12)
+  expect([costs(), left()]).toEqual([[120], [-5, 12, -60]])
+  sell(4)
+  buy(9, 13)
+  expect([costs(), left()]).toEqual([
+    [60 + 65, 52],
+    [0, 13, 0],
+  ])
+})
+
 test('a receipt that is taken back or audited again changes the costs of all later sales', () => {
   const { buy, sell, takeBack, audit, costs, left } = shop()
   buy(10, 10)

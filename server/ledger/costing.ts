@@ -86,12 +86,17 @@ function coverShortfalls(stock: WarehouseStock, { number, value }: Step): void {
   }
 }
 
+/** Sets the last known cost of a warehouse, at which its open shortfalls are valued, too. */
+function setKnownCost(stock: WarehouseStock, cost: number): void {
+  stock.shortfalls.forEach((shortfall) => changeShortfall(stock, shortfall, { cost }))
+  stock.cost = cost
+}
+
 /** Gives the stock and the open shortfalls of a warehouse a new cost. */
 function setCost(stock: WarehouseStock, step: Step): void {
   const cost = step.basis
   step.value = stock.number > 0 ? roundToCents(stock.number * cost) - stock.value : 0
-  stock.shortfalls.forEach((shortfall) => changeShortfall(stock, shortfall, { cost }))
-  stock.cost = cost
+  setKnownCost(stock, cost)
 }
 
 /**
@@ -131,6 +136,8 @@ function applyStep(step: Step, stocks: Map<string, WarehouseStock>, lastCost: ()
   if (stock.number > 0) stock.cost = stock.value / stock.number
   // An arrival that only covers a shortfall also sets the last known cost.
   else if (!stock.number && step.value > 0) stock.cost = step.value / step.number
+  // So does one that covers a part of it, if no cost was known.
+  else if (!stock.cost && step.value > 0) setKnownCost(stock, step.value / step.number)
   step.cost = stock.number > 0 ? null : stock.cost
 }
 
