@@ -299,3 +299,36 @@ test.for(['adds', 'removes'])(
     expect(names).toEqual((await listed()).map(({ goodsName }) => goodsName))
   },
 )
+
+test('a command changes only chosen rows that the list still shows', async ({ phone, server }) => {
+  const { call } = await connect(server)
+  const goodsPath = '/hmxGoods/hmxGoods'
+  const ids: string[] = []
+  for (const number of numbers(32)) {
+    const goodsManyNorms = [{ unit: '个', scale: 1 }]
+    const goods = { goodsName: `藤椅 #${number}号`, goodsNatureId: '1', goodsManyNorms }
+    ids.unshift(await call('POST', `${goodsPath}/appAdd`, goods))
+  }
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_list_manage_view')
+  await phone.page.getByPlaceholder('请输入商品名称').last().fill('藤椅')
+  await phone.page.keyboard.press('Enter')
+  await phone.rows('藤椅').nth(9).waitFor()
+  await phone.press('管理')
+  for (const name of ['32号', '31号']) await phone.rows(`藤椅 #${name}`).click()
+
+  // Somebody else stops one of them, so that the list reads its rows again when it is scrolled on.
+  await call('POST', `${goodsPath}/updateGoodsStatus`, { id: ids[0], disabledStatus: 2 })
+  await scrollUntil(phone, '没有更多了')
+  await jump(phone, 0)
+  await phone.rows('藤椅 #32号').waitFor({ state: 'detached' })
+  await phone.press('删除')
+  await phone.press('确定')
+  await phone.rows('藤椅 #31号').waitFor({ state: 'detached' })
+  const stored = await call<{ records: Goods[] }>('GET', `${goodsPath}/listYouHua`, {
+    queryParam: '藤椅',
+    status: 2,
+    pageSize: 50,
+  })
+  expect(stored.records.map(({ id }) => id)).toEqual([ids[0], ...ids.slice(2)])
+})

@@ -1,4 +1,4 @@
-import { computed, ref, type Ref } from 'vue'
+import { computed, ref, watch, type Ref } from 'vue'
 
 /** The ids of the selected records of a list, in the order in which the user selected them. */
 export function useSelection(loadedIds: Ref<string[]>) {
@@ -14,13 +14,13 @@ export function useSelection(loadedIds: Ref<string[]>) {
 
   const allSelect = () => (selectList.value = isAllSelect.value ? [] : loadedIds.value)
 
-  /** Deselects what the list no longer shows, so that no command changes it. */
-  function dropMissing() {
-    const loaded = new Set(loadedIds.value)
+  // What the list no longer shows is deselected, so that no command changes it.
+  watch(loadedIds, (ids) => {
+    const loaded = new Set(ids)
     selectList.value = selectList.value.filter((id) => loaded.has(id))
-  }
+  })
 
-  return { selectList, isAllSelect, toggle, allSelect, dropMissing }
+  return { selectList, isAllSelect, toggle, allSelect }
 }
 
 export type Selection = ReturnType<typeof useSelection>
