@@ -229,9 +229,12 @@ export function spanFinder({
     }
   }
 
-  /** Reads a name after its quantity: 3箱可乐. */
-  function quantityThenName([quantity, next, ...others]: Token[]): Span | undefined {
+  /** Reads a name after its quantity: 3箱可乐. `before` are the tokens before the quantity. */
+  function quantityThenName([quantity, next, ...others]: Token[], before: Token[]): Span | undefined {
     if (!isFigure(quantity) || !next) return undefined
+    // In 花蛤30斤 6.5 黄鱼20斤 18 the second number is a price.
+    const previous = before.filter(({ kind }) => kind !== 'gap').at(-1)
+    const mayBePrice = !quantity.unit && isFigure(previous) && previous.certainty >= certainty.measured
     // In 20米的铜线 the number is a quantity. In 20的弯头 it is a size, and in 20米的,铜线 it belongs to the text before.
     if (next.text.startsWith('的') && (!quantity.unit || others[0]?.kind === 'gap')) return undefined
     const nameTokens = next.kind === 'gap' ? others : [next, ...others]
@@ -239,7 +242,7 @@ export function spanFinder({
     if (nameTokens.length === 1 && isFigure(nameTokens[0]) && !nameTokens[0].unit) return undefined
     const name = readName(nameTokens)
     // A separator is less likely here than after a name: 可乐,3箱 is common, but 3箱,可乐 is not.
-    const score = figureScores.quantity[quantity.certainty] + 2.5 * scoreOfGapBeside(next)
+    const score = figureScores.quantity[quantity.certainty] + 2.5 * scoreOfGapBeside(next) - (mayBePrice ? 1 : 0)
     return name && { ...name, quantity, score: name.score + score }
   }
 
@@ -284,7 +287,11 @@ export function spanFinder({
       const [one, several] = last.kind === 'cancel' ? [readName(parts), readNames(parts)] : []
       for (const cancelled of [one, several && several.names.length > 1 && several])
         if (cancelled) yield [end, { ...cancelled, action: 'cancel', score: cancelled.score + 1 }]
-      for (const span of [quantityThenName(all), last.kind === 'words' && readRenaming(all), nameAlone(all)])
+      for (const span of [
+        quantityThenName(all, tokens.slice(Math.max(0, start - 2), start)),
+        last.kind === 'words' && readRenaming(all),
+        nameAlone(all),
+      ])
         if (span) yield [end, span]
     }
   }

@@ -21,6 +21,8 @@ const kinds = {
 const withoutParticle = (name: string) => name.replace(/的$/, '').trim()
 const lastOf = (kind: string) => new RegExp(`(?:${kind})(?!.*(?:${kind}))`, 'iu')
 const severalSizes = new RegExp(`(?:\\d+(?:\\.\\d+)?(${sizeUnit}))(?:\\d+(?:\\.\\d+)?\\1)+$`, 'iu')
+/** Likewise with a counting unit, as in 拼图300片1000片. */
+const severalCounts = /(?:\d+(\p{Script=Han})的?\s*)(?:\d+\1的?\s*)+$/u
 const sizeAtEnd = new RegExp(`${kinds.figures}$`, 'iu')
 const longestRange = 20
 
@@ -169,6 +171,14 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
     return all.length - first > 1 ? all.slice(first).map((variety) => name + variety) : undefined
   }
 
+  /** Splits sizes that count pieces, if the book has each of them: 拼图300片1000片. */
+  function asCounts(text: string): string[] | undefined {
+    const [counts, unit] = severalCounts.exec(text) ?? []
+    if (!counts) return undefined
+    const all = counts.match(new RegExp(`\\d+${unit}`, 'g'))!.map((count) => text.slice(0, -counts.length) + count)
+    return areDifferentGoods(all) ? all : undefined
+  }
+
   /** Splits varieties of which only the first characters are written: 三角阀冷热, 黑白T恤 and 爽肤水清爽滋润. */
   function asAbbreviations(text: string): string[] | undefined {
     for (const size of [1, 2, 3]) {
@@ -185,7 +195,10 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
 
   /** The full names in a text with several varieties, or the text itself. */
   const splitVarieties = memoize(
-    (text) => (!matchOf(text).isSure && (asRange(text) ?? asSequence(text) ?? asAbbreviations(text))) || [text],
+    (text) =>
+      (!matchOf(text).isSure && (asRange(text) ?? asSequence(text) ?? asCounts(text) ?? asAbbreviations(text))) || [
+        text,
+      ],
   )
 
   function hasSameKind(name: string, other: string) {
