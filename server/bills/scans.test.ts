@@ -180,6 +180,28 @@ test('a bill is saved with all that was scanned before, also if a new one is sho
   ).toEqual(['圆钉', '合页'])
 })
 
+test('the user is told if goods that are scanned during a save come too late for the bill', async () => {
+  shop.setParameter('open_new_order_after_document_saved', '1')
+  await loadParameters()
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    {},
+    TradeBill,
+    { definition: delivery },
+    [Inside, {}],
+  )
+  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  scan('111')
+  await settled()
+  const saving = editor.confirmSave()
+  await new Promise((resolve) => setTimeout(resolve, 10))
+  scan('222')
+  await saving
+  await settled()
+  expect(editor.bill.value).toMatchObject({ id: '', lines: [] })
+  expect(messages.at(-1)).toBe('合页没有加入单据，请重新扫描')
+})
+
 test('a postscript that is typed on while its beginning is being stored is neither lost nor replaced', async () => {
   const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
     '/pages/salesBills/salesDelivery/salesDelivery',

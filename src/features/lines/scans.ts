@@ -6,6 +6,7 @@ import type { BillDefinition } from '@/features/bill/definition'
 import { figure } from '@/features/bill/wire'
 import { newLine, priceLine } from '@/features/goods/pickedLine'
 import { withLoading } from '@/platform/dialogs'
+import { delays } from '@/platform/timing'
 import type { BillLine } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
 import type { Goods, GoodsLine } from '@rules/goods/types'
@@ -51,7 +52,14 @@ export function useScans<B extends GoodsBill>(
     scan: { barCode: string; time: number; isStillEditable(): Promise<boolean> },
   ): Promise<unknown> {
     const { barCode, isStillEditable } = scan
-    if (!found || !(await isStillEditable())) return
+    if (!found) return
+    /** Goods scanned during a save may find another bill on the page, or a locked one. */
+    const isTooLate = async () => {
+      const late = !(await isStillEditable())
+      if (late) showText(`${found.goodsName}没有加入单据，请重新扫描`, null, delays.noticeToast)
+      return late
+    }
+    if (await isTooLate()) return
     /** The user has chosen another warehouse since the goods were read. */
     const isOutdated = () => place !== storehouseId()
     const addAgain = async () => addFound(await read(barCode), scan)
@@ -71,7 +79,7 @@ export function useScans<B extends GoodsBill>(
     const newLineFields = { selectNumber: startsAtZero ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...newLineFields, specialColorSize: goods.specialColorSize }, unit, list.tracked)
     const terms = await trackedTerms(goods.id, toValue(list.onlyTracked) ? { ...line, salePrice: 0 } : line)
-    if ((!terms && list.requiresTrackedPrice) || !(await isStillEditable())) return
+    if ((!terms && list.requiresTrackedPrice) || (await isTooLate())) return
     if (isOutdated()) return addAgain()
     await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }

@@ -7,9 +7,16 @@ let filling: Promise<unknown> = Promise.resolve()
 /** Resolves when no initials are missing. Saving waits for it, since the first ones need a large library. */
 export const initialsFilled = () => filling
 
-/** Passes the pinyin initials of a name on as soon as they are known. */
-export function fillInitials(name: string, fill: (initials: string) => void): Promise<void> {
-  const filled = getJp(name).then(fill)
+type Entered = [name: unknown, initials: unknown]
+
+/**
+ * Passes the pinyin initials of an entered name on as soon as they are known. Late ones replace nothing: by then the user
+ * may have typed others, or the page may show another record.
+ */
+export function fillInitials(entered: Entered, now: () => Entered, fill: (initials: string) => void): Promise<void> {
+  const filled = getJp(String(entered[0])).then((initials) => {
+    if (now().every((value, index) => value === entered[index])) fill(initials)
+  })
   filling = filled.catch(() => undefined)
   return filled
 }
@@ -23,8 +30,11 @@ export function enterWithInitials(record: Ref<MasterRecord>, nameKey: string, pi
     const hasNewName = changed[nameKey] !== record.value[nameKey]
     record.value = changed
     if (!hasNewName) return
-    await fillInitials(String(changed[nameKey]), (initials) => {
-      record.value = { ...record.value, [pinyinKey]: initials }
-    })
+    const enteredIn = (one: MasterRecord): Entered => [one[nameKey], one[pinyinKey]]
+    await fillInitials(
+      enteredIn(changed),
+      () => enteredIn(record.value),
+      (initials) => (record.value = { ...record.value, [pinyinKey]: initials }),
+    )
   }
 }

@@ -97,8 +97,15 @@ export function useSettlementEditor(definition: SettlementDefinition) {
   /** Changes the settlement type. This clears the entered amounts, which mean something else under another type. */
   function settlementTypeChange(settlementTypeId: string) {
     if (settlementTypeId === bill.value.settlementTypeId) return
-    Object.assign(bill.value, { settlementTypeId, accounts: [] })
-    if (isPrepayment(bill.value)) Object.assign(bill.value, { discountPrice: 0, serviceCharge: 0, lines: [] })
+    Object.assign(bill.value, { settlementTypeId, accounts: [], lines: [] })
+    if (isPrepayment(bill.value)) Object.assign(bill.value, { discountPrice: 0, serviceCharge: 0 })
+    openBills.getSettlementOrders()
+  }
+
+  function partyChange() {
+    if (!bill.value.settlementTypeId) return settlementTypeChange(usual)
+    // The open bills of the former party must not stay, even if those of the new one cannot be read.
+    bill.value.lines = []
     openBills.getSettlementOrders()
   }
 
@@ -107,7 +114,7 @@ export function useSettlementEditor(definition: SettlementDefinition) {
     editor,
     openBills,
     settlementTypeChange,
-    partyChange: () => (bill.value.settlementTypeId ? openBills.getSettlementOrders() : settlementTypeChange(usual)),
+    partyChange,
   }
   provide(key, settlement)
   return settlement

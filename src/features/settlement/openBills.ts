@@ -23,7 +23,7 @@ function openBillsReader(definition: SettlementDefinition, { bill, locked }: Bil
   return async () => {
     const settlement = bill.value
     const [action, params] = openBills.request(settlement) ?? []
-    const reply = action && (await newest(postAction(`${kind.path}/${action}`, params)))
+    const reply = action && (await newest(postAction(`${kind.path}/${action}`, params, 'reading')))
     // Meanwhile the page may show another settlement, or the user may have changed this one to a prepayment.
     if (!reply || settlement !== bill.value || locked.value || isPrepayment(settlement)) return
     if (reply.code !== 200) return showText(openBills.refusal?.(reply.message) ?? reply.message)

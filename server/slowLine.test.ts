@@ -1,0 +1,83 @@
+import { collection } from '@/features/settlement/partners'
+import PartnerSettlement from '@/features/settlement/PartnerSettlement.vue'
+import type { SettlementBill } from '@/features/settlement/definition'
+import MoreAccountPay from '@/pages/purchaseBills/public/moreAccountPay.vue'
+import StaffAdd from '@/pages/staff/staff_info_add.vue'
+import { emitToTop } from '@/platform/events'
+import { loading } from '@/platform/dialogs'
+import { open, settled, signIn } from '@/testing/phone'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { beforeEach, expect, test } from 'vitest'
+import type { Ref } from 'vue'
+import { startSession } from './access/users'
+import { createApp } from './app'
+import { bill, createBusiness, line } from './testing'
+
+/** A user goes on before a slow line has replied: what he chooses and types stays, and nothing of others is left. */
+
+const app = createApp('')
+let shop: ReturnType<typeof createBusiness>
+/** The end of the path whose requests are refused. */
+let broken = ''
+
+beforeEach(async () => {
+  broken = ''
+  shop = createBusiness()
+  const send = async (url: unknown, init?: RequestInit) => {
+    const reply = await app.request(String(url), init)
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    const isBroken = broken && new URL(String(url), 'http://phone').pathname.endsWith(broken)
+    return isBroken ? Response.json({ success: false, code: 500, message: '系统繁忙' }) : reply
+  }
+  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send as typeof fetch)
+})
+
+test('new staff keep the role that was chosen before the default one was known', async () => {
+  const opening = open<{ staff: Ref<object>; startAnew(): void }>('/pages/staff/staff_info_add', {}, StaffAdd)
+  emitToTop('rule_select', { rid: '2', rname: '店员' })
+  const { staff, startAnew } = await opening
+  expect(staff.value).toMatchObject({ userRoleId: '' })
+  startAnew()
+  expect(staff.value).toMatchObject({ roleName: '管理员' })
+})
+
+test('a payment cannot be split before the accounts are there', async () => {
+  const split = () =>
+    open<{ actions: Ref<object[]>; total: Ref<number> }>(
+      '/pages/purchaseBills/public/moreAccountPay',
+      { params: [{ bankId: '1', bankName: '一仓现金', price: 15 }] },
+      MoreAccountPay,
+    )
+  broken = 'listNoPage'
+  const early = await split()
+  expect([early.total.value, early.actions.value]).toMatchObject([0, [{ disabled: true }]])
+  broken = ''
+  const later = await split()
+  expect([later.total.value, later.actions.value]).toMatchObject([15, [{ disabled: false }]])
+})
+
+test('a settlement never lists the open bills of another partner', async () => {
+  const service = shop.addGoods('安装', { goodsNatureId: '2' })
+  const partners = ['甲', '乙'].map((name) => shop.addPartner(name))
+  for (const partner of partners)
+    shop.command(shop.save(billTypes.delivery, bill(partner, [line(service, 1, 30)])).id, commandCodes.audit)
+  const { bill: shown, partyChange } = await open<{ bill: Ref<SettlementBill>; partyChange(): void }>(
+    '/pages/paymentBills/billCollectionSettlement',
+    {},
+    PartnerSettlement,
+    { definition: collection },
+  )
+  const choose = (partner: string) => {
+    shown.value.hmxCompanyId = partner
+    partyChange()
+  }
+  choose(partners[0])
+  await settled()
+  expect(shown.value.lines).toHaveLength(1)
+  broken = 'querySettlementOrderInfo'
+  choose(partners[1])
+  // Amounts that are typed now would be lost when the bills come.
+  expect([loading.value, shown.value.lines]).toEqual(['加载中...', []])
+  await settled()
+  expect(shown.value.lines).toEqual([])
+})
