@@ -102,6 +102,11 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   hasNewUnit?: boolean
   /** The unit that the line had before a scan changed it. */
   pricedUnitId?: string
+  /**
+   * Whether the user has typed the price, or the page has proposed it. Undefined while a stored, copied or called-in line
+   * keeps its price.
+   */
+  isPriceTyped?: boolean
   /** The production template from which the line was made. */
   templateId?: string
   /** Whether the user has confirmed a price below cost. */

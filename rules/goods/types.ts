@@ -150,6 +150,8 @@ export interface GoodsLine extends Goods {
   serialNumberList?: SerialNumber[]
   /** The order from which the line was entered names its price. */
   isPriceNamed?: boolean
+  /** Whether the user has typed the price. */
+  isPriceTyped?: boolean
 }
 
 export interface SerialNumber {

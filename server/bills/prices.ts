@@ -31,6 +31,7 @@ const priceFields = {
   isPriceNamed: field.flag('订单中的单价'),
   hasNewUnit: field.flag('更换单位'),
   pricedUnitId: field.optional(field.text('定价单位')),
+  isPriceTyped: field.optional(field.flag('填写的单价')),
   formulaId: field.text('计算公式'),
   formulaName: field.text('计算公式名称'),
   formula: field.optional(field.text('计算公式')),
@@ -188,6 +189,7 @@ export function pricedLines(
       isPriceNamed: undefined,
       hasNewUnit: undefined,
       pricedUnitId: undefined,
+      isPriceTyped: undefined,
       taxPrice: round(tax, places),
       allPrice: isGive ? 0 : round(amount, places),
     }

@@ -18,8 +18,6 @@ export type ProductionLine = BillLine & {
   unpriced?: boolean
   /** Older versions have marked a cost so that the server had computed at an audit. */
   isComputed?: boolean
-  /** The cost per basic unit that the page showed when the price was entered. It is not stored. */
-  shownCost?: number
   /** On a picking with several products, the part of the materials that each of them takes. */
   weight?: number
 }
@@ -70,10 +68,10 @@ export const keepsPrice = (line: ProductionLine, former?: ProductionLine): forme
 
 /**
  * Whether the price of a line that is being saved was only proposed by the page, so that it must not be booked as a
- * cost. If the price has not changed, the answer stays the same.
+ * cost. If the price has not changed, the answer stays the same. `isTyped` is what the phone tells.
  */
-export const hasNoTypedCost = (line: ProductionLine, former?: ProductionLine): boolean =>
-  (keepsPrice(line, former) ? former.unpriced : undefined) ?? isProposedPrice(line)
+export const hasNoTypedCost = (line: ProductionLine, former?: ProductionLine, isTyped = false): boolean =>
+  !(isTyped && line.salePrice) && ((keepsPrice(line, former) ? former.unpriced : undefined) ?? isProposedPrice(line))
 
 /** Whether a saved line has no typed cost. Old lines, which lack the field `unpriced`, are judged by their price. */
 export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)

@@ -17,6 +17,9 @@ import { bills } from './store'
 /**
  * Tells the costs that a user has typed from those that a page has only proposed. Products, and the goods that come out
  * of a disassembly, are worth what went into them unless somebody has typed a cost.
+ *
+ * The phone tells it for each line (`isPriceTyped`). For a line that keeps its price, the stored mark of that price
+ * counts. Other requests are judged by comparing the price with all that a page could have proposed.
  */
 
 /** A price that a page proposes, per unit of the line. */
@@ -45,6 +48,10 @@ const hasPrice = ({ salePrice, unitScale }: ProductionLine, price: number) =>
 /** Whether nobody has typed the price of a stored line; undefined if that is not known. */
 const isUntyped = ({ unpriced, isComputed }: ProductionLine) => isComputed || unpriced
 
+/** Whether the page has proposed a cost that was typed on the last receipt. It counts as typed again. */
+const repeatsTypedCost = (line: ProductionLine, { all }: Proposals) =>
+  !line.callDocumentId && all(line).some(({ price, isTyped }) => isTyped && hasPrice(line, price))
+
 /** Whether the price of a line is only a proposal. `others` are its stored version, and the line that it copies. */
 function isProposed(line: ProductionLine, { all }: Proposals, others: (ProductionLine | undefined)[] = []): boolean {
   for (const other of others) {
@@ -66,8 +73,10 @@ function withMarks(sent: ProductionBill, context: { call: Call; stored?: Product
     const other = former?.goodsId === computed.goodsId ? former : source
     const hasNewUnit = proposals.eachUnit && takesUnitPrice(sent.lines[index], other)
     const line = hidden && (!other || hasNewUnit) ? atPlainPrice(computed, proposals.first(computed)) : computed
-    const unpriced = isProposed(line, proposals, [former, source])
-    return { ...line, unpriced, isComputed: undefined, shownCost: undefined }
+    const { isPriceTyped } = sent.lines[index]
+    const isTyped = Boolean(isPriceTyped && line.salePrice && !hidden) || repeatsTypedCost(line, proposals)
+    const unpriced = isPriceTyped === undefined ? isProposed(line, proposals, [former, source]) : !isTyped
+    return { ...line, unpriced, isComputed: undefined }
   })
   return { ...bill, lines }
 }
@@ -98,12 +107,7 @@ function wasTyped({ goodsId, unit_id }: ProductionLine): boolean {
 
 const productProposals: Proposals = {
   eachUnit: true,
-  all(line) {
-    const proposal = proposalForProduct(line)
-    // The cost of the product may have changed since the page proposed it.
-    const shown = proposal?.isTyped ? 0 : priceInUnit(line.shownCost ?? 0, 1, line.unitScale)
-    return [...(proposal ? [proposal] : []), { price: shown }]
-  },
+  all: (line) => [proposalForProduct(line)].flatMap((proposal) => proposal ?? []),
   // The page rounds the tracked price, unless it is too small. If nothing is left of it, the retail price stays.
   first(line) {
     const tracked = isOn('enable_price_tracking') ? (proposalForProduct(line)?.price ?? 0) : 0
@@ -122,7 +126,7 @@ function proposalsForParts({ lines }: ProductionBill): Proposals {
   return {
     all: (line) =>
       [
-        ...[line.shownCost ?? 0, costIn(line, line.hmxStorehouseId), costIn(line)].map((cost) => inUnit(line, cost)),
+        ...[costIn(line, line.hmxStorehouseId), costIn(line)].map((cost) => inUnit(line, cost)),
         ...itemsOf(line).map((item) => inUnit(line, item.price, scaleOf(item))),
       ].map((price) => ({ price })),
     first(line) {

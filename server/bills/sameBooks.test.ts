@@ -717,6 +717,14 @@ test('拆装 into boxes, after the goods were picked in packs: they are worth wh
     billTables,
   ))
 
+/** Makes a nail from one and a half screws, which have cost 4 each. */
+async function addTemplate({ enter }: Shop) {
+  const hmxProductionMaterialList = [{ goodsId: '2', goodsUnit: '个', count: 1.5, price: 9 }]
+  const template = { templateName: '圆钉', goodsId: '1', goodsUnit: '个', price: 1, hmxProductionMaterialList }
+  await postAction('/hmxProductionTemplate/hmxProductionTemplate/add', template)
+  return enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
+}
+
 test('成品入库 of a product that somebody else buys meanwhile: it is worth its materials, not its cost of before', () =>
   expectSameBooks(
     async ({ enter }) => {
@@ -726,14 +734,28 @@ test('成品入库 of a product that somebody else buys meanwhile: it is worth i
       const { id } = await saveAndAudit(page)
       expect(sql('SELECT value FROM movement WHERE bill = ?').all(id)).toEqual([{ value: toUnits(12 * 1.5 * 4) }])
     },
-    async ({ enter }) => {
-      const hmxProductionMaterialList = [{ goodsId: '2', goodsUnit: '个', count: 1.5, price: 9 }]
-      const template = { templateName: '圆钉', goodsId: '1', goodsUnit: '个', price: 1, hmxProductionMaterialList }
-      await postAction('/hmxProductionTemplate/hmxProductionTemplate/add', template)
-      return enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
-    },
+    addTemplate,
     billTables,
   ))
+
+test.each(['成品入库', '拆装'])('%s: a typed cost is booked, although the page had proposed the same', (name) =>
+  booksAfter(
+    true,
+    async () => {
+      const page = await openBill(name)
+      await pick(page, ['圆钉'])
+      const { lines } = page.editor.bill.value
+      for (const one of lines.filter(({ side }) => side === 'out')) changeLine(one, { number: 9 })
+      const product = lines.find(({ side }) => side === 'in')!
+      changePrice(product, 'salePrice', String(product.salePrice))
+      const { allPrice } = product
+      const { id } = await saveAndAudit(page)
+      const received = sql('SELECT value FROM movement WHERE bill = ? AND number > 0').all(id)
+      expect(received).toEqual([{ value: toUnits(allPrice) }])
+    },
+    addTemplate,
+  ),
+)
 
 test('变价调拨 of goods whose unit has no retail price: they keep that of another unit, else their cost', () =>
   expectSameBooks(

@@ -1,6 +1,5 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
-import { delcommafy } from '@rules/exact'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
@@ -32,11 +31,7 @@ function read(body: RequestRecord) {
   const sideOf = (sent: RequestRecord) =>
     field.oneOf('明细类型', [before, after])(sent.commitGoodsType) === after ? 'in' : 'out'
   // The page shows no warehouse on the lines, so each takes that of its side.
-  const readLine = (sent: RequestRecord): ProductionLine => ({
-    ...readPlainLine(sent, sideOf(sent)),
-    shownCost: delcommafy(sent.staticCostPrice),
-  })
-  const lines = readLines(body, { kind, list }, readLine).map((line) => ({
+  const lines = readLines(body, { kind, list }, (sent) => readPlainLine(sent, sideOf(sent))).map((line) => ({
     ...line,
     hmxStorehouseId: line.side === 'in' ? hmxStorehouseId : hmxOutStorehouseId,
   }))

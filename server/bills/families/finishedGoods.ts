@@ -1,5 +1,4 @@
 import { billTypes } from '@rules/bill/numbers'
-import { delcommafy } from '@rules/exact'
 import { toUnits } from '../../ledger/units'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
@@ -33,10 +32,7 @@ const definition: Production = {
   load: 'getBuyOrderById',
   side: 'in',
   sourceKind: billTypes.plan,
-  readLine: (sent, storehouse) => ({
-    ...withWarehouse(readProductionLine(sent, 'in'), storehouse),
-    shownCost: delcommafy(sent.staticCostPrice),
-  }),
+  readLine: (sent, storehouse) => withWarehouse(readProductionLine(sent, 'in'), storehouse),
   valuation: (line) => ({ value: toUnits(typedValue(line)) }),
 }
 const shared = productionFamily(definition)

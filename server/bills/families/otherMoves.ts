@@ -122,7 +122,11 @@ function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: C
   )
   if (bill.kind === otherOut) return { ...bill, lines }
   const formerOf = formerLines(stored)
-  return { ...bill, lines: lines.map((line) => ({ ...line, unpriced: hasNoTypedCost(line, formerOf(line)) })) }
+  const isTyped = (index: number) => !hidden && bill.lines[index].isPriceTyped
+  return {
+    ...bill,
+    lines: lines.map((line, index) => ({ ...line, unpriced: hasNoTypedCost(line, formerOf(line), isTyped(index)) })),
+  }
 }
 
 function posting({ kind, lines }: OtherMove & { kind: number }): Posting {

@@ -39,17 +39,23 @@ export function priceLine(
 }
 
 /** Computes all prices after the user has typed one of them. From a later price, the unit price follows backwards. */
-export function enterPrice(line: Terms, quantity: Figure, field: PriceField, value: unknown): Partial<Prices> {
+export function enterPrice(
+  line: Terms,
+  quantity: Figure,
+  field: PriceField,
+  value: unknown,
+): Partial<Prices & Pick<GoodsLine, 'isPriceTyped'>> {
   const figure = typedNumber(value)
   if (field === 'discountRate' || field === 'taxRate') return priceLine({ ...line, [field]: figure }, quantity)
   const price = asUnitPrice(figure)
-  if (field === 'salePrice') return priceLine({ ...line, salePrice: price }, quantity)
+  const isPriceTyped = true
+  if (field === 'salePrice') return { ...priceLine({ ...line, salePrice: price }, quantity), isPriceTyped }
   if (!price) return {}
   // With a discount rate of 0 the price before discount cannot be computed, so the typed price ends the discount.
   const discountRate = line.discountRate || 100
   const beforeTax = field === 'taxUnitPrice' ? asUnitPrice(wholeFrom(price, accAdd(100, line.taxRate))) : price
   const salePrice = asUnitPrice(wholeFrom(beforeTax, discountRate))
-  return priceLine({ ...line, salePrice, discountRate }, quantity, { [field]: price })
+  return { ...priceLine({ ...line, salePrice, discountRate }, quantity, { [field]: price }), isPriceTyped }
 }
 
 export const countLine = (line: Terms, selectNumber: number) => ({ selectNumber, ...priceLine(line, selectNumber) })
@@ -81,6 +87,7 @@ const inUnit = ({ id, unit, scale, specs, barCode }: GoodsUnit) => ({
 export const changeUnit = (line: GoodsLine, unit: GoodsUnit) => ({
   ...inUnit(unit),
   ...priceLine({ ...line, salePrice: asUnitPrice(unit.retailPrice) }, line.selectNumber),
+  isPriceTyped: false,
 })
 
 /** The units of a goods. If the record has none, its basic unit. */
@@ -115,6 +122,7 @@ export function newLine(
     goodsManyNorms: units,
     ...inUnit(unit),
     ...priceLine(terms, fields.selectNumber),
+    isPriceTyped: false,
   }
 }
 
@@ -129,5 +137,5 @@ export function takeTracked(line: GoodsLine, { price, discountRate }: Tracked, u
     discountRate: discountRate === undefined ? line.discountRate : delcommafy(discountRate),
     taxRate: line.taxRate,
   }
-  return { ...unit, ...priceLine(terms, line.selectNumber) }
+  return { ...unit, ...priceLine(terms, line.selectNumber), isPriceTyped: false }
 }

@@ -60,6 +60,7 @@ export function newBillLine(
     callDocumentId: '',
     callDocumentType: '',
     isPriceNamed: goods.isPriceNamed,
+    isPriceTyped: goods.isPriceTyped,
   }
   return line
 }
@@ -106,7 +107,7 @@ export function pickedPricesInUnit(line: BillLine, unit: Pick<GoodsUnit, 'scale'
 
 /** The prices in another unit. A called-in line converts its agreed price, any other takes the price of the unit. */
 export const defaultPricesInUnit = (line: BillLine, unit: GoodsUnit): Partial<BillLine> =>
-  line.callDocumentId ? pricesInUnit(line, unit) : { salePrice: asUnitPrice(unit.retailPrice) }
+  line.callDocumentId ? pricesInUnit(line, unit) : { salePrice: asUnitPrice(unit.retailPrice), isPriceTyped: false }
 
 /** Sets the quantity of a line in basic units. If its unit would need more than two decimals, the unit changes. */
 export function setPieces(line: BillLine, pieces: number, pricesFor?: PricesFor): void {

@@ -89,7 +89,8 @@ export async function takeTrackedTerms({ trackedTerms }: Pick<LineState<GoodsBil
   if (line.callDocumentId) return
   // The loading mask keeps the user from saving the retail price before the tracked price has arrived.
   const terms = await withLoading(trackedTerms(line.goodsId, line))
-  if (terms && line.unit_id === unit_id) changeLine(line, terms)
+  if (!terms || line.unit_id !== unit_id) return
+  changeLine(line, { ...terms, ...(terms.salePrice !== undefined && { isPriceTyped: false }) })
 }
 
 export type LineState<B extends GoodsBill> = ReturnType<typeof useLineState<B>>

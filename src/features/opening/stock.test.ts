@@ -30,6 +30,7 @@ const screws = (selectNumber: number, salePrice: number) =>
     unitScale: '1',
     selectNumber,
     salePrice,
+    isPriceTyped: true,
   } as GoodsLine)
 
 beforeEach(() => setSysConfig())
@@ -87,7 +88,7 @@ test.each([
     18,
   ],
   ['the retail price, if there is no purchase price', { retailPrice: 2 }, {}, 2],
-  ['the typed price', { presetBidPrice: 1.5, retailPrice: 2 }, { salePrice: 1.8 }, 1.8],
+  ['the typed price', { presetBidPrice: 1.5, retailPrice: 2 }, { salePrice: 1.8, isPriceTyped: true }, 1.8],
 ])('the proposed cost of an opening line is %s', (_, prices, picked, costPrice) => {
   const goodsManyNorms = [
     { ...unit('个', 1), ...prices },

@@ -116,11 +116,11 @@ export const setRemark = (line: OpeningLine, remark: string) => void (line.remar
  * The proposed cost of picked goods: the price typed in the picker, else the preset purchase or the retail price. If
  * purchase prices are hidden from the user, the server proposes the cost.
  */
-function proposedCost({ salePrice, unit_id, goodsManyNorms }: GoodsLine): Figure {
+function proposedCost({ salePrice, isPriceTyped, unit_id, goodsManyNorms }: GoodsLine): Figure {
   const unit = goodsManyNorms.find(({ id }) => id === unit_id)
-  if (!unit || salePrice !== listPrice(goodsManyNorms, unit)) return salePrice
+  if (!unit || isPriceTyped) return salePrice
   if (goodsManyNorms.some(({ presetBidPrice }) => presetBidPrice === hiddenFigure)) return hiddenFigure
-  return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice') || salePrice
+  return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice') || listPrice(goodsManyNorms, unit)
 }
 
 /** Creates a line from picked or scanned goods. */

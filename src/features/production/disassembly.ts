@@ -39,6 +39,7 @@ const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: P
     lines.map((line, index) => ({
       ...atCost(line, goods[index]),
       ...atPrice(priceInUnit(line.costPrice ?? 0, 1, line.unitScale), line),
+      isPriceTyped: false,
     })),
   inUnit: pricesInUnit,
 })

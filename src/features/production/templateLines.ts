@@ -74,6 +74,7 @@ export function disassemblyLines(chosen: Wire, storehouseOf: (side: Side) => str
   const on = (side: Side) => (one: TemplateItem) => ({
     ...lineFrom(one, figure(chosen.quantity), side, storehouseOf(side)),
     templateId,
+    isPriceTyped: false,
   })
   return [on(whole)(main), ...materials.map(on(parts))]
 }

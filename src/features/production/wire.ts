@@ -154,8 +154,7 @@ export const receiptWire: ProductionFormat = {
   wrap: (head) => ({ productReceivePage: head }),
   cellType: String(billTypes.finishedGoods),
   readLine: readIncomingLine,
-  // By the cost that the page showed, the server knows a proposed price even if the cost has changed since.
-  lineFields: ({ costPrice }) => ({ status: '1', isGift: false, compulsory: '0', staticCostPrice: costPrice }),
+  lineFields: () => ({ status: '1', isGift: false, compulsory: '0' }),
   headFields: ({ lines }, consent) => ({
     ...consentFields(consent),
     orderType: billTypes.finishedGoods,
