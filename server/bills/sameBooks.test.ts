@@ -738,8 +738,8 @@ test('成品入库 of a product that somebody else buys meanwhile: it is worth i
     billTables,
   ))
 
-test.each(['成品入库', '拆装'])('%s: a typed cost is booked, although the page had proposed the same', (name) =>
-  booksAfter(
+test.each(['成品入库', '拆装'])('%s: a typed cost is booked, although the page had proposed the same', async (name) => {
+  await booksAfter(
     true,
     async () => {
       const page = await openBill(name)
@@ -754,8 +754,8 @@ test.each(['成品入库', '拆装'])('%s: a typed cost is booked, although the 
       expect(received).toEqual([{ value: toUnits(allPrice) }])
     },
     addTemplate,
-  ),
-)
+  )
+})
 
 test('变价调拨 of goods whose unit has no retail price: they keep that of another unit, else their cost', () =>
   expectSameBooks(
