@@ -12,8 +12,8 @@ import { costOf, quantityInStock } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { countDetails, refuseManyDetails, type GoodsLine } from './goodsLines'
 import { basicUnits, costOnArrival } from './moves'
-import { renamedTo } from './serials'
-import { bills, lineRowsOf } from './store'
+import { lastNamedSerial, renamedTo } from './serials'
+import { bills, lineRowsOf, type AnyBill } from './store'
 
 /** Compares the counted quantity of a goods with its book quantity, also by colour and size and by serial number. */
 
@@ -33,8 +33,11 @@ export interface Finding {
   surplus: Pieces
   /** What other counts had corrected of the goods by then. */
   corrected?: Corrections
-  /** A later count of the goods has been confirmed, so this one corrects nothing any more. */
-  outdated?: boolean
+  /**
+   * The later counts of the goods that have been confirmed. While one of them is valid, this one corrects nothing. Older
+   * versions did not note which ones.
+   */
+  outdated?: string[] | true
 }
 
 /**
@@ -50,6 +53,12 @@ const withoutDetails = (number: number): Pieces => ({ number, attributeOrderInfo
 const separated = (difference: number) => ({
   missing: withoutDetails(Math.max(0, -difference)),
   surplus: withoutDetails(Math.max(0, difference)),
+})
+
+/** Of the missing and the surplus pieces, those that a bill has corrected. */
+export const onlyCorrected = (finding: Finding, corrected: Record<'missing' | 'surplus', boolean>) => ({
+  missing: corrected.missing ? finding.missing : withoutDetails(0),
+  surplus: corrected.surplus ? finding.surplus : withoutDetails(0),
 })
 
 function byQuantity(lines: GoodsLine[], book: number) {
@@ -154,7 +163,8 @@ const piecesWith = (serialNumberList: Pieces['serialNumberList']): Pieces => ({
 
 /**
  * The differences in serial numbers that still exist, since other bills may have corrected some after the pre-audit.
- * Missing serial numbers that have been adjusted since then are looked up by their new number.
+ * What another count has corrected is not corrected again, even if the piece has been sold or bought since. Missing
+ * serial numbers that have been adjusted since then are looked up by their new number.
  */
 function remainingSerials(finding: Finding, goodsId: string, storehouse: string, changes: Corrections) {
   const inStock = new Map(serialsIn(goodsId, storehouse).map((serial) => [serial.hmxSerialNumber1, serial]))
@@ -173,27 +183,56 @@ function remainingSerials(finding: Finding, goodsId: string, storehouse: string,
     missing: piecesWith(
       [...missing, ...changedBy(1, surplus)]
         .flatMap((first) => findInStock(first) ?? [])
-        .filter(({ hmxSerialNumber1 }) => !surplus.includes(hmxSerialNumber1)),
+        .filter(({ hmxSerialNumber1: first }) => !surplus.includes(first) && changes[first] !== -1),
     ),
     surplus: piecesWith(
       [
         ...finding.surplus.serialNumberList,
-        ...changedBy(-1, missing).map((first) => lastSerial(goodsId, first)),
-      ].filter(({ hmxSerialNumber1: first = '' }) => !inStock.has(first)),
+        // The stock has forgotten a number if the bill that brought it in was un-audited.
+        ...changedBy(-1, missing).map((first) => lastSerial(goodsId, first) ?? lastNamedSerial(goodsId, first)),
+      ].filter(({ hmxSerialNumber1: first = '' }) => !inStock.has(first) && changes[first] !== 1),
     ),
   }
 }
 
-/** A finding without what other counts have corrected since. It is the same object if that is nothing. */
-function remainingDifferences(finding: Finding, goodsId: string, storehouse: string, corrected: Corrections = {}) {
-  const { missing, surplus, corrected: before = {}, outdated } = finding
-  if (outdated) return missing.number || surplus.number ? { ...finding, ...separated(0) } : finding
+/** What other counts have corrected since a finding was written. */
+function correctedSince({ corrected: before = {} }: Finding, corrected: Corrections = {}): Corrections {
   const pieces = Object.keys({ ...before, ...corrected })
-  const changes = Object.fromEntries(
+  return Object.fromEntries(
     pieces
       .map((piece) => [piece, (corrected[piece] ?? 0) - (before[piece] ?? 0)] as const)
       .filter(([, number]) => number),
   )
+}
+
+/** The goods in those bills of a count that have one of these states. */
+function goodsInBills({ generated = [] }: Findings, ...states: number[]): Set<string> {
+  const found = generated.filter((one) => states.includes(bills.head(one.id)!.status))
+  return new Set(found.flatMap((one) => lineRowsOf(one.id).map((line) => line.goods)))
+}
+
+/** The goods that a count has already corrected, since the user has audited its bills before the confirmation. */
+const correctedGoods = (count: Findings) => goodsInBills(count, billStatus.audited)
+
+/** The goods about which a later count decides. It does not if the user has taken its correction back for good. */
+export function outdatedGoods({ findings = {} }: Findings): Set<string> {
+  const rejected = new Map<string, Set<string>>()
+  function decides(count: string, goodsId: string) {
+    const known = rejected.get(count)
+    const rejectedGoods =
+      known ?? goodsInBills(bills.head<AnyBill & Findings>(count)!, billStatus.voided, billStatus.reversed)
+    if (!known) rejected.set(count, rejectedGoods)
+    return !rejectedGoods.has(goodsId)
+  }
+  const isOutdated = ([goodsId, { outdated = [] }]: [string, Finding]) =>
+    outdated === true || outdated.some((count) => decides(count, goodsId))
+  return new Set(Object.entries(findings).flatMap((entry) => (isOutdated(entry) ? entry[0] : [])))
+}
+
+/** A finding without what other counts have corrected since. It is the same object if that is nothing. */
+function remainingDifferences(finding: Finding, goodsId: string, storehouse: string, corrected: Corrections = {}) {
+  const { missing, surplus } = finding
+  const changes = correctedSince(finding, corrected)
   const { [wholeGoods]: ofWhole = 0, ...ofPieces } = changes
   const hasSerials = serialsOf(finding).flat().length > 0
   if (!hasSerials && !Object.keys(changes).length) return finding
@@ -252,25 +291,25 @@ export interface Findings {
   earlier?: string[]
 }
 
+type StoredFindings = Findings & { id: string; hmxStorehouseId: string }
+
 /**
  * The findings that are still to be corrected, without what other counts have corrected meanwhile. Those that are the
- * same objects as before have not changed. Neither do those of goods that a bill of this count has corrected.
+ * same objects as before have not changed. Neither do those of goods that only this count has corrected.
  */
-export function remainingFindings({
-  id,
-  hmxStorehouseId,
-  findings = {},
-  generated = [],
-}: Findings & { id: string; hmxStorehouseId: string }): Record<string, Finding> {
-  const audited = generated.filter((one) => bills.head(one.id)!.status === billStatus.audited)
-  const corrected = new Set(audited.flatMap((one) => lineRowsOf(one.id).map((line) => line.goods)))
+export function remainingFindings(count: StoredFindings): Record<string, Finding> {
+  const { id, hmxStorehouseId, findings = {} } = count
+  const [corrected, outdated] = [correctedGoods(count), outdatedGoods(count)]
   const corrections = correctionsOfOthers(hmxStorehouseId, id)
+  function remaining(goodsId: string, finding: Finding) {
+    const { missing, surplus } = finding
+    const byOthers = corrections.get(goodsId)
+    if (outdated.has(goodsId))
+      return corrected.has(goodsId) || !(missing.number || surplus.number) ? finding : { ...finding, ...separated(0) }
+    const isDone = corrected.has(goodsId) && !Object.keys(correctedSince(finding, byOthers)).length
+    return isDone ? finding : remainingDifferences(finding, goodsId, hmxStorehouseId, byOthers)
+  }
   return Object.fromEntries(
-    Object.entries(findings).map(([goodsId, finding]) => [
-      goodsId,
-      corrected.has(goodsId)
-        ? finding
-        : remainingDifferences(finding, goodsId, hmxStorehouseId, corrections.get(goodsId)),
-    ]),
+    Object.entries(findings).map(([goodsId, finding]) => [goodsId, remaining(goodsId, finding)]),
   )
 }

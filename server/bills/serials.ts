@@ -1,5 +1,6 @@
 import { billTypes, refusalCodes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
+import type { SerialNumber } from '@rules/goods/types'
 import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
 import { refuseUnavailableSerials } from '../ledger/takingBack'
@@ -22,6 +23,13 @@ export function storeNamedSerials(bill: string, moves: SerialMove[]): void {
   for (const { line, goods, storehouse, leaves, first, second, remark } of moves)
     insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
 }
+
+/** A serial number as the newest bill has it that names it. */
+export const lastNamedSerial = (goods: string, first: string) =>
+  (sql(
+    `SELECT first AS hmxSerialNumber1, second AS hmxSerialNumber2, remark AS hmxSerialNumberRemark FROM named_serial
+     WHERE goods = ? AND first = ? ORDER BY id DESC LIMIT 1`,
+  ).get(goods, first) as SerialNumber | undefined) ?? { hmxSerialNumber1: first }
 
 /** The serial number that replaced another one in the newest adjustment. It may have been replaced since, too. */
 export function renamedTo(goods: string, first: string): string | undefined {

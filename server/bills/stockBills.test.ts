@@ -290,6 +290,53 @@ describe('several counts of the same goods', () => {
     expect(bills.head(loss.id)!.status).toBe(billStatus.voided)
   })
 
+  test.for([
+    [0, 1],
+    [1, 0],
+  ])('the last one decides, although its bills were audited by hand before: %j', async (order) => {
+    const both = [await counted(60, 4, 0, 'A', 'B'), await counted(70, 3, 0, 'A', 'B')]
+    const [loss] = (await generate(both[1])).plusOrMinusList
+    shop.command(loss.id, commandCodes.audit)
+    for (const index of order) await confirm(both[index])
+    expect(stock()).toEqual([70, 3, 0, 'A', 'B'])
+    // It can be taken back and made again.
+    for (const code of [commandCodes.unaudit, commandCodes.audit]) shop.command(loss.id, code)
+    expect(stock()).toEqual([70, 3, 0, 'A', 'B'])
+  })
+
+  test('a correction that was made by hand can be taken back and made again after a later count', async () => {
+    const first = await counted(60, 4, 0, 'A', 'B')
+    const [loss] = (await generate(first)).plusOrMinusList
+    shop.command(loss.id, commandCodes.audit)
+    await confirm(await counted(70, 5, 0, 'A', 'B'))
+    shop.command(loss.id, commandCodes.unaudit)
+    await confirm(first)
+    expect(stock()).toEqual([70, 5, 0, 'A', 'B'])
+  })
+
+  test('what one has corrected is not corrected again, although the pieces have been sold and bought since', async () => {
+    const both = [await counted(72, 5, 0, 'A', 'C'), await counted(72, 5, 0, 'A', 'C')]
+    await confirm(both[0])
+    const sold = bill(partner, [line(drill, 1, 200, { serialNumberList: numbered('C') })])
+    shop.command(shop.save(billTypes.delivery, sold).id, commandCodes.audit)
+    receive(drill, 1, 100, { serialNumberList: numbered('B') })
+    await confirm(both[1])
+    expect(stock()).toEqual([72, 5, 0, 'A', 'B'])
+  })
+
+  test('a piece stays found if the correction that brought it in is taken back after the next one', async () => {
+    const found = { hmxSerialNumber1: 'C', hmxSerialNumber2: 'C2', hmxSerialNumberRemark: '有划痕' }
+    const countOf = (...more: object[]) =>
+      preAudited(sentLine(drill, 3, { serialNumberList: [...numbered('A', 'B'), ...more] }))
+    const first = await countOf(found)
+    const [overflow] = (await generate(first)).plusOrMinusList
+    await confirm(first)
+    const second = await countOf(...numbered('C'))
+    shop.command(overflow.id, commandCodes.unaudit)
+    await confirm(second)
+    expect(serialsIn(drill, '1').at(-1)).toMatchObject(found)
+  })
+
   test('one of some goods leaves the un-audited corrections of others, and an outdated one leaves all', async () => {
     const outdated = await counted(60, 3, 0, 'A')
     const first = await counted(70, 4, 0, 'A', 'B')

@@ -7,8 +7,16 @@ import { sql } from '../../core/database'
 import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
-import { audit, voidBill, runCommand, type Command } from '../commands'
-import { correctionsOfOthers, findingsOf, remainingFindings, type Finding, type Findings } from '../counting'
+import { audit, voidBill, runCommand, unaudit, type Command } from '../commands'
+import {
+  correctionsOfOthers,
+  findingsOf,
+  onlyCorrected,
+  outdatedGoods,
+  remainingFindings,
+  type Finding,
+  type Findings,
+} from '../counting'
 import { defineFamily, type CommandContext } from '../family'
 import type { GoodsLine } from '../goodsLines'
 import { withDictText } from '../head'
@@ -96,22 +104,39 @@ export const preAudit: Command<Count> = {
   },
 }
 
-const generatedBills = ({ generated = [] }: Count) => generated.map(({ id }) => bills.get<Difference>(id)!)
+type Generated = StoredBill<Difference>[]
+
+const generatedBills = ({ generated = [] }: Count): Generated => generated.map(({ id }) => bills.get<Difference>(id)!)
+
+const goodsOf = (differences: Generated) =>
+  new Set(differences.flatMap(({ lines }) => lines.map((line) => line.goodsId)))
 
 /**
  * Brings the loss and overflow bills up to date with the differences that other counts have left, and writes those that
- * are missing. Goods that a bill has already corrected, and lines that the user has changed, stay as they are.
+ * are missing. Bills that the user has already audited are un-audited for that. Lines that the user has changed stay as
+ * they are, unless another count has corrected the same goods.
  */
-function updateGenerated(bill: StoredBill<Count>, context: CommandContext) {
+function updateGenerated(bill: StoredBill<Count>, context: CommandContext): NonNullable<Findings['generated']> {
   const { id, hmxStorehouseId, sysUserId, orderNumber } = bill
   const findings = remainingFindings(bill)
   const former = generatedBills(bill)
   const isChanged = ({ goodsId }: GoodsLine) => findings[goodsId] !== bill.findings![goodsId]
-  const generated = ([loss, overflow] as const).flatMap((kind) => {
+  const differences = new Map<number, stock.CostedLine[]>([
+    [loss, differingLines(bill, findings, 'missing')],
+    [overflow, differingLines(bill, findings, 'surplus')],
+  ])
+  const needsUpdate = ({ kind, lines }: StoredBill<Difference>) => [...lines, ...differences.get(kind)!].some(isChanged)
+
+  const overtaken = former.filter((one) => one.status === billStatus.audited && needsUpdate(one))
+  if (overtaken.length) {
+    const consent = { ...context.consent, negativeInventory: true }
+    overtaken.forEach((one) => runCommand(unaudit, one, { ...context, consent }))
+    return updateGenerated(bill, context)
+  }
+
+  const generated = [...differences].flatMap(([kind, differing]) => {
     const stored = former.find((one) => one.kind === kind)
-    const differing = differingLines(bill, findings, kind === loss ? 'missing' : 'surplus')
-    if (stored && (stored.status !== billStatus.saved || ![...stored.lines, ...differing].some(isChanged)))
-      return { kind, id: stored.id }
+    if (stored && (stored.status !== billStatus.saved || !needsUpdate(stored))) return { kind, id: stored.id }
     const lines = stored
       ? [...stored.lines.filter((line) => !isChanged(line)), ...differing.filter(isChanged)]
       : differing
@@ -171,32 +196,53 @@ function withdrawUnaudited(
 }
 
 /**
+ * The findings of a count that waits for its confirmation, after a later one of these goods has been confirmed. What the
+ * user has already corrected by hand stays, since it is a part of the stock that the later count has set right.
+ */
+function overtakenFindings(
+  { id, hmxStorehouseId, findings = {} }: Count,
+  former: Generated,
+  later: { id: string; goods: Set<string> },
+) {
+  const correctedBy = (kind: number) =>
+    goodsOf(former.filter((one) => one.kind === kind && one.status === billStatus.audited))
+  const [lost, found] = [correctedBy(loss), correctedBy(overflow)]
+  const corrections = correctionsOfOthers(hmxStorehouseId, id)
+  function overtaken(goodsId: string, finding: Finding): Finding {
+    const [missing, surplus] = [lost.has(goodsId), found.has(goodsId)]
+    if (missing || surplus)
+      return { ...finding, ...onlyCorrected(finding, { missing, surplus }), corrected: corrections.get(goodsId) }
+    return { ...finding, outdated: finding.outdated === true || [...(finding.outdated ?? []), later.id] }
+  }
+  return Object.fromEntries(
+    Object.entries(findings).map(([goodsId, finding]) => [
+      goodsId,
+      later.goods.has(goodsId) ? overtaken(goodsId, finding) : finding,
+    ]),
+  )
+}
+
+/**
  * Keeps earlier counts from correcting the same goods when they are confirmed later, as after a typing error. If the
  * user has voided the difference of some goods, the earlier count of these remains valid.
  */
 function outdateEarlier(bill: StoredBill<Count>, context: CommandContext): void {
-  const { earlier = [], lines, findings: ownFindings = {} } = bill
-  const rejected = new Set(
-    generatedBills(bill)
-      .filter(({ status }) => status !== billStatus.audited)
-      .flatMap((one) => one.lines.map(({ goodsId }) => goodsId)),
-  )
-  const counted = new Set(lines.map(({ goodsId }) => goodsId).filter((id) => !rejected.has(id)))
-  withdrawUnaudited(bill, (goodsId) => counted.has(goodsId) && !ownFindings[goodsId]?.outdated, context)
-  for (const id of earlier) {
+  const rejected = goodsOf(generatedBills(bill).filter(({ status }) => status !== billStatus.audited))
+  const counted = new Set(bill.lines.map(({ goodsId }) => goodsId).filter((id) => !rejected.has(id)))
+  const outdated = outdatedGoods(bill)
+  withdrawUnaudited(bill, (goodsId) => counted.has(goodsId) && !outdated.has(goodsId), context)
+  for (const id of bill.earlier ?? []) {
     const one = bills.get<Count>(id)!
-    const { status, findings = {} } = one
-    if (status !== preAudited) continue
-    const updated = Object.entries(findings).map(([goodsId, finding]) => [
-      goodsId,
-      counted.has(goodsId) ? { ...finding, outdated: true } : finding,
-    ])
-    bills.change<Count>(id, { findings: Object.fromEntries(updated) })
+    if (one.status !== preAudited) continue
+    const former = generatedBills(one)
+    const findings = overtakenFindings(one, former, { id: bill.id, goods: counted })
     // Otherwise they would go on reserving goods that are not missing.
-    generatedBills(one)
-      .filter((difference) => difference.status === billStatus.saved)
-      .filter((difference) => difference.lines.every(({ goodsId }) => counted.has(goodsId)))
-      .forEach((difference) => runCommand(voidBill, difference, context))
+    const needless = former
+      .filter(({ status }) => status === billStatus.saved)
+      .filter(({ lines }) => lines.every(({ goodsId }) => counted.has(goodsId)))
+    needless.forEach((difference) => runCommand(voidBill, difference, context))
+    const generated = one.generated?.filter(({ id }) => !needless.some((difference) => difference.id === id))
+    bills.change<Count>(id, { findings, generated })
   }
 }
 

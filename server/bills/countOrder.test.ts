@@ -1,0 +1,96 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billStatus } from '@rules/bill/types'
+import { expect, test } from 'vitest'
+import { stockOf } from '../ledger/stock'
+import { seededRandom } from '../sample/seededRandom'
+import { bill, createBusiness, line } from '../testing'
+import type { Difference } from './families/differences'
+import { bills } from './store'
+import { unlessRefused } from './testing'
+
+const path = '/hmxCheckOrder/hmxCheckOrder'
+const { audit, unaudit, reverse, cancel } = commandCodes
+const { saved, audited, voided, reversed } = billStatus
+
+interface Counted {
+  id: string
+  /** By goods: the counted quantity, less what had been bought and sold by then. */
+  pieces: Map<string, number>
+  confirmed?: boolean
+}
+
+/**
+ * Several people count the same goods, trade goes on, and the bills of the counts are generated, audited, un-audited and
+ * taken back in any order. Whenever the newest count of some goods is confirmed, their stock must be what it has found
+ * and what has moved since. If its correction has been taken back for good, this holds for the count before it.
+ */
+test.for([3, 5])('counts that are confirmed in random order end at the newest (seed %i)', async (seed) => {
+  const { roll, pick } = seededRandom(seed)
+  const shop = createBusiness()
+  const partner = shop.addPartner('甲')
+  const consent = { negativeInventory: true, allowZeroCost: true }
+  let checked = 0
+
+  async function tryOrder(round: number) {
+    const goods = ['茶', '糖'].map((name) => shop.addGoods(`${name}${round}`))
+    const moved = new Map(goods.map((id) => [id, 0]))
+    const counts: Counted[] = []
+    const steps: string[] = []
+
+    function trade(goodsId: string, number: number) {
+      const [kind, side] = number > 0 ? ([billTypes.receipt, 'in'] as const) : ([billTypes.delivery, 'out'] as const)
+      const { id } = shop.save(kind, bill(partner, [line(goodsId, Math.abs(number), 5, { side })]))
+      shop.command(id, audit)
+      moved.set(goodsId, moved.get(goodsId)! + number)
+    }
+    async function count() {
+      const found = goods.slice(roll(2)).map((goodsId) => ({ goodsId, number: 50 + roll(30), unitId: '1' }))
+      const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: found })
+      await shop.ask(`GET ${path}/preAudit`, { id })
+      counts.push({ id, pieces: new Map(found.map((one) => [one.goodsId, one.number - moved.get(one.goodsId)!])) })
+    }
+    const differences = (states: number[], goodsId?: string) =>
+      bills
+        .find<Difference>({ kinds: [billTypes.loss, billTypes.overflow], status: states })
+        .filter(({ count }) => counts.some(({ id }) => id === count))
+        .filter(({ lines }) => !goodsId || lines.some((one) => one.goodsId === goodsId))
+    const correct = (code: number, states: number[]) => {
+      const one = pick(differences(states))
+      if (one) unlessRefused(() => shop.command(one.id, code, consent))
+    }
+    async function confirm() {
+      const one = pick(counts.filter(({ confirmed }) => !confirmed))
+      if (!one) return
+      await shop.ask(`GET ${path}/audit`, { id: one.id })
+      one.confirmed = true
+      for (const [goodsId, pieces] of one.pieces) {
+        const rejected = new Set(differences([voided, reversed], goodsId).map(({ count }) => count))
+        const valid = counts.filter(
+          ({ id, confirmed, pieces }) => confirmed && pieces.has(goodsId) && !rejected.has(id),
+        )
+        if (valid.at(-1) !== one) continue
+        expect(stockOf(goodsId, '1').number, steps.join()).toBe(pieces + moved.get(goodsId)!)
+        checked++
+      }
+    }
+    const commands = {
+      count,
+      confirm,
+      generate: () => shop.send(`GET ${path}/buildPlusOrMinus`, { id: pick(counts).id }),
+      trade: () => trade(pick(goods), pick([-3, -2, 4])),
+      audit: () => correct(audit, [saved]),
+      unaudit: () => correct(unaudit, [audited]),
+      reverse: () => correct(reverse, [audited]),
+      void: () => correct(cancel, [saved]),
+    }
+    goods.forEach((id) => trade(id, 60))
+    await count()
+    for (let step = 0; step < 9; step++) {
+      const name = pick(['count', 'confirm', 'confirm', 'generate', 'audit', 'trade', ...Object.keys(commands)])
+      steps.push(name)
+      await commands[name as keyof typeof commands]()
+    }
+  }
+  for (let round = 0; round < 50; round++) await tryOrder(round)
+  expect(checked).toBeGreaterThan(50)
+})
