@@ -9,7 +9,7 @@ import {
   writtenOff,
   type Settlement,
 } from '@rules/bill/settlement'
-import type { TradeBill } from '@rules/bill/types'
+import { billStatus, type TradeBill } from '@rules/bill/types'
 import { staffName } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
 import { field, read } from '../core/input'
@@ -19,7 +19,7 @@ import { requireBillRight } from './access'
 import type { Action, Entered } from './family'
 import { withDictText, nestedRecord, readHead, commonHeadToReply } from './head'
 import { readAccountRows, sharesToReply } from './payments'
-import { openBills, settlementKinds, type OpenBill } from './openBills'
+import { findOpenBill, openBills, settlementKinds, type OpenBill } from './openBills'
 import { bills, type Head, type StoredBill } from './store'
 
 /** Reads settlements from requests, and converts settlements and open items for replies. */
@@ -90,8 +90,16 @@ export function settlementHeadToReply(head: Head<SettlementBill>) {
   }
 }
 
+/**
+ * The lines with the present amounts of the bills that they settle. Other settlements may have changed them since the
+ * save. A bill that is not audited any more keeps the amounts that it had then.
+ */
+export const withPresentAmounts = ({ kind, hmxCompanyId, lines }: StoredBill<SettlementBill>): SettledBill[] =>
+  lines.map((line) => ({ ...line, ...findOpenBill(kind, hmxCompanyId, line) }))
+
 export function settlementToReply(bill: StoredBill<SettlementBill>) {
-  const { id, kind, lines, accounts, extendFields } = bill
+  const { id, kind, accounts, extendFields } = bill
+  const lines = bill.status === billStatus.saved ? withPresentAmounts(bill) : bill.lines
   const money = { id, orderId: id, payType: cashDirection(kind) > 0 ? 1 : 2, companyId: bill.hmxCompanyId }
   return {
     hmxSettlementOrderPage: { ...settlementHeadToReply(bill), hmxSettlementOrderInfoList: openBillsToReply(lines) },

@@ -108,6 +108,25 @@ test('if two settlements together exceed a debt, the second is refused until the
   expect([balanceOf('payable', partner), balanceOf('account', '2')]).toEqual([40, -60])
 })
 
+test('a settlement shows what others have left open until its audit, and keeps that afterwards', async () => {
+  const { shop, trade, save, command, settle } = start()
+  trade(6, 100)
+  const waiting = await save(14, '1', 50, [50])
+  const shown = async () => {
+    const { hmxSettlementOrderPage } = await shop.ask(`GET ${path}/getById`, { id: waiting.id })
+    return figuresOf(hmxSettlementOrderPage.hmxSettlementOrderInfoList)
+  }
+  const other = await settle(14, '1', 30, [30])
+  expect(await shown()).toEqual([[6, 100, 30, 70]])
+  await command('redRush', other)
+  expect(await shown()).toEqual([[6, 100, 0, 100]])
+
+  await settle(14, '1', 20, [20])
+  await command('verify', waiting)
+  await settle(14, '1', 30, [30])
+  expect(await shown()).toEqual([[6, 100, 20, 80]])
+})
+
 test('a collection lowers the debt that counts for the credit limit', async () => {
   const { shop, trade, settle } = start('100')
   shop.setParameter('prompt_credit_limit', '1')

@@ -17,6 +17,7 @@ import {
   readSettlement,
   settlementToReply,
   settlementHeadToReply,
+  withPresentAmounts,
   type SettlementBill,
 } from '../settlementWire'
 import type { StoredBill } from '../store'
@@ -93,6 +94,11 @@ export default defineFamily<SettlementBill>({
   }),
 
   checkSave,
+  // From then on the bill shows what was open before it, whatever else is settled later.
+  completeAtAudit(bill) {
+    const lines = withPresentAmounts(bill)
+    return { lines, basis: lines, withoutCost: [] }
+  },
   posting: (bill) => ({
     entries: [
       ...debtEntries(bill),
