@@ -98,6 +98,10 @@ test('a typed tax is kept in the entries, and an invoice that is sent twice is s
   expect([price, hmxInvoiceInfoList[0].taxAmount]).toEqual([44.25, 5.75])
   expect((await register(body)).id).toBe(id)
   expect((await left())[0]).toBe(130)
+
+  await shop.ask(`PUT ${path}/edit`, { ...ofBill(40), id, draft: 'theirs' })
+  expect((await shop.send(`POST ${path}/add`, body)).message).toContain('已被他人修改')
+  expect((await left())[0]).toBe(140)
 })
 
 test.for([

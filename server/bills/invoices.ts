@@ -65,7 +65,8 @@ function updateOpenAmounts(id: string): void {
 }
 
 function insertRows(invoice: Invoice): void {
-  const { id, type, invoiceType, invoiceNumber, draft, entries } = invoice
+  const { id, type, invoiceType, invoiceNumber, entries } = invoice
+  const { draft = invoice.draft } = (sql('SELECT draft FROM invoice WHERE id = ?').get(id) ?? {}) as { draft?: string }
   const parties = { partner: invoice.hmxCompanyId, handler: invoice.sysUserId }
   const head = { date: invoice.invoiceTime, ...parties, type, invoiceType, voided: Number(invoice.voided) }
   const { changes: replaced } = sql('DELETE FROM invoice WHERE id = ?').run(id)
@@ -95,7 +96,7 @@ export const invoices = {
     return row && JSON.parse(row.doc)
   },
 
-  /** Finds an invoice by the draft name that the phone gave it, to recognise a repeated request. */
+  /** Finds an invoice by the draft name that the phone gave it when it was new, to recognise a repeated request. */
   drafted: (draft: string): Invoice | undefined =>
     invoices.get(queryNumber("SELECT id FROM invoice WHERE draft = ? AND draft <> ''", draft)),
 

@@ -173,6 +173,7 @@ function storedFor(call: Call, body: RequestRecord, { type, draft }: InvoiceHead
   const stored = body.id ? invoiceFor(call, 'edit', body.id) : invoices.drafted(draft)
   if (!stored) return
   if (stored.voided || stored.type !== type) throw new Refusal('当前状态不支持修改操作！')
+  if (!body.id && stored.draft !== draft) throw new Refusal('发票已经保存，并已被他人修改，请从发票列表重新打开')
   const revision = field.figure('发票版本')(body.revision) || undefined
   if (isOutdated(stored, { revision, draft })) throw new Refusal('发票已被修改，请重新打开后再操作')
   return stored

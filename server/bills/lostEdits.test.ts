@@ -8,7 +8,7 @@ import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDe
 import CostAdjustment from '@/pages/stockManage/stockBill/billCostAdjustment.vue'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
 import { emitToTop } from '@/platform/events'
-import { open, settled, signIn } from '@/testing/phone'
+import { messages, open, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { TradeBill as Trade } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
@@ -19,11 +19,13 @@ import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
 
 const app = createApp('')
-/** Whether the replies to edits are lost. */
-let isLineBroken = false
+/** The action whose replies are lost. */
+let lost = ''
+let shop: ReturnType<typeof createBusiness>
 
 beforeEach(async () => {
-  const shop = createBusiness()
+  lost = ''
+  shop = createBusiness()
   shop.addPartner('甲厂')
   const barCodes = ['111', '222', '333']
   const lines = barCodes.map((barCode) => {
@@ -35,7 +37,7 @@ beforeEach(async () => {
   shop.command(shop.save(billTypes.receipt, bill('1', lines)).id, commandCodes.audit)
   const send = async (url: unknown, init?: RequestInit) => {
     const reply = await app.request(String(url), init)
-    if (isLineBroken && String(url).endsWith('/edit')) throw new TypeError('The reply was lost')
+    if (lost && String(url).endsWith(lost)) throw new TypeError('The reply was lost')
     return reply
   }
   await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send as typeof fetch)
@@ -74,7 +76,7 @@ test.each<[string, Component, object?]>([
       await settled()
     }
     await change('111')
-    isLineBroken = true
+    lost = '/edit'
     await change('222')
     const revision = () => bills.get(editor.bill.value.id)!.revision
     const before = revision()
@@ -82,9 +84,35 @@ test.each<[string, Component, object?]>([
     for (let attempt = 0; attempt < 2; attempt++) await editor.confirmSave().catch(() => undefined)
     await settled()
     expect(revision()).toBe(before)
-    isLineBroken = false
+    lost = ''
     await change('333', '111')
     const { remark, lines } = bills.get<Trade>(editor.bill.value.id)!
     expect([remark, ...lines.map(({ goodsName }) => goodsName)]).toEqual(['333', '222', '333'])
   },
 )
+
+test('a new bill whose reply was lost is neither stored twice nor overwritten after somebody else has changed it', async () => {
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    {},
+    TradeBill,
+    { definition: delivery },
+    [Inside, {}],
+  )
+  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1', hmxOutStorehouseId: '1' })
+  emitToTop('scanCodeByPda', { code: '111' })
+  await settled()
+  const save = async (remark: string) => {
+    editor.bill.value.remark = remark
+    await editor.confirmSave().catch(() => undefined)
+    await settled()
+    return bills.find<Trade>({ kinds: [billTypes.delivery] }).map((one) => one.remark)
+  }
+  lost = '/add'
+  expect(await save('上午送')).toEqual(['上午送'])
+  const [{ id }] = bills.find({ kinds: [billTypes.delivery] })
+  shop.save(billTypes.delivery, { ...bills.get<Trade>(id)!, remark: '自提', draft: 'theirs' })
+  lost = ''
+  expect(await save('下午送')).toEqual(['自提'])
+  expect(messages.at(-1)).toContain('已被')
+})

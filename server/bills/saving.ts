@@ -131,6 +131,7 @@ function storedFor(
   if (!storedId) return
   const stored = billFor(call, id ? 'edit' : 'enter', storedId, [kind])
   if (stored.status !== billStatus.saved) throw new Refusal('当前单据状态不能修改')
+  if (!id && stored.draft !== draft) throw new Refusal('单据已经保存，并已被他人修改，请从单据列表重新打开')
   refuseOutdatedBill(stored, revision, draft)
   return stored
 }

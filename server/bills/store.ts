@@ -161,8 +161,8 @@ function insertLines(
   }
 }
 
-function insertRow(bill: StoredBill, columns: BillColumns): void {
-  const { id, kind, orderNumber, status, execution, closingStatus, date, finished, summary, remark, draft } = bill
+function insertRow(bill: StoredBill, columns: BillColumns, draft: string): void {
+  const { id, kind, orderNumber, status, execution, closingStatus, date, finished, summary, remark } = bill
   const { partner = '', carrier = '', storehouse = '', outStorehouse = '', department = '', category = '' } = columns
   const amounts = [bill.total, columns.rebate, bill.due, columns.paid, bill.owed]
   const [total, rebate, due, paid, owed] = amounts.map((amount) => toUnits(amount ?? 0))
@@ -278,7 +278,10 @@ export const bills = {
        UNION SELECT storehouse FROM line WHERE ${isLineOfBill}`,
     ).all(id, id, id) as Pick<LineColumns, 'storehouse'>[],
 
-  /** Finds a bill by the draft name that the phone gave it, to recognise a repeated request. */
+  /**
+   * Finds a bill by the draft name that the phone gave it when it was new, to recognise a repeated request. The bill
+   * itself has the draft name of the phone that saved it last.
+   */
   findDraft: (kind: number, draft: string): StoredBill | undefined =>
     bills.get(
       queryNumber(
@@ -299,11 +302,12 @@ export const bills = {
   /** Inserts a bill, or replaces it if the id exists. */
   put(bill: StoredBill, columns: BillColumns, entries: Entry[]): void {
     const { lines, ...head } = bill
+    const { draft = bill.draft } = (sql('SELECT draft FROM bill WHERE id = ?').get(bill.id) ?? {}) as { draft?: string }
     sql(`DELETE FROM line WHERE ${isLineOfBill}`).run(bill.id)
     sql('DELETE FROM payment WHERE bill = ?').run(bill.id)
     const { changes: replaced } = sql('DELETE FROM bill WHERE id = ?').run(bill.id)
     noteEffect(replaced ? 'bill' : 'newBill', 'bill_head', bill.id)
-    insertRow(bill, columns)
+    insertRow(bill, columns, draft)
     insertLines(bill, columns)
     for (const { ledger, subject, amount } of entries)
       if (ledger === 'account') insert('payment', { bill: bill.id, account: subject, amount })
