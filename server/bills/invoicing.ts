@@ -48,6 +48,8 @@ const entryFields = {
   nowInvoiceAmount: amountField('本次开票金额'),
   /** Missing if the tax of the bill is hidden from the user. */
   taxAmount: (sent: unknown) => (sent === hiddenFigure ? undefined : amountField('税额')(sent)),
+  /** What other invoices covered when the user chose the entry. Missing if it is hidden from him. */
+  invoicedAmount: field.optional(field.money('已开票金额')),
 }
 
 const moneyFields = {
@@ -61,14 +63,17 @@ type SentEntry = Read<typeof entryFields>
 
 const checkWarehouses = (bill: StoredBill, call: Call) => requireAllWarehouses(familyOf(bill.kind).columns(bill), call)
 
-/** Finds a bill that an invoice covers, and refuses it if it cannot be invoiced. */
-function coveredBill(id: string, { type, hmxCompanyId }: InvoiceHead, call: Call) {
+/**
+ * Finds a bill that an invoice covers, and refuses it if it cannot be invoiced. What the invoice itself covered before
+ * counts as open.
+ */
+function coveredBill(id: string, { type, hmxCompanyId }: InvoiceHead, call: Call, invoiceId: string) {
   const bill = bills.get<Trade>(id)
   if (bill?.kind !== invoiceKinds[type].covers) throw new Refusal('开票的单据不存在')
   if (bill.status !== billStatus.audited) throw new Refusal(`单据${bill.orderNumber}不是已审核的单据，不能开票`)
   if (bill.hmxCompanyId !== hmxCompanyId) throw new Refusal(`单据${bill.orderNumber}不是该往来单位的单据`)
   checkWarehouses(bill, call)
-  return { bill, partOf: invoiceableOf(bill) }
+  return { bill, partOf: invoiceableOf(bill, invoiceId) }
 }
 
 /** The line of a bill that an entry covers. If the entry has no line id, it is the first line with its goods. */
@@ -99,13 +104,16 @@ function aboutLine(line: BillLine) {
   }
 }
 
-function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call): InvoiceEntry[] {
+function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call, id = ''): InvoiceEntry[] {
   const ids = new Set(sent.map(({ orderId }) => orderId))
   refuseManyLines([...ids])
-  const covered = new Map([...ids].map((id) => [id, coveredBill(id, head, call)]))
+  const covered = new Map([...ids].map((orderId) => [orderId, coveredBill(orderId, head, call, id)]))
   return sent.map((entry) => {
     const { bill, partOf } = covered.get(entry.orderId)!
     const line = head.invoiceWay === invoiceWay.goods ? coveredLine(bill, entry) : undefined
+    // Else two users who invoice the same bill at once would invoice its amount twice.
+    if (entry.invoicedAmount !== undefined && partOf(line?.id).invoiced > toUnits(entry.invoicedAmount))
+      throw new Refusal(`单据${bill.orderNumber}刚刚已被他人开票，请删除它的明细后重新添加`)
     return {
       bill: bill.id,
       line: line?.id ?? '',
@@ -136,7 +144,7 @@ function taxOfBills(typed: number, sent: SentEntry[], entries: InvoiceEntry[]): 
   return typed === visible ? all : typed
 }
 
-function moneyOf(body: RequestRecord, head: InvoiceHead, call: Call) {
+function moneyOf(body: RequestRecord, head: InvoiceHead, call: Call, id?: string) {
   const { invoicePrice, taxAmount, hmxInvoiceInfoList } = read(moneyFields, body)
   const places = decimalPlaces('price')
   const refuseHighTax = (tax: number) => {
@@ -145,7 +153,7 @@ function moneyOf(body: RequestRecord, head: InvoiceHead, call: Call) {
   refuseHighTax(taxAmount)
   if (head.invoiceWay === invoiceWay.none) return { ...splitOf(invoicePrice, taxAmount, places), entries: [] }
 
-  const entries = entriesOf(hmxInvoiceInfoList, head, call)
+  const entries = entriesOf(hmxInvoiceInfoList, head, call, id)
   if (accAddMoreParam(entries.map(({ amount }) => amount)) !== invoicePrice)
     throw new Refusal('开票金额不等于明细金额，请重新输入！！！')
   if (head.invoiceWay === invoiceWay.bills) {
@@ -186,7 +194,7 @@ export function saveInvoice(call: Call, body: RequestRecord, time = now()): Invo
   noteOperation(call, { subject: head.invoiceNumber })
   return invoices.put({
     ...head,
-    ...moneyOf(body, head, call),
+    ...moneyOf(body, head, call, stored?.id),
     id: stored?.id ?? String(increaseCounter('invoice')),
     revision: (stored?.revision ?? 0) + 1,
     voided: false,
