@@ -62,14 +62,21 @@ const newPrices = field.list(
     goodsId: field.text('商品'),
     /** The names of the prices to change. The page sends the others as it has read them, maybe long ago. */
     typedFigures: field.typed,
+    /** The figures that the user saw when he changed them, or from which the page has computed the new ones. */
+    shownFigures: field.optional(field.changes('价格', priceFields)),
     ...priceFields,
   }),
 )
 
+const figureOf = (figure: unknown) => Number(figure) || 0
+
 function changePrices({ data, member }: Call) {
-  for (const { goodsId, typedFigures, ...sent } of newPrices(data.goodsManyNorms)) {
+  for (const { goodsId, typedFigures, shownFigures = {}, ...sent } of newPrices(data.goodsManyNorms)) {
     const record = existing(goodsId)
     const [base, ...others] = record.goodsManyNorms
+    const names = Object.keys(shownFigures) as (keyof typeof shownFigures)[]
+    if (names.some((name) => figureOf(shownFigures[name]) !== figureOf(base[name])))
+      throw new Refusal(`“${record.goodsName}”的价格或折扣已被他人修改，请返回后重新选择商品`)
     const prices = onlyTyped(sent, typedFigures)
     if (!entersCosts(member)) delete prices.presetBidPrice
     goods.change(record.id, withNextRevision(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))

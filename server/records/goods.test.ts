@@ -1,5 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
-import { adjust, adjustable, changedFields, firstAdjustments, modes } from '@/features/goods/batchPrices'
+import {
+  adjust,
+  adjustable,
+  changedFields,
+  figuresBehind,
+  firstAdjustments,
+  modes,
+  type AdjustedGoods,
+  type Adjustment,
+} from '@/features/goods/batchPrices'
 import { changedTexts, commonTexts, extensionsOf, textsToWrite } from '@/features/goods/extension'
 import { goodsLayout } from '@/common/columns/goods'
 import { billTypes } from '@rules/bill/numbers'
@@ -179,6 +188,34 @@ test('a batch change of prices keeps those that somebody else has changed since 
   const goodsManyNorms = [{ goodsId: id, ...sent, typedFigures: changedFields(listed, sent) }]
   await ask(`POST ${path}/updatePriceInfoById`, { goodsManyNorms })
   expect(await read(id)).toMatchObject({ retailPrice: 33, presetBidPrice: 21 })
+})
+
+test('who changes a price that somebody else has changed since, or by such a price, is told and changes nothing', async () => {
+  const id = await add({
+    goodsName: '水平尺',
+    goodsManyNorms: [unit('把', 1, { retailPrice: 30.125, presetBidPrice: 18 })],
+  })
+  const change = (listed: AdjustedGoods, field: Adjustment['field'], base: Adjustment['base'], value: number) => {
+    const rules = firstAdjustments(modes.price).map((rule) =>
+      rule.field === field ? { ...rule, base, operator: '×' as const, value } : rule,
+    )
+    const figures = adjust(listed, rules)
+    const typedFigures = changedFields(listed, figures)
+    const shownFigures = figuresBehind(listed, rules, typedFigures)
+    return ask(`POST ${path}/updatePriceInfoById`, {
+      goodsManyNorms: [{ goodsId: id, ...figures, typedFigures, shownFigures }],
+    })
+  }
+  const list = async () => adjustable(await read(id), modes.price)
+  const listed = await list()
+  await change(listed, 'retailPrice', 'current', 2)
+  await expect(change(listed, 'retailPrice', 'current', 1.1)).rejects.toThrow('“水平尺”的价格或折扣已被他人修改')
+  await expect(change(listed, 'presetPriceOne', 'retailPrice', 0.9)).rejects.toThrow('已被他人修改')
+  await change(listed, 'presetPriceTwo', 'presetBidPrice', 1.5)
+  expect(await read(id)).toMatchObject({ retailPrice: 60.25, presetPriceTwo: 27 })
+
+  await change(await list(), 'presetPriceOne', 'retailPrice', 0.8)
+  expect(await read(id)).toMatchObject({ retailPrice: 60.25, presetPriceOne: 48.2, presetPriceTwo: 27 })
 })
 
 test('a batch change of extension fields keeps texts that somebody else has written since the list was read', async () => {

@@ -78,6 +78,15 @@ export const changedFields = (goods: AdjustedGoods, figures: Figures) =>
     Number(figure) === (Number(goods[field as Field]) || 0) ? [] : field,
   )
 
+/** The figures that the user saw when he changed these fields: their own, and those from which they were computed. */
+export const figuresBehind = (goods: AdjustedGoods, adjustments: Adjustment[], changed: string[]): Figures =>
+  Object.fromEntries(
+    adjustments
+      .filter(({ field }) => changed.includes(field))
+      .flatMap(({ field, base }) => [field, base === 'current' ? field : base])
+      .map((field) => [field, Number(goods[field]) || 0]),
+  )
+
 /** Returns a message if a new price or discount is out of range. */
 export function faultOf(figures: Figures, mode: Mode): string | undefined {
   for (const field of fieldsOf(mode)) {
