@@ -781,6 +781,51 @@ test('变价调拨 of goods whose unit has no retail price: they keep that of an
     },
   ))
 
+test('变价调拨 at retail prices that the page rounds to whole yuan', () =>
+  expectSameBooks(
+    async () => {
+      const page = await openBill('变价调拨')
+      await pick(page, ['奶油'])
+      await saveAndAudit(page)
+      const [one] = bills.get<Trade>(page.editor.bill.value.id)!.lines
+      expect((one as TransferLine).allotPrice).toBe(16)
+    },
+    async ({ addGoods, enter, setParameter }) => {
+      setParameter('unit_price', '0')
+      const cream = addGoods('奶油', { goodsManyNorms: [{ ...units[0], retailPrice: 15.9 }], goodsWarnings: [] })
+      return enter(billTypes.receipt, supplier, [line(cream, 30, 11, { side: 'in' })])
+    },
+  ))
+
+test.each([
+  ['0', '', { salePrice: 30, allPrice: 210 }],
+  ['0', '240', { salePrice: 20, allPrice: 140 }],
+  ['1', '', { salePrice: 30, allPrice: 210 }],
+  ['1', '240', { salePrice: 20, allPrice: 140 }],
+])(
+  'a box of which only 7 pieces are left, with price tracking %s: a typed price of "%s" stays',
+  async (tracking, typed, expected) => {
+    await booksAfter(
+      true,
+      async () => {
+        const page = await openBill('销售出库')
+        await pick(page, ['圆钉'], '12')
+        const { lines } = page.editor.bill.value
+        if (typed) changePrice(lines[0], 'salePrice', typed)
+        await page.goods.lists[0].goodsStorehouseChange(lines[0], '2')
+        expect(lines).toMatchObject([{ unit: '个', number: 7, ...expected }])
+      },
+      async ({ enter, setParameter }) => {
+        setParameter('enable_price_tracking', tracking)
+        setParameter('enable_discount_tracking', tracking)
+        setParameter('allow_negative_inventory', '0')
+        const inSecond = { hmxStorehouseId: '2' }
+        return enter(billTypes.receipt, supplier, [line('1', 7, 14, { side: 'in', ...inSecond })], inSecond)
+      },
+    )
+  },
+)
+
 test.each(['销售出库', '其他出库'])(
   '%s with lines of a purchase shows its prices only to users who see costs',
   async (name) => {

@@ -14,6 +14,7 @@ import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines } from '../goodsLines'
 import { withDictText, readConsent, readHead, type RequestRecord } from '../head'
 import { stockMovements } from '../moves'
+import { decimalPlaces } from '../prices'
 import * as stock from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
@@ -42,9 +43,13 @@ const readLine = (sent: RequestRecord): TransferLine => ({
  */
 function proposedPrice({ goodsId, unitScale, allotPrice, salePrice }: TransferLine): number {
   const { goodsManyNorms } = goods.get(goodsId) as StoredGoods
-  const retailPrices = goodsManyNorms.map((unit) =>
-    priceInUnit(priceOfUnit(goodsManyNorms, unit), Number(unit.scale), unitScale),
-  )
+  const retailPrices = goodsManyNorms.flatMap((unit) => {
+    const price = priceOfUnit(goodsManyNorms, unit)
+    // The page rounds the price to the decimals of the account book.
+    return [price, round(price, decimalPlaces('unit_price'))].map((one) =>
+      priceInUnit(one, Number(unit.scale), unitScale),
+    )
+  })
   return retailPrices.some((price) => price && round(price, 2) === round(allotPrice, 2)) ? allotPrice : salePrice
 }
 

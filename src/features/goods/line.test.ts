@@ -87,11 +87,14 @@ test.each([
   [{ ...piece, retailPrice: undefined }, box, piece, 110 / 12, 110],
   [piece, { ...box, retailPrice: 0 }, box, 120, 240],
 ])(
-  'a new line in a unit without its own price converts that of the other unit',
+  'a line in a unit without its own price converts that of the other unit, also if the unit was chosen later',
   (basic, other, { unit }, price, due) => {
     const line = newLine({ ...goods, goodsManyNorms: [basic, other], defaultUnit: unit }, lineFields)
     expect(line.salePrice).toBeCloseTo(price, 9)
     expect({ ...line, ...countLine(line, unit === '个' ? 12 : 2) }.allPrice).toBe(due)
+    const [own, former] = unit === '个' ? [basic, other] : [other, basic]
+    const inFormer = newLine({ ...goods, goodsManyNorms: [basic, other], defaultUnit: former.unit }, lineFields)
+    expect(changeUnit(inFormer, own).salePrice).toBeCloseTo(price, 9)
   },
 )
 

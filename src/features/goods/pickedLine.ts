@@ -86,7 +86,7 @@ const inUnit = ({ id, unit, scale, specs, barCode }: GoodsUnit) => ({
 /** Changes the unit of the line, with the retail price of that unit. */
 export const changeUnit = (line: GoodsLine, unit: GoodsUnit) => ({
   ...inUnit(unit),
-  ...priceLine({ ...line, salePrice: asUnitPrice(unit.retailPrice) }, line.selectNumber),
+  ...priceLine({ ...line, salePrice: listPrice(line.goodsManyNorms, unit) }, line.selectNumber),
   isPriceTyped: false,
 })
 
@@ -101,10 +101,11 @@ function unitsOf({ goodsManyNorms, baseUnit_dictText = '', retailPrice, specs, b
 export const listPrice = (units: GoodsUnit[], unit: GoodsUnit, price: UnitPrice = 'retailPrice') =>
   asUnitPrice(unit[price]) || priceOfUnit(units, unit, price)
 
-/**
- * Creates a line for a goods, in the default unit unless another is passed. It starts with the retail price or, on a
- * purchase, with the preset purchase price if there is one.
- */
+/** The price with which a new line starts: the retail price or, on a purchase, the preset one if there is one. */
+export const firstPrice = (units: GoodsUnit[], unit: GoodsUnit, bid?: string) =>
+  (bid === 'purchase' && listPrice(units, unit, 'presetBidPrice')) || listPrice(units, unit)
+
+/** Creates a line for a goods, in the default unit unless another is passed. */
 export function newLine(
   goods: Goods,
   fields: Pick<GoodsLine, 'selectNumber' | 'hmxStorehouseId' | 'specialColorSize'>,
@@ -112,8 +113,7 @@ export function newLine(
   bid?: string,
 ): GoodsLine {
   const units = unitsOf(goods)
-  const purchasePrice = bid === 'purchase' ? listPrice(units, unit, 'presetBidPrice') : 0
-  const terms = { salePrice: purchasePrice || listPrice(units, unit), discountRate: 100, taxRate: 0 }
+  const terms = { salePrice: firstPrice(units, unit, bid), discountRate: 100, taxRate: 0 }
   const [stock] = goods.goodsInventoryVos ?? []
   return {
     ...goods,

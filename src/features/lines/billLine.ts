@@ -1,6 +1,6 @@
 import { nature } from '@rules/goods/choices'
 import { withoutPassthrough } from '@/features/bill/state'
-import { asUnitPrice, enterPrice, priceLine, type PriceField } from '@/features/goods/pickedLine'
+import { asUnitPrice, enterPrice, listPrice, priceLine, type PriceField } from '@/features/goods/pickedLine'
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { hasSerialNumbers } from '@rules/goods/record'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
@@ -107,7 +107,9 @@ export function pickedPricesInUnit(line: BillLine, unit: Pick<GoodsUnit, 'scale'
 
 /** The prices in another unit. A called-in line converts its agreed price, any other takes the price of the unit. */
 export const defaultPricesInUnit = (line: BillLine, unit: GoodsUnit): Partial<BillLine> =>
-  line.callDocumentId ? pricesInUnit(line, unit) : { salePrice: asUnitPrice(unit.retailPrice), isPriceTyped: false }
+  line.callDocumentId
+    ? pricesInUnit(line, unit)
+    : { salePrice: listPrice(line.goodsManyNorms, unit), isPriceTyped: false }
 
 /** Sets the quantity of a line in basic units. If its unit would need more than two decimals, the unit changes. */
 export function setPieces(line: BillLine, pieces: number, pricesFor?: PricesFor): void {

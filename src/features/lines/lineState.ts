@@ -2,7 +2,9 @@ import { getAppPriorityValue } from '@/common/utils/priceTracking'
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
 import { showTextTimeout } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
+import { firstPrice } from '@/features/goods/pickedLine'
 import { withLoading } from '@/platform/dialogs'
+import { pricesInUnit } from '@rules/bill/lineQuantities'
 import type { Bill, BillLine, WithPartner } from '@rules/bill/types'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
@@ -34,12 +36,34 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
 
   /** Reduces a line to the usable stock. This may change its unit, and then its price. */
   async function keepWithinStock(line: BillLine) {
-    const { unit_id } = line
+    const before = { ...line }
     if (!limited() || hasDerivedQuantity(line) || !reduceToStock(line, pricesFor)) return
     showTextTimeout(
       typeof list.limitedToStock === 'string' ? list.limitedToStock : '数量已超出库存数量，已重置为最大库存数量',
     )
-    if (line.unit_id !== unit_id) await takeTrackedTerms({ trackedTerms }, line)
+    if (line.unit_id !== before.unit_id) await takeTermsOfNewUnit(line, before)
+  }
+
+  /**
+   * Gives a line whose unit has changed on its own the price and discount of the new unit. What the user has typed for
+   * the unit `before` stays, or a special price would silently become the usual one.
+   */
+  async function takeTermsOfNewUnit(line: BillLine, before: BillLine) {
+    if (!list.tracked || line.callDocumentId) return
+    line.pricedUnitId = before.unit_id
+    const { goodsManyNorms, goodsId, unit_id, discountRate } = before
+    const unit = goodsManyNorms.find(({ id }) => id === unit_id)
+    const usual = { ...before, salePrice: unit ? firstPrice(goodsManyNorms, unit, list.tracked) : before.salePrice }
+    // The loading mask keeps the user from saving the retail price before the tracked price has arrived.
+    const [proposed, terms] = await withLoading(
+      Promise.all([trackedTerms(goodsId, usual), trackedTerms(goodsId, line)]),
+    )
+    if (!proposed || !terms || line.unit_id === unit_id) return
+    const isTyped = before.salePrice && before.salePrice !== (proposed.salePrice ?? usual.salePrice)
+    const { isPriceTyped } = before
+    if (isTyped)
+      return changeLine(line, { discountRate, isPriceTyped, ...pricesInUnit(before, { scale: line.unitScale }) })
+    changeLine(line, { ...terms, ...(proposed.discountRate !== discountRate && { discountRate }), isPriceTyped: false })
   }
 
   /** The tracked price and discount. A purchase also has a price without tracking. Undefined if they could not be read. */
