@@ -12,7 +12,9 @@ import GoodsSelect from '@/pages/goods_info/goods_select.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import { loading } from '@/platform/dialogs'
 import { emitToTop } from '@/platform/events'
+import { pressBack, topPage } from '@/platform/stack'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
@@ -134,6 +136,32 @@ test('goods in the cart of the picker are opened with the price of the partner, 
   expect(picker.sheetLine.value).toBeUndefined()
   await settled()
   expect(picker.sheetLine.value).toMatchObject({ selectNumber: 1, salePrice: 22 })
+})
+
+test('the back key ends the waiting for a price, but keeps the picked goods', async () => {
+  const path = '/pages/goods_info/goods_select'
+  const picker = await open<{
+    add(goods: Goods): void
+    open(goods: Goods): void
+    cart: { value: GoodsLine[] }
+    sheetLine: { value?: GoodsLine }
+  }>(path, { bid: 'sales', cid: '1', sid: '1', hmxOutStorehouseId: '1' }, GoodsSelect)
+  const { records } = await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', {
+    pageNo: 1,
+    pageSize: 10,
+    storehouseId: '1',
+  })
+  picker.add(records[0])
+  picker.open(records[1])
+  pressBack()
+  expect([topPage.value!.path, loading.value]).toEqual([path.slice(1), ''])
+  await settled()
+  expect([picker.cart.value.length, picker.sheetLine.value]).toEqual([1, undefined])
+  picker.open(records[1])
+  await settled()
+  expect(picker.sheetLine.value).toMatchObject({ goodsName: records[1].goodsName })
+  pressBack()
+  expect(topPage.value!.path).toBe('pages/home/home')
 })
 
 test('a quantity that is typed after a scan stays when the goods arrive', async () => {
