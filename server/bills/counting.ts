@@ -38,6 +38,8 @@ export interface Finding {
    * versions did not note which ones.
    */
   outdated?: string[] | true
+  /** What was found before a later count has decided otherwise. It counts again if that one is taken back. */
+  overruled?: Finding
 }
 
 /**
@@ -305,9 +307,11 @@ export function remainingFindings(count: StoredFindings): Record<string, Finding
     const { missing, surplus } = finding
     const byOthers = corrections.get(goodsId)
     if (outdated.has(goodsId))
-      return corrected.has(goodsId) || !(missing.number || surplus.number) ? finding : { ...finding, ...separated(0) }
+      return corrected.has(goodsId) || !(missing.number || surplus.number)
+        ? finding
+        : { ...finding, ...separated(0), overruled: finding }
     const isDone = corrected.has(goodsId) && !Object.keys(correctedSince(finding, byOthers)).length
-    return isDone ? finding : remainingDifferences(finding, goodsId, hmxStorehouseId, byOthers)
+    return isDone ? finding : remainingDifferences(finding.overruled ?? finding, goodsId, hmxStorehouseId, byOthers)
   }
   return Object.fromEntries(
     Object.entries(findings).map(([goodsId, finding]) => [goodsId, remaining(goodsId, finding)]),

@@ -1,6 +1,6 @@
 import { count, generated } from '@/features/stock/count'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { billStatus, type BillLine } from '@rules/bill/types'
+import { billStatus, preAudited as preAuditedStatus, type BillLine } from '@rules/bill/types'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { sql } from '../core/database'
 import { longestList } from '../core/input'
@@ -310,6 +310,20 @@ describe('several counts of the same goods', () => {
     shop.command(loss.id, commandCodes.audit)
     await confirm(await counted(70, 5, 0, 'A', 'B'))
     shop.command(loss.id, commandCodes.unaudit)
+    await confirm(first)
+    expect(stock()).toEqual([70, 5, 0, 'A', 'B'])
+  })
+
+  test('an earlier one counts again if the correction of the later one is taken back for good', async () => {
+    const first = await counted(70, 4, 0, 'A', 'B')
+    await generate(first)
+    const mistyped = await counted(7, 5, 0, 'A', 'B')
+    const [loss] = (await generate(mistyped)).plusOrMinusList
+    await confirm(mistyped)
+    // The phone offers to generate the bills of the first again, and then its confirmation.
+    expect(count.read(await shop.ask(`GET ${counts}/queryById`, first)).status).toBe(preAuditedStatus)
+    expect(count.read(await generate(first)).status).toBe(generated)
+    shop.command(loss.id, commandCodes.reverse)
     await confirm(first)
     expect(stock()).toEqual([70, 5, 0, 'A', 'B'])
   })
