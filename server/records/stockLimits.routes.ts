@@ -33,7 +33,8 @@ function save(call: Call) {
     miniStock: field.optional(field.figure('库存下限')),
     highStock: field.optional(field.figure('库存上限')),
   })
-  for (const { hmxGoodsId, hmxStorehouseId, ...sent } of field.list('库存上下限', entry)(call.body)) {
+  const entries = field.list('库存上下限', entry)(call.body)
+  for (const { hmxGoodsId, hmxStorehouseId, ...sent } of entries) {
     const record = goods.get(hmxGoodsId) as StoredGoods
     const before = limitsOf(record, hmxStorehouseId)
     const [miniStock, highStock] = [sent.miniStock ?? before.miniStock, sent.highStock ?? before.highStock]
@@ -41,7 +42,8 @@ function save(call: Call) {
       throw new Refusal(`“${record.goodsName}”的库存上限数量必须大于等于下限数量${miniStock}！`)
     setLimits(record, hmxStorehouseId, { miniStock, highStock })
   }
-  return new Success('设置成功')
+  // 全选 ticks only the goods that the phone has loaded, so the user must see how many there were.
+  return new Success(entries.length > 1 ? `设置成功，共${entries.length}个商品` : '设置成功')
 }
 
 export default {
