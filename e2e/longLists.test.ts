@@ -52,19 +52,28 @@ const search = ({ page }: Phone) => page.getByPlaceholder('请输入单据编号
 
 /**
  * Opens the list of deliveries, with `total` simulated bills in pages of `size`. Returns the numbers of the requested
- * pages, to which later requests are added.
+ * pages, to which later requests are added. `added` are the numbers of bills that somebody else adds meanwhile.
  */
-async function openDeliveries(phone: Phone, server: Server, total: number, size: number, refusedOnce?: number) {
+async function openDeliveries(
+  phone: Phone,
+  server: Server,
+  total: number,
+  size: number,
+  refusedOnce?: number,
+  added: number[] = [],
+) {
   const list = `${billKinds[billTypes.delivery].path}/queryPageList`
   const { call } = await connect(server)
   const [sample] = (await call<{ records: object[] }>('GET', list, { orderType: 6 })).records
-  const bills = numbers(total).map((number) => ({ ...sample, id: String(number), billNumber: `#${number}号` }))
+  const billOf = (number: number) => ({ ...sample, id: String(number), billNumber: `#${number}号` })
   const requestedPages: number[] = []
   await phone.page.route(`**${list}?*orderType=6*`, (route) => {
     const pageNo = Number(new URL(route.request().url()).searchParams.get('pageNo'))
     const refused = pageNo === refusedOnce && !requestedPages.includes(pageNo)
     requestedPages.push(pageNo)
-    const result = { records: bills.slice((pageNo - 1) * size, pageNo * size), pages: Math.ceil(total / size) }
+    const bills = [...added, ...numbers(total)].map(billOf)
+    const records = bills.slice((pageNo - 1) * size, pageNo * size)
+    const result = { records, pages: Math.ceil(bills.length / size), total: bills.length }
     return route.fulfill({ json: refused ? { success: false, message: '请稍后再试' } : { success: true, result } })
   })
   await phone.signIn()
@@ -267,6 +276,40 @@ test('all bills of a list can be selected at once, also those on pages that are 
   expect(requestedPages.slice(-2)).toEqual([2, 3])
   await phone.press('全选')
   expect(await phone.button(/^分享/).innerText()).toBe('分享')
+})
+
+test('while others add bills at the top of a long list, only its first pages are read again', async ({
+  phone,
+  server,
+}) => {
+  const added: number[] = []
+  const requestedPages = await openDeliveries(phone, server, 120, 10, undefined, added)
+  await scrollUntil(phone, '#75号')
+  await phone.settles()
+  const loaded = requestedPages.length
+  requestedPages.length = 0
+  // The next page then begins in the middle of what was the one before.
+  added.unshift(...numbers(13).map((number) => 200 + number))
+  await jump(phone, 1)
+  const lastRow = phone.rows(`#${loaded * 10}号`)
+  const place = await lastRow.boundingBox()
+  await expect.poll(() => requestedPages.length).toBeGreaterThan(3)
+  await phone.settles()
+  expect(requestedPages.slice(0, 4)).toEqual([loaded + 1, 1, 2, loaded + 2])
+  expect(await lastRow.boundingBox()).toEqual(place)
+
+  await scrollUntil(phone, '没有更多了')
+  expect(requestedPages.filter((pageNo) => pageNo < loaded)).toEqual([1, 2])
+  const order = [...added, ...numbers(120)]
+  for (const step of [0, ...numbers(24)]) {
+    await jump(phone, step / 24)
+    const areInOrder = async () => {
+      const rows = await visibleRows(phone)
+      const start = order.indexOf(rows[0])
+      return rows.length > 4 && rows.join() === order.slice(start, start + rows.length).join()
+    }
+    await expect.poll(areInOrder).toBe(true)
+  }
 })
 
 test.for(['adds', 'removes'])(
