@@ -328,6 +328,16 @@ describe('several counts of the same goods', () => {
     expect(stock()).toEqual([70, 5, 0, 'A', 'B'])
   })
 
+  test('a voided loss rejects only its own goods, if others are missing after another count', async () => {
+    const first = await counted(76, 5, 0, 'A', 'B')
+    const second = await counted(74, 4, 0, 'A', 'B')
+    const [loss] = (await generate(second)).plusOrMinusList
+    shop.command(loss.id, commandCodes.cancel)
+    await confirm(first)
+    await confirm(second)
+    expect(stock()).toEqual([74, 5, 0, 'A', 'B'])
+  })
+
   test('what one has corrected is not corrected again, although the pieces have been sold and bought since', async () => {
     const both = [await counted(72, 5, 0, 'A', 'C'), await counted(72, 5, 0, 'A', 'C')]
     await confirm(both[0])

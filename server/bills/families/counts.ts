@@ -134,17 +134,24 @@ function updateGenerated(bill: StoredBill<Count>, context: CommandContext): NonN
     return updateGenerated(bill, context)
   }
 
+  function write(kind: number, lines: stock.CostedLine[], stored?: StoredBill<Difference>) {
+    const entered = stored ?? { hmxStorehouseId, sysUserId, remark: `由盘点单${orderNumber}生成`, count: id }
+    return { kind, id: storeBill<Difference>(kind, { ...entered, lines }, context, stored).id }
+  }
   const generated = [...differences].flatMap(([kind, differing]) => {
     const stored = former.find((one) => one.kind === kind)
-    if (stored && (stored.status !== billStatus.saved || !needsUpdate(stored))) return { kind, id: stored.id }
-    const lines = stored
-      ? [...stored.lines.filter((line) => !isChanged(line)), ...differing.filter(isChanged)]
-      : differing
-    if (lines.length) {
-      const entered = stored ?? { hmxStorehouseId, sysUserId, remark: `由盘点单${orderNumber}生成`, count: id }
-      return { kind, id: storeBill<Difference>(kind, { ...entered, lines }, context, stored).id }
+    if (!stored) return differing.length ? write(kind, differing) : []
+    const known = { kind, id: stored.id }
+    if (!needsUpdate(stored)) return known
+    if (stored.status !== billStatus.saved) {
+      // The user has rejected the goods in this bill, but not those that differ since another count was confirmed.
+      const rejected = goodsOf([stored])
+      const others = differing.filter((line) => isChanged(line) && !rejected.has(line.goodsId))
+      return others.length ? [write(kind, others), known] : known
     }
-    if (stored) runCommand(voidBill, stored, context)
+    const lines = [...stored.lines.filter((line) => !isChanged(line)), ...differing.filter(isChanged)]
+    if (lines.length) return write(kind, lines, stored)
+    runCommand(voidBill, stored, context)
     return []
   })
   // At once, since the audit of the generated bills looks at it.
