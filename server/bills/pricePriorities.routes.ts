@@ -16,7 +16,8 @@ import {
   sourcesInOrder,
   sourceIds,
 } from './pricePriorities'
-import { priceSources } from './priceSources'
+import { priceSources, unitOf } from './priceSources'
+import { costsOfProducts, proposalForProduct } from './proposedCosts'
 
 const menu = '价格优先级设置'
 const path = '/hmxPriorityConfig/hmxPriorityConfig'
@@ -65,8 +66,11 @@ function proposals({ data, member }: Call) {
   const unit = record.goodsManyNorms.find((row) => row.unit === name)
   const query = { goods: record, partner: partners.get(hmxCompanyId), unit, ...placesFor({ member }, hmxStorehouseId) }
   const masked = { val: hiddenFigure, valAuxiliary: hiddenFigure }
+  const product = { goodsId: record.id, unit_id: unitOf(query).id, hmxStorehouseId }
   const proposalOf = (type: number) => {
     const proposal = firstProposal(type, query)
+    if (proposal && type === costsOfProducts && seesCosts(member))
+      return { ...proposal, isTyped: proposalForProduct(product)?.isTyped }
     return proposal && priceSources[type].isCost && !seesCosts(member) ? { ...proposal, ...masked } : proposal
   }
   const purchase = purchaseProposal(query)

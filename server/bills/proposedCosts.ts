@@ -48,7 +48,7 @@ const hasPrice = ({ salePrice, unitScale }: ProductionLine, price: number) =>
 /** Whether nobody has typed the price of a stored line; undefined if that is not known. */
 const isUntyped = ({ unpriced, isComputed }: ProductionLine) => isComputed || unpriced
 
-/** Whether the page has proposed a cost that was typed on the last receipt. It counts as typed again. */
+/** Whether the proposed cost was typed on the last receipt. It counts as typed again. The phone is told so, too. */
 const repeatsTypedCost = (line: ProductionLine, { all }: Proposals) =>
   !line.callDocumentId && all(line).some(({ price, isTyped }) => isTyped && hasPrice(line, price))
 
@@ -74,22 +74,25 @@ function withMarks(sent: ProductionBill, context: { call: Call; stored?: Product
     const hasNewUnit = proposals.eachUnit && takesUnitPrice(sent.lines[index], other)
     const line = hidden && (!other || hasNewUnit) ? atPlainPrice(computed, proposals.first(computed)) : computed
     const { isPriceTyped } = sent.lines[index]
-    const isTyped = Boolean(isPriceTyped && line.salePrice && !hidden) || repeatsTypedCost(line, proposals)
+    const isTyped = hidden ? repeatsTypedCost(line, proposals) : isPriceTyped && line.salePrice
     const unpriced = isPriceTyped === undefined ? isProposed(line, proposals, [former, source]) : !isTyped
     return { ...line, unpriced, isComputed: undefined }
   })
   return { ...bill, lines }
 }
 
-const unitOf = ({ goodsId, unit_id }: ProductionLine) => {
+type GoodsInUnit = Pick<ProductionLine, 'goodsId' | 'unit_id' | 'hmxStorehouseId'>
+
+const unitOf = ({ goodsId, unit_id }: GoodsInUnit) => {
   const record = goods.get(goodsId) as StoredGoods
   return { record, unit: record.goodsManyNorms.find(({ id }) => id === unit_id) }
 }
 
-const [costsOfProducts, lastReceipt] = [5, '最近入库价']
+export const costsOfProducts = 5
+const lastReceipt = '最近入库价'
 
 /** What the price priorities propose for a product. A cost that was typed on its last receipt counts as typed again. */
-function proposalForProduct(line: ProductionLine): Proposal | undefined {
+export function proposalForProduct(line: GoodsInUnit): Proposal | undefined {
   const { record, unit } = unitOf(line)
   for (const { status, source } of sourcesInOrder(costsOfProducts)) {
     const proposal = status === on && source.propose({ goods: record, places: line.hmxStorehouseId, unit })
@@ -99,7 +102,7 @@ function proposalForProduct(line: ProductionLine): Proposal | undefined {
 }
 
 /** Whether somebody has typed the cost of the last receipt of a product, in the same unit if there is one. */
-function wasTyped({ goodsId, unit_id }: ProductionLine): boolean {
+function wasTyped({ goodsId, unit_id }: GoodsInUnit): boolean {
   const search = { goods: goodsId, kind: billTypes.finishedGoods, priced: true }
   const last = findLastLine({ ...search, unit: unit_id }) ?? findLastLine(search)
   return Boolean(last && !isUntyped(bills.line<ProductionLine>(last.bill, last.id)!))

@@ -725,6 +725,27 @@ async function addTemplate({ enter }: Shop) {
   return enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
 }
 
+test('成品入库: a cost that was typed on the last receipt is proposed and booked again, also if there is a newer one', () =>
+  booksAfter(
+    true,
+    async ({ enter }) => {
+      const receive = async (price?: string) => {
+        const page = await openBill('成品入库')
+        await pick(page, ['圆钉'])
+        const [product] = page.editor.bill.value.lines
+        if (price) changePrice(product, 'salePrice', price)
+        return page
+      }
+      await saveAndAudit(await receive('10'))
+      const page = await receive()
+      enter(billTypes.finishedGoods, '', [line('1', 1, 11, { side: 'in' })])
+      const { id, lines } = await saveAndAudit(page)
+      const received = sql('SELECT value FROM movement WHERE bill = ?').all(id)
+      expect(received).toEqual([{ value: toUnits(10 * lines[0].number) }])
+    },
+    addTemplate,
+  ).then(() => undefined))
+
 test('成品入库 of a product that somebody else buys meanwhile: it is worth its materials, not its cost of before', () =>
   expectSameBooks(
     async ({ enter }) => {

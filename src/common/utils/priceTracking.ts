@@ -32,6 +32,8 @@ interface TrackedEntry {
   converted?: boolean
   /** `val` is the price of the line, even if it is 0. */
   isFinal?: boolean
+  /** A user has typed this cost of a product before, so it counts as typed again. */
+  isTyped?: boolean
 }
 
 /** Our own server also tells the price for a purchase, with or without price tracking. */
@@ -53,6 +55,7 @@ interface TrackedPrice {
   discountRate: number | string
   /** The price is 0 because nothing is known, not because the line should keep its own. */
   isFinal?: boolean
+  isTyped?: boolean
 }
 
 export function getTracingPrice(
@@ -114,7 +117,10 @@ export async function getTracked(
   return {
     price:
       proposed ??
-      (price && (keys.unitless ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate })),
+      (price &&
+        (keys.unitless
+          ? { val: price.val, isTyped: price.isTyped, converted: true }
+          : { ...price, converted: !!request.unitRate })),
     discountRate: enable_discount_tracking ? (entryWithValue(keys.discount)?.val ?? undefined) : undefined,
   }
 }
@@ -124,5 +130,6 @@ export async function getAppPriorityValue(request: PriceTrackingRequest): Promis
   const tracked = await getTracked(bid, request)
   if (!tracked) return
   const { price, discountRate = 100 } = tracked
-  return { salePrice: price ? getTracingPrice(unit, unitScale, price) : 0, discountRate, isFinal: price?.isFinal }
+  const { isFinal, isTyped } = price ?? {}
+  return { salePrice: price ? getTracingPrice(unit, unitScale, price) : 0, discountRate, isFinal, isTyped }
 }

@@ -137,5 +137,5 @@ export function takeTracked(line: GoodsLine, { price, discountRate }: Tracked, u
     discountRate: discountRate === undefined ? line.discountRate : delcommafy(discountRate),
     taxRate: line.taxRate,
   }
-  return { ...unit, ...priceLine(terms, line.selectNumber), isPriceTyped: false }
+  return { ...unit, ...priceLine(terms, line.selectNumber), isPriceTyped: Boolean(price?.isTyped) }
 }

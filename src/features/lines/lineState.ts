@@ -70,7 +70,7 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
   async function trackedTerms(
     hmxGoodsId: string,
     line: Pick<GoodsLine, 'unit' | 'unitScale' | 'salePrice'>,
-  ): Promise<Partial<Pick<GoodsLine, 'salePrice' | 'discountRate'>> | undefined> {
+  ): Promise<Partial<Pick<GoodsLine, 'salePrice' | 'discountRate' | 'isPriceTyped'>> | undefined> {
     if (!list.tracked || (!tracksPrices() && list.tracked !== 'purchase')) return {}
     const { draft, hmxCompanyId } = bill.value as Bill & Partial<WithPartner>
     const tracked = await getAppPriorityValue({
@@ -88,6 +88,7 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
     return (
       tracked && {
         salePrice: tracked.salePrice || (tracked.isFinal ? 0 : line.salePrice),
+        isPriceTyped: Boolean(tracked.isTyped),
         ...(tracksPrices() && !list.withoutTrackedDiscount && { discountRate: Number(tracked.discountRate) }),
       }
     )
@@ -113,8 +114,7 @@ export async function takeTrackedTerms({ trackedTerms }: Pick<LineState<GoodsBil
   if (line.callDocumentId) return
   // The loading mask keeps the user from saving the retail price before the tracked price has arrived.
   const terms = await withLoading(trackedTerms(line.goodsId, line))
-  if (!terms || line.unit_id !== unit_id) return
-  changeLine(line, { ...terms, ...(terms.salePrice !== undefined && { isPriceTyped: false }) })
+  if (terms && line.unit_id === unit_id) changeLine(line, terms)
 }
 
 export type LineState<B extends GoodsBill> = ReturnType<typeof useLineState<B>>

@@ -81,7 +81,8 @@ export function useScans<B extends GoodsBill>(
     const terms = await trackedTerms(goods.id, toValue(list.onlyTracked) ? { ...line, salePrice: 0 } : line)
     if ((!terms && list.requiresTrackedPrice) || (await isTooLate())) return
     if (isOutdated()) return addAgain()
-    await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
+    const { isPriceTyped } = { ...line, ...terms }
+    await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber), isPriceTyped }], 'handset')
   }
 
   async function addScanned(line: BillLine, scanned: number, { time }: { time: number }) {
