@@ -63,7 +63,7 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
     const { isPriceTyped } = before
     if (isTyped)
       return changeLine(line, { discountRate, isPriceTyped, ...pricesInUnit(before, { scale: line.unitScale }) })
-    changeLine(line, { ...terms, ...(proposed.discountRate !== discountRate && { discountRate }), isPriceTyped: false })
+    changeLine(line, { isPriceTyped: false, ...terms, ...(proposed.discountRate !== discountRate && { discountRate }) })
   }
 
   /** The tracked price and discount. A purchase also has a price without tracking. Undefined if they could not be read. */
