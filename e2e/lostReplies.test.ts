@@ -174,7 +174,7 @@ const billPages: Row[] = [
   ['pages/productionManage/productionPicking/productionPicking', {}, goods, materials, '保存'],
   ['pages/productionManage/finishedProductWarehousing/finishedProductWarehousing', {}, goods, '保存'],
   ['pages/goods_info/goods_color_choose', { type: 1 }, '编辑', '新增', ({ page }) => page.keyboard.type('湖蓝'), enter],
-  ['pages/goods_info/goods_adjust', { list: [{ id: '1', goodsName: '甲', retailPrice: 5 }] }, ['值', '1'], '保存'],
+  ['pages/goods_info/goods_adjust', { list: [{ id: '1', goodsName: '甲', retailPrice: 30 }] }, ['值', '1'], '保存'],
   ['pages/baobiao/BaoBiaoLiePeiZhi', columns, '保存', ['甲的自定义名称', '乙'], '保存'],
 ]
 
