@@ -96,4 +96,5 @@ export const refusalCodes = {
   serialsTaken: 720,
   serialsRepeated: 721,
   costsWithdrawn: 730,
+  calledSince: 731,
 }

@@ -92,6 +92,11 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   /** The id of the line in the source bill, such as an order, that this line fulfils. */
   callDocumentId: string
   callDocumentType: string
+  /**
+   * How much of that line other bills had called in when this one took it over, in basic units. By this the server knows
+   * whether somebody else has done the same since.
+   */
+  calledBefore?: number
   /** The id of the line that was copied. The server takes the price from it if the user may not see prices. */
   copiedId?: string
   /** The id of the suggestion to buy from which the line was made. The server takes the price from it in the same way. */

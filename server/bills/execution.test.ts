@@ -97,6 +97,10 @@ test('receipts, pickings and other outbound bills tell what has been returned of
       entered(returningKind, number, { side: way, callDocumentId: lines[0].id, callDocumentType: String(kind) })
     shop.command(giveBack(4).id, commandCodes.audit)
     const { orderNumber } = giveBack(1)
-    expect(returnsIn(bills.get(id)!)(lines[0])).toEqual({ returnedNumber: 4, waitingNumber: orderNumber })
+    expect(returnsIn(bills.get(id)!)(lines[0])).toEqual({
+      returnedNumber: 4,
+      calledNumber: 5,
+      waitingNumber: orderNumber,
+    })
   }
 })

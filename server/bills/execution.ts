@@ -1,10 +1,10 @@
-import { billGroups, executedBy } from '@rules/bill/numbers'
+import { billGroups, executedBy, executedKind, refusalCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
 import { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
-import { fromUnits } from '../ledger/units'
+import { fromUnits, sumUnits, toUnits } from '../ledger/units'
 import { calledInQuantity, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
@@ -83,7 +83,7 @@ export interface ExecutingLine {
   number: number
 }
 
-type ExecutedBill = Pick<StoredBill, 'kind' | 'lines'>
+type ExecutedBill = Pick<StoredBill, 'kind'> & { lines: { id: string }[] }
 
 const idsOf = (lines: { id: string }[]) => JSON.stringify(lines.map(({ id }) => Number(id)))
 
@@ -115,10 +115,12 @@ export function quantitiesBySource(lines: Pick<ExecutingLine, 'sourceLine' | 'nu
 /**
  * Returns a function for the progress of a line: how much of it other bills have executed, and how much is open, in the
  * unit of the line and by colour and size. The progress of a delivery or receipt is how much has been returned.
+ * `calledNumber` also counts saved bills, and is in basic units.
  */
 export function progressIn(bill: ExecutedBill & Pick<Head, 'execution'>) {
-  const audited = executingLines(bill).filter(({ status }) => status === billStatus.audited)
-  const executedByLine = quantitiesBySource(audited)
+  const calling = executingLines(bill)
+  const audited = calling.filter(({ status }) => status === billStatus.audited)
+  const [calledByLine, executedByLine] = [calling, audited].map(quantitiesBySource)
   const executingBills = [...new Set(audited.map((line) => line.bill))]
   const executedByCell = new Map(calledInCells(executingBills).map(({ cell, number }) => [cell, number]))
   const isTerminated = bill.execution === execution.terminated
@@ -134,7 +136,8 @@ export function progressIn(bill: ExecutedBill & Pick<Head, 'execution'>) {
       rest = accSubMoreParam([rest, openNumber])
       return { ...cell, openNumber }
     })
-    return { executed, terminated: isTerminated ? notExecuted : 0, open, cells }
+    const calledNumber = fromUnits(calledByLine.get(line.id) ?? 0)
+    return { executed, terminated: isTerminated ? notExecuted : 0, open, cells, calledNumber }
   }
 }
 
@@ -156,5 +159,38 @@ export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>, by?: num
  */
 export function returnsIn(bill: StoredBill) {
   const [progressOf, waiting] = [progressIn(bill), waitingBills(bill)]
-  return (line: BillLine) => ({ returnedNumber: progressOf(line).executed, waitingNumber: waiting.get(line.id) })
+  return function (line: BillLine) {
+    const { executed: returnedNumber, calledNumber } = progressOf(line)
+    return { returnedNumber, calledNumber, waitingNumber: waiting.get(line.id) }
+  }
+}
+
+/** A called-in line as the phone sends it. Its unit is that of the request. */
+type SentCall = Pick<CallingLine, 'number' | 'callDocumentId'> & { calledBefore?: number; enteredScale?: number }
+
+/**
+ * Refuses a bill if others have called in the same lines since its phone read them, and too little is left, as when two
+ * people deliver one order. The user can save it all the same: the phone then leaves `calledBefore` out.
+ */
+export function refuseCalledSince(kind: number, lines: (Partial<SentCall> & { id: string })[], ownBill?: string): void {
+  const sourceKind = executedKind(kind)
+  const calls = lines.filter(({ callDocumentId, calledBefore }) => callDocumentId && calledBefore !== undefined)
+  if (!calls.length || !sourceKind) return
+  const ids = [...new Set(calls.map(({ callDocumentId }) => callDocumentId!))]
+  const others = executingLines({ kind: sourceKind, lines: ids.map((id) => ({ id })) }, kind).filter(
+    ({ bill }) => bill !== ownBill,
+  )
+  const calledByOthers = quantitiesBySource(others)
+  const isExceeded = (id: string) => {
+    const own = calls.filter(({ callDocumentId }) => callDocumentId === id)
+    const since = calledByOthers.get(id) ?? 0
+    const wanted = sumUnits(own, ({ number = 0, enteredScale = 1 }) => basicUnits({ number, unitScale: enteredScale }))
+    return since > toUnits(own[0].calledBefore!) && since + wanted > (lineRowWithId(id)?.number ?? Infinity)
+  }
+  const exceeded = new Set(ids.filter(isExceeded))
+  const [last] = others
+    .filter(({ sourceLine }) => exceeded.has(sourceLine))
+    .sort((one, other) => Number(other.bill) - Number(one.bill))
+  if (last)
+    throw new Refusal(`${last.orderNumber}刚刚也调用了其中的商品，合计会超过原单的数量。`, refusalCodes.calledSince)
 }

@@ -32,6 +32,7 @@ export type GoodsLine = MovingLine &
     | 'specialFunctionType'
     | 'callDocumentId'
     | 'callDocumentType'
+    | 'calledBefore'
     | 'awaitsSerials'
   > & {
     /** In a request: the pieces per unit when the user entered the line. */
@@ -60,6 +61,7 @@ const lineFields = {
   remark: field.text('商品备注'),
   callDocumentId: field.text('调用的单据'),
   callDocumentType: field.text('调用的单据类型'),
+  calledBefore: field.optional(field.figure('调用时已调用的数量')),
   ...fiveFields('extendField', field.text('商品扩展属性')),
   ...fiveFields('orderInfoExtendField', field.text('明细扩展属性')),
 }
@@ -168,6 +170,7 @@ export function withGoodsData<Line extends GoodsLine>(line: Line, former?: Goods
     unit: unit.unit,
     unitScale,
     enteredScale: undefined,
+    calledBefore: undefined,
     goodsCode: text(unit.barCode),
     norms: text(unit.specs),
     attributeOrderInfoRequest: cellsOf(record, line),

@@ -725,6 +725,31 @@ async function addTemplate({ enter }: Shop) {
   return enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
 }
 
+test.each([
+  ['采购订单', '采购入库'],
+  ['采购入库', '采购退货'],
+  ['销售订单', '销售出库'],
+  ['销售出库', '销售退货'],
+  ['其他出库', '其他入库'],
+])('two people call in the same %s before they save their %s: the second one is asked', async (source, name) => {
+  const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
+  await booksAfter(
+    true,
+    (shop, id) => enterTwice(shop, id),
+    (shop) => before!(name, shop),
+  )
+
+  async function enterTwice(shop: Shop, id: string) {
+    const [first, second] = [await enter(name, id, shop), await enter(name, id, shop)]
+    const { orderNumber } = await saveAndAudit(second)
+    expect(messages.join()).not.toContain('刚刚也调用了')
+    await first.editor.confirmSave()
+    await settled()
+    expect(messages.join()).toContain(`${orderNumber}刚刚也调用了其中的商品`)
+    expect(first.editor.bill.value.status).toBe(billStatus.saved)
+  }
+})
+
 test('成品入库: a cost that was typed on the last receipt is proposed and booked again, also if there is a newer one', () =>
   booksAfter(
     true,

@@ -177,6 +177,7 @@ export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, o
       ...(side && { [side]: line.side === 'in' ? '1' : '2' }),
       ...(order && { [order.dueDate]: dueDate, terminationQuantity: lineProgress?.terminated }),
       ...(lineProgress && { [progress!.executed]: lineProgress.executed, [progress!.open]: lineProgress.open }),
+      calledNumber: lineProgress?.calledNumber,
       waitingNumber: waiting?.get(line.id),
     }
   })
