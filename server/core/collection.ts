@@ -90,7 +90,7 @@ type Sql = typeof bookSql
 
 function recordOf<T>(row: unknown): (T & Stored) | undefined {
   const { id, doc } = (row ?? {}) as { id?: number; doc?: string }
-  return doc ? { ...JSON.parse(doc), id: String(id) } : undefined
+  return doc ? Object.assign(JSON.parse(doc), { id: String(id) }) : undefined
 }
 
 function readers<T extends object>(sql: Sql, layout: Layout) {

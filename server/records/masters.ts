@@ -161,12 +161,16 @@ export function refuseOutdated({ revision, draft }: Master | Version, sent: Call
   if (isOutdated({ revision, draft }, read(version, sent))) throw new Refusal('已被他人修改，请重新打开后再修改')
 }
 
-/** A record with its display texts, as pages read it. */
-export function withTexts(record: Master & Stored, texts: Texts = {}): Master & Stored {
-  const shown: Master & Stored = { revision: 0, ...record, draft: undefined }
-  for (const [name, textOf] of Object.entries(texts)) shown[`${name}_dictText`] = textOf(text(record[name])) ?? ''
-  return shown
+/** Adds the display texts to a record, and hides what pages do not read. */
+function addTexts(record: Master & Stored, texts: [name: string, textOf: Texts[string]][]): Master & Stored {
+  record.revision ??= 0
+  record.draft = undefined
+  for (const [name, textOf] of texts) record[`${name}_dictText`] = textOf(text(record[name])) ?? ''
+  return record
 }
+
+/** A record with its display texts, as pages read it. */
+export const withTexts = (record: Master & Stored, texts: Texts = {}) => addTexts({ ...record }, Object.entries(texts))
 
 /** Refuses a record if another one has the same name or number. */
 export function refuseDuplicates<T extends Master>(
@@ -210,9 +214,13 @@ function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
       ? []
       : secrets.flatMap(({ fields, visibleTo }) => (visibleTo(member) ? [] : fields))
     const replaced = Object.fromEntries(hiddenFields.map((name) => [name, placeholder]))
-    const texts = Object.fromEntries(Object.entries(kind.texts ?? {}).map(([name, textOf]) => [name, memoize(textOf)]))
+    const texts = Object.entries(kind.texts ?? {}).map(([name, textOf]): [string, typeof textOf] => [
+      name,
+      memoize(textOf),
+    ])
     const computedFields = kind.computedFields(found.map(({ id }) => id))
-    return found.map((record) => Object.assign(withTexts(record, texts), computedFields(record), replaced))
+    // Copies of thousands of records would take long, and these have just been read.
+    return found.map((record) => Object.assign(addTexts(record, texts), computedFields(record), replaced))
   }
 
   function match({ data }: Call) {
