@@ -17,7 +17,7 @@ import {
   sourceIds,
 } from './pricePriorities'
 import { priceSources, unitOf } from './priceSources'
-import { costsOfProducts, proposalForProduct } from './proposedCosts'
+import { costsOfProducts, wasTyped } from './proposedCosts'
 
 const menu = '价格优先级设置'
 const path = '/hmxPriorityConfig/hmxPriorityConfig'
@@ -66,12 +66,13 @@ function proposals({ data, member }: Call) {
   const unit = record.goodsManyNorms.find((row) => row.unit === name)
   const query = { goods: record, partner: partners.get(hmxCompanyId), unit, ...placesFor({ member }, hmxStorehouseId) }
   const masked = { val: hiddenFigure, valAuxiliary: hiddenFigure }
-  const product = { goodsId: record.id, unit_id: unitOf(query).id, hmxStorehouseId }
+  const product = { goodsId: record.id, unit_id: unitOf(query).id }
   const proposalOf = (type: number) => {
-    const proposal = firstProposal(type, query)
-    if (proposal && type === costsOfProducts && seesCosts(member))
-      return { ...proposal, isTyped: proposalForProduct(product)?.isTyped }
-    return proposal && priceSources[type].isCost && !seesCosts(member) ? { ...proposal, ...masked } : proposal
+    const found = firstProposal(type, query)
+    if (!found) return null
+    const { proposal, source } = found
+    if (priceSources[type].isCost && !seesCosts(member)) return { ...proposal, ...masked }
+    return type === costsOfProducts ? { ...proposal, isTyped: wasTyped(product, source) } : proposal
   }
   const purchase = purchaseProposal(query)
   return {

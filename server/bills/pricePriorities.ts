@@ -32,12 +32,12 @@ export function sourcesInOrder(configType: number) {
   return entries.sort((one, other) => one.idx - other.idx)
 }
 
+/** The first proposal, with the source that it comes from. */
 export function firstProposal(configType: number, query: PriceQuery) {
   for (const { status, source } of sourcesInOrder(configType)) {
     const proposal = status === on ? source.propose(query) : undefined
-    if (proposal?.val) return proposal
+    if (proposal?.val) return { proposal, source }
   }
-  return null
 }
 
 /**
@@ -46,7 +46,7 @@ export function firstProposal(configType: number, query: PriceQuery) {
  */
 export function purchaseProposal(query: PriceQuery): { unit: string; price: number } {
   const { goodsManyNorms } = query.goods
-  const tracked = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query) : undefined
+  const tracked = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query)?.proposal : undefined
   const unit = query.unit ?? goodsManyNorms.find((row) => row.unit === tracked?.unitAuxiliary) ?? unitOf(query)
   const rounded = (price = 0) => roundProposal(price, decimalPlaces('unit_price'))
   const preset = priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')

@@ -31,7 +31,7 @@ interface Proposal {
   valAuxiliary?: number
 }
 
-interface Source {
+export interface Source {
   name: string
   /** Switched off by default. */
   off?: boolean

@@ -8,7 +8,8 @@ import { goods, type StoredGoods } from '../records/goods'
 import { scaleOf, templates } from '../records/productionTemplates'
 import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
-import { on, sourcesInOrder } from './pricePriorities'
+import { firstProposal } from './pricePriorities'
+import type { Source } from './priceSources'
 import { decimalPlaces, isProposedPrice, isSamePrice, sourceLine, takesUnitPrice } from './prices'
 import { atPlainPrice, computeLines, withoutDiscountAndTax } from './productionLines'
 import type { ProductionBill, ProductionLine } from './productionLines'
@@ -81,9 +82,7 @@ function withMarks(sent: ProductionBill, context: { call: Call; stored?: Product
   return { ...bill, lines }
 }
 
-type GoodsInUnit = Pick<ProductionLine, 'goodsId' | 'unit_id' | 'hmxStorehouseId'>
-
-const unitOf = ({ goodsId, unit_id }: GoodsInUnit) => {
+const unitOf = ({ goodsId, unit_id }: ProductionLine) => {
   const record = goods.get(goodsId) as StoredGoods
   return { record, unit: record.goodsManyNorms.find(({ id }) => id === unit_id) }
 }
@@ -92,17 +91,18 @@ export const costsOfProducts = 5
 const lastReceipt = '最近入库价'
 
 /** What the price priorities propose for a product. A cost that was typed on its last receipt counts as typed again. */
-export function proposalForProduct(line: GoodsInUnit): Proposal | undefined {
+function proposalForProduct(line: ProductionLine): Proposal | undefined {
   const { record, unit } = unitOf(line)
-  for (const { status, source } of sourcesInOrder(costsOfProducts)) {
-    const proposal = status === on && source.propose({ goods: record, places: line.hmxStorehouseId, unit })
-    if (!proposal || !proposal.val) continue
-    return { price: proposal.val, isTyped: source.name === lastReceipt && wasTyped(line) }
-  }
+  const found = firstProposal(costsOfProducts, { goods: record, places: line.hmxStorehouseId, unit })
+  return found && { price: found.proposal.val, isTyped: wasTyped(line, found.source) }
 }
 
-/** Whether somebody has typed the cost of the last receipt of a product, in the same unit if there is one. */
-function wasTyped({ goodsId, unit_id }: GoodsInUnit): boolean {
+/**
+ * Whether a proposed cost is that of the last receipt of a product, in the same unit if there is one, and somebody has
+ * typed it there.
+ */
+export function wasTyped({ goodsId, unit_id }: Pick<ProductionLine, 'goodsId' | 'unit_id'>, source: Source): boolean {
+  if (source.name !== lastReceipt) return false
   const search = { goods: goodsId, kind: billTypes.finishedGoods, priced: true }
   const last = findLastLine({ ...search, unit: unit_id }) ?? findLastLine(search)
   return Boolean(last && !isUntyped(bills.line<ProductionLine>(last.bill, last.id)!))
