@@ -540,15 +540,16 @@ function books() {
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-01T12:00:00') }))
 afterEach(() => void vi.useRealTimers())
 
+const signInTo = ({ id }: Shop, user: { id: string }) =>
+  signIn(user, startSession(user.id), id, (url, init) => app.request(String(url), init) as Promise<Response>)
+
 /** Enters something as a clerk who may see costs or not. Another clerk, who may, prepares it. */
 async function booksAfter(seesCosts: boolean, enter: (shop: Shop, id: string) => Promise<unknown>, before?: Before) {
   const shop = createShop()
   const clerks = [true, seesCosts].map((sees) => shop.hire({ ...allPermissions, [costData]: sees ? ['view'] : [] }))
-  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
-  const signInAs = ({ user }: (typeof clerks)[number]) => signIn(user, startSession(user.id), shop.id, send)
-  await signInAs(clerks[0])
+  await signInTo(shop, clerks[0].user)
   const id = (await before?.(shop)) ?? ''
-  await signInAs(clerks[1])
+  await signInTo(shop, clerks[1].user)
   await enter(shop, id)
   return books()
 }
@@ -981,12 +982,7 @@ test.each(Object.keys(pages))(
   async (name) => {
     const shop = createShop()
     const { user } = shop.hire(allPermissions)
-    await signIn(
-      user,
-      startSession(user.id),
-      shop.id,
-      (url, init) => app.request(String(url), init) as Promise<Response>,
-    )
+    await signInTo(shop, user)
     const page = await openBill(name)
     await pick(page, ['木螺丝'], '12')
     const screws = goods.first({ goodsName: '木螺丝' })!
@@ -1011,12 +1007,7 @@ test.each(Object.keys(pages).filter((name) => ![...costed, '报损', '报溢', '
   async (name) => {
     const shop = createShop()
     const { user, member } = shop.hire(allPermissions)
-    await signIn(
-      user,
-      startSession(user.id),
-      shop.id,
-      (url, init) => app.request(String(url), init) as Promise<Response>,
-    )
+    await signInTo(shop, user)
     const page = await openBill(name)
     await pick(page, goodsFor(name))
     const [first] = page.editor.bill.value.lines
@@ -1046,12 +1037,7 @@ test.each(['采购入库', '销售订单', '其他入库', '变价调拨', '成�
   async (name) => {
     const shop = createShop()
     const { user } = shop.hire(allPermissions)
-    await signIn(
-      user,
-      startSession(user.id),
-      shop.id,
-      (url, init) => app.request(String(url), init) as Promise<Response>,
-    )
+    await signInTo(shop, user)
     const page = await openBill(name)
     await pick(page, ['圆钉'])
     const { id } = await saveAndAudit(page)

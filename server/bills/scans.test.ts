@@ -58,6 +58,18 @@ const scan = (...codes: string[]) => codes.forEach((code) => emitToTop('scanCode
 
 const Inside = { setup: () => ({ editor: useBill<Trade>(), goods: useBillGoods() }) } as Component
 
+async function openDelivery(params = {}) {
+  const path = '/pages/salesBills/salesDelivery/salesDelivery'
+  const inner: [Component, object] = [Inside, {}]
+  return open<{ editor: ReturnType<typeof useBill<Trade>> }>(path, params, TradeBill, { definition: delivery }, inner)
+}
+
+async function newDelivery() {
+  const { editor } = await openDelivery()
+  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  return editor
+}
+
 test.each<[string, Component, object]>([
   ['delivery', TradeBill, delivery],
   ['receipt', TradeBill, receipt],
@@ -98,14 +110,7 @@ test('scanned goods get the price of the partner, and the warehouse, that were c
   shop.addPartner('乙店')
   sell('1', 11)
   sell('2', 22)
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    {},
-    TradeBill,
-    { definition: delivery },
-    [Inside, {}],
-  )
-  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  const editor = await newDelivery()
   scan('111')
   // The goods have been read by now, but not their price.
   await new Promise((resolve) => setTimeout(resolve, 35))
@@ -165,14 +170,7 @@ test('the back key ends the waiting for a price, but keeps the picked goods', as
 })
 
 test('a quantity that is typed after a scan stays when the goods arrive', async () => {
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    {},
-    TradeBill,
-    { definition: delivery },
-    [Inside, {}],
-  )
-  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  const editor = await newDelivery()
   scan('111')
   await settled()
   scan('111')
@@ -186,14 +184,7 @@ test('a quantity that is typed after a scan stays when the goods arrive', async 
 test('a bill is saved with all that was scanned before, also if a new one is shown afterwards', async () => {
   shop.setParameter('open_new_order_after_document_saved', '1')
   await loadParameters()
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    {},
-    TradeBill,
-    { definition: delivery },
-    [Inside, {}],
-  )
-  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  const editor = await newDelivery()
   scan('111')
   await settled()
   scan('222')
@@ -211,14 +202,7 @@ test('a bill is saved with all that was scanned before, also if a new one is sho
 test('the user is told if goods that are scanned during a save come too late for the bill', async () => {
   shop.setParameter('open_new_order_after_document_saved', '1')
   await loadParameters()
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    {},
-    TradeBill,
-    { definition: delivery },
-    [Inside, {}],
-  )
-  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  const editor = await newDelivery()
   scan('111')
   await settled()
   const saving = editor.confirmSave()
@@ -231,13 +215,7 @@ test('the user is told if goods that are scanned during a save come too late for
 })
 
 test('a postscript that is typed on while its beginning is being stored is neither lost nor replaced', async () => {
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    { id: sell('1', 3) },
-    TradeBill,
-    { definition: delivery },
-    [Inside, {}],
-  )
+  const { editor } = await openDelivery({ id: sell('1', 3) })
   for (const text of ['下午送', '下午送，带发票']) {
     editor.bill.value.postscript = text
     editor.updatePostScript()
