@@ -137,3 +137,30 @@ test('a form that was changed after the first reply was lost still makes one rec
   await saveFields('车牌号', '司机')
   expect(await shop.ask(`GET ${fields}/list`)).toMatchObject([{ fieldName: '车牌号' }, { fieldName: '司机' }])
 })
+
+test('a record whose reply was lost is neither stored twice nor overwritten after somebody else has changed it', async () => {
+  changeBookState({ opened: false })
+  const wood = shop.addGoods('木板', { goodsWarnings: [] })
+  const units = { goodsNatureId: '1', goodsManyNorms: [{ unit: '个', scale: 1 }] }
+  const material = { goodsId: wood, goodsUnitId: '1', count: 2 }
+  const template = { goodsId: wood, goodsUnitId: '1', hmxProductionMaterialList: [material] }
+  const opening = { hmxStorehouseId: '1', hmxInitialInventoryInfoList: [{ goodsId: wood, unitId: '1', number: 10 }] }
+  const openings = '/hmxInitialInventory/hmxInitialInventory'
+  const [add, edit] = ['POST /openAccount/enterOpeningInventory', 'POST /openAccount/editOpeningInventory']
+  const records: [path: string, name: string, given: object, add?: string, edit?: string, list?: string][] = [
+    ['/hmxCompany/hmxCompany', 'companyName', {}],
+    ['/hmxGoods/hmxGoods', 'goodsName', units, 'POST /hmxGoods/hmxGoods/appAdd', 'PUT /hmxGoods/hmxGoods/appEdit'],
+    ['/hmxProductionTemplate/hmxProductionTemplate', 'templateName', template],
+    [openings, 'remark', opening, add, edit, 'getByPage'],
+  ]
+  for (const [path, name, given, add = `POST ${path}/add`, edit = `PUT ${path}/edit`, list = 'list'] of records) {
+    const save = (typed: string) => shop.send(add, { ...given, [name]: typed, draft: 'mine' })
+    const stored = async () => (await shop.ask(`GET ${path}/${list}`)).records
+    expect(await save('老街')).toMatchObject({ success: true })
+    expect(await save('老街二')).toMatchObject({ success: true })
+    const before = await stored()
+    await shop.ask(edit, { ...given, ...before[0], [name]: '新街', draft: 'theirs' })
+    expect(await save('老街三')).toMatchObject({ success: false, message: expect.stringContaining('已被他人修改') })
+    expect(await stored()).toMatchObject([{ [name]: '新街' }, ...before.slice(1)])
+  }
+})

@@ -118,19 +118,21 @@ export const withNextRevision = <Changes extends object>(
   revision: Number(revision ?? 0) + 1,
 })
 
-/** The fields that note by whom, when and by which request a record was created. */
-export const createdBy = ({ data, user }: Pick<Call, 'data' | 'user'>) => ({
-  createBy: user.phone,
-  createTime: now(),
-  draft: version.draft(data.draft),
-})
+/**
+ * The fields that note by whom, when and by which request a record was created. `firstDraft` stays, while `draft` belongs
+ * to the latest change.
+ */
+export function createdBy({ data, user }: Pick<Call, 'data' | 'user'>) {
+  const draft = version.draft(data.draft)
+  return { createBy: user.phone, createTime: now(), draft, firstDraft: draft }
+}
 
 /** How many of the newest records are searched for one that the same request has already created. */
 const newestRecords = 50
 
 /**
  * If the reply to a request was lost, the phone repeats it with the same `draft` key. This returns the record that the
- * first request has created, so that it is not created twice.
+ * first request has created, so that it is not created twice. Refuses the request if the record has been changed by others.
  */
 export function createdByFirstRequest<T extends Master>(
   records: Collection<T>,
@@ -138,9 +140,11 @@ export function createdByFirstRequest<T extends Master>(
 ) {
   const draft = version.draft(data.draft)
   if (!draft) return undefined
-  return records
+  const created = records
     .page({ pageSize: newestRecords })
-    .records.find((one) => one.draft === draft && one.createBy === user.phone)
+    .records.find((one) => one.firstDraft === draft && one.createBy === user.phone)
+  if (created && created.draft !== draft) throw new Refusal('已经保存，并已被他人修改，请从列表重新打开')
+  return created
 }
 
 export interface Version {
@@ -164,7 +168,7 @@ export function refuseOutdated({ revision, draft }: Master | Version, sent: Call
 /** Adds the display texts to a record, and hides what pages do not read. */
 function addTexts(record: Master & Stored, texts: [name: string, textOf: Texts[string]][]): Master & Stored {
   record.revision ??= 0
-  record.draft = undefined
+  Object.assign(record, { draft: undefined, firstDraft: undefined })
   for (const [name, textOf] of texts) record[`${name}_dictText`] = textOf(text(record[name])) ?? ''
   return record
 }
