@@ -64,6 +64,7 @@ export function invoiceToReply(invoice: Invoice, call: Call) {
       goodsId_dictText: about.goodsName,
       taxAmount: line ? mask(taxAmount) : taxAmount,
       invoicedAmount: mask(fromUnits(part.invoiced)),
+      otherInvoices: part.invoices,
       invoicableAmount: mask(fromUnits(uninvoicedAmount(part))),
     }
   }

@@ -12,6 +12,8 @@ export interface Invoiceable {
   whole: number
   tax: number
   invoiced: number
+  /** How many invoices cover it. */
+  invoices: number
 }
 
 export const uninvoicedAmount = ({ whole, invoiced }: Invoiceable) => whole - invoiced
@@ -34,23 +36,31 @@ function afterRebate({ allPrice, taxPrice }: BillLine, rebate: number) {
  */
 export function invoiceableOf({ id, lines, rebate }: StoredBill<Trade>, exceptInvoice = '') {
   const byLine = invoicedByLine(id, exceptInvoice)
+  const none = { amount: 0, invoices: 0 }
+  const ofWhole = byLine.get('') ?? none
   const rebates = splitByWeight(
     toUnits(rebate),
     lines.map(({ allPrice }) => toUnits(allPrice)),
   )
-  const amounts = lines.map((line, index) => ({
-    ...afterRebate(line, rebates[index]),
-    invoiced: byLine.get(line.id) ?? 0,
-  }))
+  const amounts = lines.map((line, index) => {
+    const { amount: invoiced, invoices } = byLine.get(line.id) ?? none
+    return { ...afterRebate(line, rebates[index]), invoiced, invoices: invoices + ofWhole.invoices }
+  })
   const [wholes, rests] = [
     amounts.map(({ whole }) => whole),
     amounts.map((line) => Math.max(0, uninvoicedAmount(line))),
   ]
-  const shares = splitByWeight(byLine.get('') ?? 0, sum(rests) ? rests : wholes)
-  const bill = { whole: sum(wholes), tax: sum(amounts.map(({ tax }) => tax)), invoiced: sum([...byLine.values()]) }
+  const shares = splitByWeight(ofWhole.amount, sum(rests) ? rests : wholes)
+  const covered = [...byLine.values()]
+  const bill = {
+    whole: sum(wholes),
+    tax: sum(amounts.map(({ tax }) => tax)),
+    invoiced: sum(covered.map(({ amount }) => amount)),
+    invoices: sum(covered.map(({ invoices }) => invoices)),
+  }
   const parts = new Map<string, Invoiceable>(
     amounts.map((line, index) => [lines[index].id, { ...line, invoiced: line.invoiced + shares[index] }]),
   )
   // A line that has been deleted since it was invoiced has no amount.
-  return (line = ''): Invoiceable => (line ? (parts.get(line) ?? { whole: 0, tax: 0, invoiced: 0 }) : bill)
+  return (line = ''): Invoiceable => (line ? (parts.get(line) ?? { whole: 0, tax: 0, invoiced: 0, invoices: 0 }) : bill)
 }

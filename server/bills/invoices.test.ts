@@ -83,37 +83,48 @@ test('the amounts that an invoice covers itself can be invoiced again when it is
   ])
 })
 
-test('who invoices what somebody else has invoiced since he chose it is told, and can choose it again', async () => {
-  const entry = async (byLine: boolean) => {
-    const { invoicedOrderAmount, hmxBuyOrderInfoList: lines } = await billToInvoice()
-    const [{ id, invoicedAmount }] = lines
-    return byLine ? { orderInfoId: id, invoicedAmount } : { invoicedAmount: invoicedOrderAmount }
-  }
-  const invoice = (chosen: object, amount: number, byLine: boolean, more = {}) =>
-    ofBill(amount, {
-      invoiceWay: byLine ? '0' : '1',
-      hmxInvoiceInfoList: [{ orderId: receipt.id, nowInvoiceAmount: amount, ...chosen }],
-      ...more,
-    })
-  const refused = `单据${receipt.orderNumber}刚刚已被他人开票`
-  for (const [first, second] of [
-    [true, true],
-    [true, false],
-    [false, true],
-    [false, false],
-  ]) {
-    const [mine, theirs] = [await entry(first), await entry(second)]
-    const { id, hmxInvoiceInfoList } = await register(invoice(mine, 20, first))
-    await expect(register(invoice(theirs, 10, second))).rejects.toThrow(refused)
-    const other = await register(invoice(await entry(second), 10, second))
+test.for([
+  ['sees costs', ['view']],
+  ['may not see costs', []],
+] as const)(
+  'who %s is told if somebody else has invoiced what he chose, and can choose it again',
+  async ([, costs]) => {
+    const rights = ['view', 'enter', 'edit', 'cancel'] as const
+    const clerk = shop.hire({ 进项发票信息: [...rights], 查看商品成本价及经营数据: [...costs] })
+    const register = (body: object) => clerk.ask(`POST ${path}/add`, body)
+    const entry = async (byLine: boolean) => {
+      const { invoicedOrderAmount, otherInvoices, hmxBuyOrderInfoList: lines } = await billToInvoice(clerk)
+      const [{ id, invoicedAmount, otherInvoices: ofLine }] = lines
+      return byLine
+        ? { orderInfoId: id, invoicedAmount, otherInvoices: ofLine }
+        : { invoicedAmount: invoicedOrderAmount, otherInvoices }
+    }
+    const invoice = (chosen: object, amount: number, byLine: boolean, more = {}) =>
+      ofBill(amount, {
+        invoiceWay: byLine ? '0' : '1',
+        hmxInvoiceInfoList: [{ orderId: receipt.id, nowInvoiceAmount: amount, ...chosen }],
+        ...more,
+      })
+    const refused = `单据${receipt.orderNumber}刚刚已被他人开票`
+    for (const [first, second] of [
+      [true, true],
+      [true, false],
+      [false, true],
+      [false, false],
+    ]) {
+      const [mine, theirs] = [await entry(first), await entry(second)]
+      const { id, hmxInvoiceInfoList } = await register(invoice(mine, 20, first))
+      await expect(register(invoice(theirs, 10, second))).rejects.toThrow(refused)
+      const other = await register(invoice(await entry(second), 10, second))
 
-    const change = (entries: object[]) =>
-      shop.ask(`PUT ${path}/edit`, invoice({}, 20, first, { id, hmxInvoiceInfoList: entries }))
-    await expect(change(hmxInvoiceInfoList)).rejects.toThrow(refused)
-    await change((await shop.ask(`GET ${path}/queryById`, { id })).hmxInvoiceInfoList)
-    for (const invoiceId of [id, other.id]) await shop.ask(`GET ${path}/invoiceCancel`, { invoiceId })
-  }
-})
+      const change = (entries: object[]) =>
+        clerk.ask(`PUT ${path}/edit`, invoice({}, 20, first, { id, hmxInvoiceInfoList: entries }))
+      await expect(change(hmxInvoiceInfoList)).rejects.toThrow(refused)
+      await change((await clerk.ask(`GET ${path}/queryById`, { id })).hmxInvoiceInfoList)
+      for (const invoiceId of [id, other.id]) await clerk.ask(`GET ${path}/invoiceCancel`, { invoiceId })
+    }
+  },
+)
 
 test('an invoiced bill can only be taken back after its invoice has been voided, which is final', async () => {
   const { id } = await register(ofLine(1, 10))

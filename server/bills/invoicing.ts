@@ -50,6 +50,8 @@ const entryFields = {
   taxAmount: (sent: unknown) => (sent === hiddenFigure ? undefined : amountField('税额')(sent)),
   /** What other invoices covered when the user chose the entry. Missing if it is hidden from him. */
   invoicedAmount: field.optional(field.money('已开票金额')),
+  /** How many these were. It is not hidden. */
+  otherInvoices: field.optional(field.figure('已开发票数')),
 }
 
 const moneyFields = {
@@ -111,14 +113,16 @@ function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call, id = ''): I
   return sent.map((entry) => {
     const { bill, partOf } = covered.get(entry.orderId)!
     const line = head.invoiceWay === invoiceWay.goods ? coveredLine(bill, entry) : undefined
+    const part = partOf(line?.id)
     // Else two users who invoice the same bill at once would invoice its amount twice.
-    if (entry.invoicedAmount !== undefined && partOf(line?.id).invoiced > toUnits(entry.invoicedAmount))
+    const { invoicedAmount = fromUnits(part.invoiced), otherInvoices = part.invoices } = entry
+    if (part.invoiced > toUnits(invoicedAmount) || part.invoices > otherInvoices)
       throw new Refusal(`单据${bill.orderNumber}刚刚已被他人开票，请删除它的明细后重新添加`)
     return {
       bill: bill.id,
       line: line?.id ?? '',
       amount: entry.nowInvoiceAmount,
-      taxAmount: fromUnits(partOf(line?.id).tax),
+      taxAmount: fromUnits(part.tax),
       about: { orderNumber: bill.orderNumber, orderTime: bill.date, ...(line ? aboutLine(line) : aboutBill(bill)) },
     }
   })

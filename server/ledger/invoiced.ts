@@ -23,11 +23,15 @@ export function storeInvoiced(invoice: string, number: string, parts: Invoiced[]
   parts.forEach(({ bill, line, amount }) => insert('invoiced', { invoice, number, bill, line: line ?? null, amount }))
 }
 
-/** The invoiced amount of each line of a bill, leaving out one invoice. Amounts for the whole bill have the key ''. */
-export function invoicedByLine(bill: string, exceptInvoice = ''): Map<string, number> {
-  const rows = sql('SELECT line, sum(amount) AS amount FROM invoiced WHERE bill = ? AND invoice <> ? GROUP BY line')
-  const sums = rows.all(bill, exceptInvoice) as { line: number | null; amount: number }[]
-  return new Map(sums.map(({ line, amount }) => [String(line ?? ''), amount]))
+/**
+ * The invoiced amount of each line of a bill, and by how many invoices, leaving out one invoice. What covers the whole
+ * bill has the key ''.
+ */
+export function invoicedByLine(bill: string, exceptInvoice = '') {
+  const query = sql(`SELECT line, sum(amount) AS amount, sum(amount <> 0) AS invoices FROM invoiced
+    WHERE bill = ? AND invoice <> ? GROUP BY line`)
+  const rows = query.all(bill, exceptInvoice) as { line: number | null; amount: number; invoices: number }[]
+  return new Map(rows.map(({ line, amount, invoices }) => [String(line ?? ''), { amount, invoices }]))
 }
 
 /** The number of an invoice that covers the posting's bill, if there is any. */

@@ -35,6 +35,7 @@ function withInvoiced(id: string, { call, bill: reader }: ReportContext) {
       ...line,
       discountAmount: mask(discountedAmount(bill.lines[index])),
       invoicedAmount: shown(part.invoiced),
+      otherInvoices: part.invoices,
       invoicableAmount: shown(uninvoicedAmount(part)),
     }
   })
@@ -44,6 +45,7 @@ function withInvoiced(id: string, { call, bill: reader }: ReportContext) {
     discountAfterPrice: shown(whole.whole),
     taxAmount: shown(whole.tax),
     invoicedOrderAmount: shown(whole.invoiced),
+    otherInvoices: whole.invoices,
     invoicableOrderAmount: shown(uninvoicedAmount(whole)),
     invoiceStatus: invoiceStatusOf(whole),
     [names.lines]: lines,
