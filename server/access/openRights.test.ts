@@ -8,7 +8,7 @@ import { createBusiness } from '../testing'
 import { roles } from './books'
 import { startSession } from './users'
 
-test('a role with all warehouses keeps them, also one that was added while its editor was open', async () => {
+test('a role with all warehouses also gets later ones, until one is unticked; ticking each does not bring them back', async () => {
   const shop = createBusiness()
   const { userRoleId: rid } = shop.hire({}).member
   const { user } = shop.call
@@ -31,4 +31,9 @@ test('a role with all warehouses keeps them, also one that was added while its e
   const row = rights.ticks.ckOptions!.find(({ id }) => id === first)!
   rights.ticks.toggle(row)
   expect(await save()).toEqual(others)
+
+  for (const other of rights.ticks.ckOptions!) if (!other.selected) rights.ticks.toggle(other)
+  expect(await save()).toEqual([first, ...others])
+  rights.ticks.toggleLaterWarehouses()
+  expect(await save()).toBeUndefined()
 })

@@ -3,7 +3,7 @@ import { anyMember, needs, Refusal, Success, type Call, type Routes } from '../c
 import { field, onlyTyped, read } from '../core/input'
 import { refuseOutdated, textFields, withNextRevision } from '../records/masters'
 import { warehouses } from '../records/warehouses'
-import { grantedBy, mayAssign, members, permissionsOf, requireMayAssign, roles } from './books'
+import { grantedBy, mayAssign, members, permissionsOf, requireMayAssign, roles, type Role } from './books'
 import { noteOperation } from './operations'
 import { permissionsIn, treeFields, treeOf } from './permissionTree'
 import { inOrder } from './departments'
@@ -42,10 +42,10 @@ function tree(call: Call) {
 const warehouse = field.record('仓库', { hmxStorehouseId: field.id('仓库', warehouses) })
 
 /**
- * The warehouses ticked for a role. If all are ticked, none is stored, so that later warehouses are included, also those
- * added since the editor was opened.
+ * The warehouses ticked for a role, or undefined if it may use all of them, including later ones. A role that may not
+ * does not get this right by ticks on all that there are. Requests without `allStorehouses` leave it as it is.
  */
-function warehousesIn({ allStorehouses, roleStorehouses }: Call['data']): string[] | undefined {
+function warehousesIn({ allStorehouses, roleStorehouses }: Call['data'], role: Role): string[] | undefined {
   if (allStorehouses === true) return undefined
   const ticked = new Set(
     field
@@ -56,7 +56,8 @@ function warehousesIn({ allStorehouses, roleStorehouses }: Call['data']): string
       .map(({ hmxStorehouseId }) => hmxStorehouseId),
   )
   const all = warehouses.ids({})
-  return all.every((id) => ticked.has(id)) ? undefined : all.filter((id) => ticked.has(id))
+  const keepsAll = allStorehouses === undefined && !role.storehouseIds && all.every((id) => ticked.has(id))
+  return keepsAll ? undefined : all.filter((id) => ticked.has(id))
 }
 
 function updatePerms(call: Call) {
@@ -64,7 +65,7 @@ function updatePerms(call: Call) {
   const role = requestedRole(call, data.roleId)
   const changes = {
     permissions: permissionsIn(read(treeFields, data)),
-    storehouseIds: warehousesIn(data),
+    storehouseIds: warehousesIn(data, role),
   }
   // The editor also sends the administrator role. Its permissions cannot be changed, and are ignored.
   if (role.roleCode !== 'admin') {

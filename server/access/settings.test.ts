@@ -87,6 +87,20 @@ test('a member cannot grant permissions or warehouses beyond his own, and the ad
   expect(await grant(shop, shop.call.member.userRoleId, {})).toHaveProperty('权限设置')
 })
 
+test('only who may use all warehouses gets later ones, not a role whose ticks happen to be all that are left', async () => {
+  const shop = createBusiness()
+  const { userRoleId: roleId } = shop.hire({}, { storehouseIds: ['1'] }).member
+  const read = () => shop.ask(`GET ${role}/getMenusAndPermissionsByRoleId`, { roleId })
+  const save = async (more = {}) => shop.ask(`POST ${role}/updatePerms`, { ...(await read()), roleId, ...more })
+  await shop.ask('POST /hmxStorehouse/hmxStorehouse/delete', { id: '2' })
+  await save({ otherPerms: [{ id: '补录单据', selected: true }] })
+  await grant(shop, roleId, {}, ['1'])
+  expect(roles.get(roleId)!.storehouseIds).toEqual(['1'])
+  await save({ allStorehouses: true })
+  await grant(shop, roleId, {}, ['1'])
+  expect(roles.get(roleId)!.storehouseIds).toBeUndefined()
+})
+
 test.each<[code: string, value: string, options: string, outcome: object | string]>([
   ['allow_zero_cost', '2', '', { value: '1' }],
   ['prompt_print_limit', '0', '3', { value: '0', options: '3' }],

@@ -31,7 +31,7 @@ function useTicks(groupsOf: GroupsOf) {
   const menus = ref<Menu[]>([])
   const treeData = ref<Menu[]>([])
   const otherAdminPower = ref<Right[]>([])
-  const { ckOptions, roleStorehouses, allStorehouses, tickedWarehouses } = useWarehouseRights()
+  const { ckOptions, roleStorehouses, allStorehouses, includesLater, ...warehouses } = useWarehouseRights()
   const revision = ref<number>()
   const changed = ref(false)
   guardUnsavedInput(() => changed.value)
@@ -58,15 +58,32 @@ function useTicks(groupsOf: GroupsOf) {
     changed.value = true
   }
 
+  function toggleLaterWarehouses() {
+    warehouses.toggleLater()
+    changed.value = true
+  }
+
   const currentTree = (): Tree => ({
     menuPermissionsVos: menus.value,
     otherPerms: otherAdminPower.value,
-    ...tickedWarehouses(),
+    ...warehouses.tickedWarehouses(),
     revision: revision.value,
   })
   const isPartlyTicked = ({ menuId }: Menu) => menusBelow(menus.value, menuId).some(hasSome)
 
-  return reactive({ menus, treeData, otherAdminPower, ckOptions, changed, show, toggle, isPartlyTicked, currentTree })
+  return reactive({
+    menus,
+    treeData,
+    otherAdminPower,
+    ckOptions,
+    includesLater,
+    changed,
+    show,
+    toggle,
+    toggleLaterWarehouses,
+    isPartlyTicked,
+    currentTree,
+  })
 }
 
 /** Loads and saves the rights of a role. */

@@ -2,7 +2,7 @@ import { getAction } from '@/common/http/interface'
 import { useRetry } from '@/common/http/retry'
 import { showText } from '@/common/utils/toast'
 import { warehouseList } from '@/common/utils/warehouses'
-import { ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { tick, type Right } from './tree'
 
 export interface GrantedWarehouse {
@@ -16,8 +16,14 @@ export function useWarehouseRights() {
   /** All warehouses. Undefined until they are loaded. */
   const ckOptions = ref<Right[]>()
   const roleStorehouses = ref<GrantedWarehouse[]>([])
-  /** Whether the role may use all warehouses, including later ones. */
   const allStorehouses = ref(false)
+  /** Whether the role may use all warehouses, including later ones. It ends with the first warehouse that is unticked. */
+  const includesLater = computed(() => allStorehouses.value && !ckOptions.value?.some(({ selected }) => !selected))
+
+  function toggleLater() {
+    allStorehouses.value = !includesLater.value
+    if (allStorehouses.value) ckOptions.value?.forEach((row) => tick(row, true))
+  }
 
   async function getWarehouseData() {
     const { code, message, result } = await getAction<{ id: string; storehouseName: string }[] | null>(warehouseList)
@@ -36,8 +42,8 @@ export function useWarehouseRights() {
     roleStorehouses:
       ckOptions.value?.filter(({ selected }) => selected).map(({ id }) => ({ hmxStorehouseId: id })) ??
       roleStorehouses.value,
-    allStorehouses: allStorehouses.value && !ckOptions.value?.some(({ selected }) => !selected),
+    allStorehouses: includesLater.value,
   })
 
-  return { ckOptions, roleStorehouses, allStorehouses, tickedWarehouses }
+  return { ckOptions, roleStorehouses, allStorehouses, includesLater, toggleLater, tickedWarehouses }
 }
