@@ -1,4 +1,4 @@
-import { billGroups, executedBy, executedKind, refusalCodes } from '@rules/bill/numbers'
+import { billGroups, billTypes, executedBy, executedKind, refusalCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
 import { Refusal } from '../core/api'
@@ -173,7 +173,8 @@ type SentCall = Pick<CallingLine, 'number' | 'callDocumentId'> & { calledBefore?
  * people deliver one order. The user can save it all the same: the phone then leaves `calledBefore` out.
  */
 export function refuseCalledSince(kind: number, lines: (Partial<SentCall> & { id: string })[], ownBill?: string): void {
-  const sourceKind = executedKind(kind)
+  // Pickings do not execute a plan, but its materials should be picked only once, too.
+  const sourceKind = kind === billTypes.picking ? billTypes.plan : executedKind(kind)
   const calls = lines.filter(({ callDocumentId, calledBefore }) => callDocumentId && calledBefore !== undefined)
   if (!calls.length || !sourceKind) return
   const ids = [...new Set(calls.map(({ callDocumentId }) => callDocumentId!))]

@@ -3,7 +3,7 @@ import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
 import { changeLine, changePrice } from '@/features/lines/billLine'
 import type { BillEditor } from '@/features/bill/editor'
-import type { Wire } from '@/features/bill/wire'
+import { records, type Wire } from '@/features/bill/wire'
 import { entriesPicked, invoiceSources, linesOf, withMarks } from '@/features/invoice/entryChoice'
 import { countColorSizes, countSerialNumbers } from '@/features/goods/pickedLine'
 import type { countedBy, GoodsPickerParams } from '@/features/goods/picking'
@@ -43,11 +43,12 @@ import Disassembly from '@/pages/stockManage/stockBill/billDisassemble.vue'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
 import type { TransferLine } from '@/features/stock/transfer'
+
 import { emitToTop } from '@/platform/events'
 import { navigateTo } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { messages, open, run, settled, signIn } from '@/testing/phone'
-import { billKinds } from '@rules/bill/kinds'
+import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type TradeBill as Trade } from '@rules/bill/types'
 import type { Goods, GoodsLine, SerialNumber } from '@rules/goods/types'
@@ -283,12 +284,24 @@ const calledIn = (source: string, only: string[]): [string, Road] => [
       (await saveAndAudit(await enterByHand(source, goodsFor(outgoing.includes(source) ? source : name)))).id,
     async enter(name, billId) {
       const page = await openBill(name)
-      emitToTop('transferBill', { billId, billName: billKinds[pages[source][0]].name })
+      const kind = billKinds[pages[source][0]]
+      emitToTop('transferBill', costed.includes(name) ? await billsToCall(kind) : { billId, billName: kind.name })
       await settled()
       return page
     },
   },
 ]
+
+/** The bills of today, with all their goods chosen, as production bills call them in. */
+async function billsToCall({ path, type }: BillKind) {
+  const { result } = await getAction<Wire[]>(`${path}/list`, { createTime_begin: '2026-06-01' })
+  const lines = type === billTypes.plan ? 'hmxProductionPlanInfoList' : 'hmxClaimMaterialOrderInfoList'
+  const isChosen = ({ claimMaterialType = 2 }: Wire) => claimMaterialType === 2
+  return result.map((source) => ({
+    ...source,
+    [lines]: records(source[lines]).flatMap((one) => (isChosen(one) ? { ...one, selected: true } : [])),
+  }))
+}
 
 const roads: Record<string, Road> = {
   'picked goods': {
@@ -732,12 +745,18 @@ test.each([
   ['销售订单', '销售出库'],
   ['销售出库', '销售退货'],
   ['其他出库', '其他入库'],
+  ['生产计划', '成品入库'],
+  ['生产计划', '生产领料'],
+  ['生产领料', '生产退料'],
 ])('two people call in the same %s before they save their %s: the second one is asked', async (source, name) => {
   const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
   await booksAfter(
     true,
     (shop, id) => enterTwice(shop, id),
-    (shop) => before!(name, shop),
+    async (shop) => {
+      if (name === '生产领料') await addTemplate(shop)
+      return before!(name, shop)
+    },
   )
 
   async function enterTwice(shop: Shop, id: string) {

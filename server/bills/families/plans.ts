@@ -2,10 +2,11 @@ import { billTypes } from '@rules/bill/numbers'
 import { staff } from '../../access/books'
 import type { Call } from '../../core/api'
 import { calledInQuantity } from '../../ledger/links'
+import { fromUnits } from '../../ledger/units'
 import { partnerName } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
-import { calledInAndOpen, waitingBills } from '../execution'
+import { calledInAndOpen, executingLines, quantitiesBySource, waitingBills } from '../execution'
 import { defineFamily } from '../family'
 import { masking } from '../head'
 import type { Head, StoredBill } from '../store'
@@ -36,14 +37,21 @@ const headToReply = (head: Head<Trade>, call: Call) => ({
 
 /**
  * The lines for a reply. Each also has the quantity for which materials have been picked, and the number of a saved
- * picking that will take some.
+ * picking that will take some. `pickedNumber` includes the quantities of saved pickings, and is in basic units.
  */
 function linesToReply(bill: StoredBill<Trade>, call: Call) {
   const waiting = waitingBills(bill, picking)
+  const picked = quantitiesBySource(executingLines(bill, picking))
   return tradeLinesToReply(bill, call, names).map((lineReply, index) => {
     const line = bill.lines[index]
     const { calledIn, open } = calledInAndOpen(line, calledInQuantity(bill.id, line.id, picking))
-    return { ...lineReply, orderedCount: calledIn, unorderCount: open, waitingPicking: waiting.get(line.id) }
+    return {
+      ...lineReply,
+      orderedCount: calledIn,
+      unorderCount: open,
+      waitingPicking: waiting.get(line.id),
+      pickedNumber: fromUnits(picked.get(line.id) ?? 0),
+    }
   })
 }
 

@@ -67,7 +67,7 @@ export const planToPicking: Source<ProductionBill> = {
         : [],
     ),
     lines: selectedLines(plan, plans).map((line) =>
-      calledInLine(withPlainPrices(line), 'none', {
+      calledInLine({ ...withPlainPrices(line), calledNumber: line.pickedNumber }, 'none', {
         number: figure(line.unfinishCount ?? line.count ?? 1),
         useNumber: figure(line.number),
       }),
