@@ -165,12 +165,34 @@ function addBill(call: Call) {
 /** The names of the figures that the user has typed. The page sends the others as it has read them, maybe long ago. */
 const typedFigures = field.optional(field.list('期初数据', field.text('期初数据')))
 
+/**
+ * Refuses figures that somebody else has changed since the page showed them (`shownFigures`). The page leaves these out
+ * when the user saves again.
+ */
+function refuseChangedSince<T extends Master>(
+  records: Collection<T>,
+  name: string,
+  figures: Description,
+  entries: Call['data'][],
+): void {
+  const readShown = field.optional(field.changes('期初数据', figures))
+  const changed = entries.flatMap(({ id, shownFigures }) => {
+    const record = records.get(id) ?? ({} as Master)
+    return Object.entries(readShown(shownFigures) ?? {}).flatMap(([key, shown]) =>
+      Number(shown) === Number(record[key] ?? 0) ? [] : `“${text(record[name])}”已改为${text(record[key])}`,
+    )
+  })
+  if (changed.length) throw new Refusal(`您打开后，${changed.join('，')}。如果仍要改成您填写的，请再次保存`)
+}
+
 /** Handles a request that sets the fields in `figures`, and no others, of several records. */
 const enterFigures =
   <T extends Master>(records: Collection<T>, name: string, figures: Description) =>
   (call: Call) => {
     refuseOpened(call)
-    for (const sent of field.list('期初数据', (entry) => Object(entry) as Call['data'])(call.body)) {
+    const entries = field.list('期初数据', (entry) => Object(entry) as Call['data'])(call.body)
+    refuseChangedSince(records, name, figures, entries)
+    for (const sent of entries) {
       const record = field.found('这条数据', records)(sent.id)
       try {
         const typed = typedFigures(sent.typedFigures)

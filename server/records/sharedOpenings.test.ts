@@ -63,6 +63,15 @@ test('opening debts are saved without those that somebody else has entered since
     [150, 80],
     [0, 7],
   ])
+
+  // Both type the same figure.
+  await shop.ask(debtsPath, [{ id: second, beginPayable: 70 }])
+  enter(row(second), 'beginPayable', '8')
+  await save()
+  expect([messages.at(-1), debts(second)]).toEqual([expect.stringContaining('“乙店”已改为70'), [0, 70]])
+  enter(row(second), 'beginPayable', '9')
+  await save()
+  expect(debts(second)).toEqual([0, 9])
 })
 
 test('an open editor of a partner does not overwrite opening debts that were entered since', async () => {
