@@ -97,4 +97,5 @@ export const refusalCodes = {
   serialsRepeated: 721,
   costsWithdrawn: 730,
   calledSince: 731,
+  adjustmentChanged: 732,
 }

@@ -64,6 +64,7 @@ export const postscript: Action = (call, kinds) => {
 }
 
 const consentFields = {
+  compulsory: field.flag('操作确认'),
   negativeInventory: field.flag('负库存确认'),
   allowZeroCost: field.flag('零成本确认'),
   compulsoryCredit: field.flag('信用额度确认'),

@@ -1,5 +1,6 @@
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
+import { unitCost } from '@/features/lines/linesAtCost'
 import { atNewCost } from '@/features/stock/costAdjustment'
 import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
@@ -10,7 +11,7 @@ import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
 import { emitToTop } from '@/platform/events'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import type { TradeBill as Trade } from '@rules/bill/types'
+import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import type { Component } from 'vue'
 import { startSession } from '../access/users'
@@ -115,4 +116,27 @@ test('a new bill whose reply was lost is neither stored twice nor overwritten af
   lost = ''
   expect(await save('下午送')).toEqual(['自提'])
   expect(messages.at(-1)).toContain('已被')
+})
+
+test('the audit of a cost adjustment asks first if the amount has changed since the save', async () => {
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/stockManage/stockBill/billCostAdjustment',
+    {},
+    CostAdjustment,
+    {},
+    [Inside, {}],
+  )
+  Object.assign(editor.bill.value, { hmxStorehouseId: '1' })
+  emitToTop('scanCodeByPda', { code: '111' })
+  await settled()
+  const [one] = editor.bill.value.lines
+  Object.assign(one, atNewCost(one, unitCost(one) + 1))
+  await editor.confirmSave()
+  await settled()
+  shop.command(shop.save(billTypes.receipt, bill('1', [line('1', 900, 2, { side: 'in' })])).id, commandCodes.audit)
+  messages.length = 0
+  await editor.onToExamine()
+  await settled()
+  expect(messages).toContainEqual(expect.stringContaining('库存或成本有变化，调整金额约为909.00，而不是9.00'))
+  expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ allPrice: 909 }] })
 })

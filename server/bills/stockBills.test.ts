@@ -485,7 +485,9 @@ test('a cost adjustment revalues the stock at the time of its audit', async () =
   const { id, infoList } = await shop.ask(`POST ${adjustments}/add`, body('1'))
   expect(infoList).toMatchObject([{ updateNumber: 6, oldPrice: 24, trimPrice: 72 }])
   receive(nails, 28, 2)
-  expect(await shop.ask(`GET ${adjustments}/audit`, { id })).toMatchObject({ allPrice: 100 })
+  const audit = (consent = {}) => shop.send(`GET ${adjustments}/audit`, { id, ...consent })
+  expect(await audit()).toMatchObject({ message: expect.stringContaining('约为100.00，而不是72.00') })
+  expect(await audit({ compulsory: '1' })).toMatchObject({ result: { allPrice: 100 } })
   expect(stockOf(nails, '1').costPrice).toBe(3)
 
   // Un-audited and saved again, it still starts from the stock and cost before later purchases.
