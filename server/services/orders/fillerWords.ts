@@ -35,7 +35,7 @@ const trailingFiller = new RegExp(
 const anyName = placeholder.source
 const beforeName = new RegExp(`^[^${anyName.slice(1, -1)}]*(?:[要缺订买补送发拿来]|急用|说的)(?=${anyName})`)
 const afterName = new RegExp(
-  `(?<=${anyName}[^\\s,]{0,6})(?:质量|效果|用着)?(?:各种|不错|不够|好用|快?没|挺|有货|什么|怎么|多少)[^\\d]*$`,
+  `(?<=${anyName}[^\\s,]{0,6})(?:质量|效果|用着)?(?:各种|不错|不够|好用|快?没|挺|有货|什么|怎么|多少)[^\\d${anyName.slice(1, -1)}]*$`,
 )
 
 /** Removes the filler words before and after a name. */
@@ -59,4 +59,4 @@ export const isChatter = (text: string) =>
     text,
   )
 
-export const isQuestion = (text: string) => /行不行|便宜|怎么|多少|[吗呢]$/.test(text)
+export const isQuestion = (text: string) => /行不行|便宜[点些]|怎么|多少|[吗呢]$/.test(text)

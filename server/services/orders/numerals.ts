@@ -34,9 +34,12 @@ export function valueOf(text: string): number {
   return Number(`${wholeNumber(whole)}.${[...fraction].map(digitOf).join('')}`)
 }
 
-/** Converts a length such as 一米二 to 1.2米, unless the second numeral is a quantity, as in 一米二卷. */
+/** Converts a length such as 一米二 to 1.2米, unless the second numeral belongs to what follows: 一米二卷, 3米二十根, 3米一起. */
 export function withLengthsWritten(text: string, unit: string): string {
-  const length = new RegExp(`(${figure})米([一二三四五六七八九])(?=的|(?!${unit}|半)\\p{Script=Han})`, 'gu')
+  const length = new RegExp(
+    `(${figure})米([一二三四五六七八九])(?=的|(?!${unit}|[半十百千万起共样])\\p{Script=Han})`,
+    'gu',
+  )
   return text.replace(length, (_, metres, tenths) => `${valueOf(metres)}.${valueOf(tenths)}米`)
 }
 

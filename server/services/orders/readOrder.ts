@@ -69,7 +69,7 @@ function withModelsWritten(text: string, names: string[], unit: string): string 
 }
 
 /** Converts different ways of writing to one, as in 2½, 贰把, 80# and 来个热风枪. */
-function normalise(text: string, unit: string): string {
+function normalise(text: string, unit: string, names: string[]): string {
   const formal = new RegExp(`[${formalDigits}]+(?=\\s*${unit})`, 'gu')
   // 个 stands for 一个, except before a quantity, as in 来个十斤.
   const measureWord = new RegExp(`(?<=[要来拿加])个(?!\\s*${figure}\\s*(?:${unit}|[\\s,;。]|$))(?=[^\\s,;。])`, 'gu')
@@ -93,7 +93,10 @@ function normalise(text: string, unit: string): string {
     .replace(coloursWithCounts, ' ')
     .replace(/\(((?:改|换|取消|不[要用]了)[^()]*)\)/g, ',$1')
     .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')
-    .replace(/(?<=(?<![\d.])\d{1,3}[码号]?)\s*[-~—–]+\s*(?=\d{1,3}[码号]?\s*的?[各每])/g, '到')
+    .replace(/(?<![\d.])(\d{1,3}[码号]?)\s*[-~—–]+\s*(?=(\d{1,3})[码号]?\s*的?[各每])/g, (range, from, to) =>
+      // Unless it is a size of its own, as in 拖鞋 38-39.
+      names.some((name) => name.includes(`${from}-${to}`)) ? range : `${from}到`,
+    )
     .replace(/(?<=[路街道巷弄])\s+(?=\d+\s*号)|(?<=\d)\s+(?=[号弄幢栋室楼])/g, '')
 }
 
@@ -132,7 +135,7 @@ export function readOrder(
   const unit = unitPattern(units)
   const { mask, unmask } = masker(names, unit)
   const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf, choices), usualPrices })
-  const order = withSizesMarked(withModelsWritten(normalise(text, unit), names, unit), names, choices.at(1))
+  const order = withSizesMarked(withModelsWritten(normalise(text, unit, names), names, unit), names, choices.at(1))
   const toTokens = tokenizer(unit, units, namesAfterNumbers(order, names))
 
   const rows: RecognisedRow[] = []

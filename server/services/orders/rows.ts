@@ -86,8 +86,11 @@ export function rowReader(names: NameLookup) {
     let isSameSentence = false
     /** Whether there has been no text since the last row. */
     let isDirectlyAfterRow = false
+    /** Texts with goods that need no row, since they were cancelled, replaced or only asked about. */
+    const dismissed: string[] = []
 
     const remove = (row: RecognisedRow) => {
+      dismissed.push(row.goodsName)
       // Unless it was a heading, which is no longer there.
       if (rows.includes(row)) rows.splice(rows.indexOf(row), 1)
       current = current.filter((other) => other !== row)
@@ -242,18 +245,23 @@ export function rowReader(names: NameLookup) {
       const changed = spanNames.length > 1 ? rowsOf(spanNames[0]) : current
       const name = spanNames.at(-1)!
       if (changed.length !== 1) return add({ names: [name] })
+      dismissed.push(changed[0].goodsName)
       changed[0].goodsName = varieties.completeName(changed[0].goodsName, name)
       current = changed
     }
 
-    /** Cancels what was ordered last, as in 冲击钻1台 取消, or everything. But 不用了 may answer a question. */
+    /**
+     * Cancels what was ordered last, as in 冲击钻1台 取消, or everything if 都不要了 is a sentence of its own. But 不用了 may
+     * answer a question.
+     */
     function cancelOrdered(text: string) {
       if (!isDirectlyAfterRow || /不用|不需要/.test(text)) return
-      const cancelled = /^\s*[都全]/.test(text) ? [...rows] : current
+      const cancelled = /^\s*[都全]/.test(text) && !isSameSentence ? [...rows] : current
       cancelled.forEach(({ goodsName }) => rowsOf(goodsName).forEach(remove))
     }
 
     function cancel(name: string) {
+      dismissed.push(name)
       const cancelled = rowsOf(name)
       cancelled.forEach(remove)
       if (!cancelled.length && varieties.isVariety(name)) describe(`不要${name}`)
@@ -284,6 +292,11 @@ export function rowReader(names: NameLookup) {
         /\d/.test(text) || isQuestion(text)
           ? []
           : [...original].filter((each) => placeholder.test(each)).flatMap((each) => rowsOf(unmask(each)))
+      if (isQuestion(text) || isQuestion(original)) {
+        dismissed.push(text)
+        // In 手套 多少钱 the question follows the name.
+        if (isSameSentence) questions.push(...current)
+      }
       const [row] = current
       const identifiesGoods =
         current.length === 1 && matchOf(row.goodsName + text).isSure && !matchOf(row.goodsName).isSure
@@ -323,6 +336,28 @@ export function rowReader(names: NameLookup) {
       if (token.kind === 'change') isReplacing = current.length > 0
     }
 
+    /**
+     * Adds a row without a quantity for each goods of the book that the order names and that would vanish otherwise, so
+     * that the user sees what could not be read.
+     */
+    function addMissing() {
+      for (const { kind, text } of all) {
+        const names = [...text].filter((character) => placeholder.test(character)).map(unmask)
+        // Of 不要雪碧要可乐 only the first name is surely excluded.
+        if (kind === 'exclusion') dismissed.push(...names.splice(0, 1))
+        for (const goodsName of names) {
+          const { goods, isSure } = matchOf(goodsName)
+          const meant = isSure ? goods.slice(0, 1) : goods
+          const isShown = rows.some((row) => {
+            const found = matchOf(row.goodsName)
+            return meant.includes(found.goods[0]) || (!found.isSure && row.goodsName.includes(goodsName))
+          })
+          if (goods.length && !isShown && !dismissed.some((other) => other.includes(goodsName)))
+            rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })
+        }
+      }
+    }
+
     for (const { start, end, span } of toSegments(tokens)) {
       if (current.length) asides[start].forEach(apply)
       else earlyAsides.push(...asides[start])
@@ -352,9 +387,8 @@ export function rowReader(names: NameLookup) {
       const [price, quantity] = [Number(row.price), Number(row.quantity)]
       if (isTotalPrice(price, quantity, usualPrices(row.goodsName, row.unit))) row.price = round(price / quantity, 12)
     }
-    return withoutTotals(
-      rows.filter((row) => row.quantity !== '' || !questions.includes(row)),
-      varietyRows,
-    )
+    questions.filter((row) => row.quantity === '').forEach(remove)
+    addMissing()
+    return withoutTotals(rows, varietyRows)
   }
 }

@@ -55,6 +55,8 @@ const gapInNameScores: Record<Gap['separator'], number> = { blank: -0.15, colon:
 const gapBesideNameScores: Record<Gap['separator'], number> = { blank: 0, colon: 0, and: -1.2, comma: -0.8, line: -1.2 }
 
 const kindsForSeveralNames = new Set<Token['kind']>(['each', 'respectively'])
+/** Matches names of goods without further words. */
+const onlyNames = new RegExp(`^${placeholder.source}+$`)
 const mostTokensOfRow = 12
 const mostTokensOfList = 80
 
@@ -151,6 +153,8 @@ export function spanFinder({
       if (isSeparator) parts.push([])
       else parts.at(-1)!.push(token)
     }
+    // In 手套有货吗,麻绳、铁丝各5卷 the quantity is not that of 手套.
+    if (parts.some((part) => isQuestion(textOf(part)))) return undefined
     const names = varieties.expand(
       parts.flatMap((part) => splitGoodsNames(withoutFiller(textOf(part)))).filter(Boolean),
     )
@@ -164,7 +168,9 @@ export function spanFinder({
   function startsNewName([next]: Token[], before: Token[]): boolean {
     if (!before.length || !next) return false
     const name = plainName(textOf(before))
-    return varieties.hasSameKind(name, next.text) && !matchOf(`${name} ${next.text}`).goods.length
+    const areNames =
+      [next, ...before].filter(({ text }) => placeholder.test(text)).length > 1 && placeholder.test(next.text)
+    return (areNames || varieties.hasSameKind(name, next.text)) && !matchOf(unmask(`${name} ${next.text}`)).goods.length
   }
 
   const isLineEnd = (token: Token) => token.kind === 'gap' && token.separator === 'line'
@@ -221,8 +227,15 @@ export function spanFinder({
       const one =
         isChange && parts.length === 1 ? { names: [], score: 2 } : readName(isChange ? parts.slice(0, -1) : parts)
       if (!one) return
+      // In 手套有货吗 3把管钳 the quantity rather belongs to the text after it.
+      const doubt = isQuestion(textOf(parts)) ? 0.5 : 0
       // The bonus of 0.1 prefers the usual order, with the name first, between readings of the same score.
-      const row: Span = { ...one, quantity, score: one.score + score + 0.1, action: isChange ? 'change' : undefined }
+      const row: Span = {
+        ...one,
+        quantity,
+        score: one.score + score + 0.1 - doubt,
+        action: isChange ? 'change' : undefined,
+      }
       yield [end, row]
       const priced = priceAfter(tokens, end, quantity)
       if (priced) yield [priced.end, { ...row, price: priced.price, score: row.score + priced.score }]
@@ -240,6 +253,8 @@ export function spanFinder({
     const nameTokens = next.kind === 'gap' ? others : [next, ...others]
     // In 2盒 1.5 the second number is a price. A size has its unit or 的.
     if (nameTokens.length === 1 && isFigure(nameTokens[0]) && !nameTokens[0].unit) return undefined
+    // In 白糖2袋 8.5,面粉有货吗 the number belongs to the text before.
+    if (next.kind === 'gap' && isQuestion(textOf(nameTokens))) return undefined
     const name = readName(nameTokens)
     // A separator is less likely here than after a name: 可乐,3箱 is common, but 3箱,可乐 is not.
     const score = figureScores.quantity[quantity.certainty] + 2.5 * scoreOfGapBeside(next) - (mayBePrice ? 1 : 0)
@@ -255,17 +270,42 @@ export function spanFinder({
     return { names: [...(from?.names ?? []), ...to.names], action: 'rename', score: (from?.score ?? 0) + to.score }
   }
 
+  /**
+   * Whether tokens name only what is cancelled or asked about after them. Of 麻绳 手套不要了, 麻绳没了、手套不要了 and 麻绳没了
+   * 其他不要了 this is not true, since 麻绳 may be ordered.
+   */
+  function areOneSubject(tokens: Token[]): boolean {
+    const last = tokens.map(({ text }) => placeholder.test(text)).lastIndexOf(true)
+    const before = tokens.slice(0, Math.max(last, 0))
+    const after = tokens.slice(last + 1).filter(({ kind }) => kind !== 'gap')
+    return (
+      (last < 0 || after.every(({ text }) => varieties.isVariety(plainName(text)))) &&
+      before.every(({ kind, text }, index) =>
+        kind === 'gap'
+          ? !before.slice(0, index).some((token) => placeholder.test(token.text)) || /[和跟与及、/&+]/.test(text)
+          : !placeholder.test(text) || onlyNames.test(text),
+      )
+    )
+  }
+
   /** Reads the name of a goods without a quantity. Only goods of the book count. */
   function nameAlone(tokens: Token[]): Span | undefined {
     const name = readName(tokens)
     if (!name || !matchOf(name.names[0]).goods.length) return undefined
-    return { ...name, score: -0.2, isQuestion: isQuestion(textOf(tokens)) }
+    const isAsked = isQuestion(textOf(tokens)) || tokens.some(({ text }) => isQuestion(text))
+    return isAsked && !areOneSubject(tokens) ? undefined : { ...name, score: -0.2, isQuestion: isAsked }
   }
 
   /** All spans that may start at a position, each with its end. */
   function* spansFrom(tokens: Token[], start: number): Generator<SpanWithEnd> {
     const [first, second] = [tokens[start], tokens.at(start + 1)]
     if (first.kind === 'gap' || first.text.startsWith('的')) return
+    // In 可乐3箱改成5箱 雪碧 the quantity belongs to the change.
+    const previous = tokens
+      .slice(Math.max(0, start - 2), start)
+      .filter(({ kind }) => kind !== 'gap')
+      .at(-1)
+    if (isFigure(first) && previous?.kind === 'change' && second?.kind === 'gap') return
     // In 生抽老抽各一箱 海天的 the names come before.
     const before = tokens[start - 1]
     const followsName = before?.kind === 'words' && plainName(before.text)
@@ -284,7 +324,7 @@ export function spanFinder({
       if (!isShort) continue
       const all = [...name, last]
       const parts = name.at(-1)?.kind === 'gap' ? name.slice(0, -1) : name
-      const [one, several] = last.kind === 'cancel' ? [readName(parts), readNames(parts)] : []
+      const [one, several] = last.kind === 'cancel' && areOneSubject(parts) ? [readName(parts), readNames(parts)] : []
       for (const cancelled of [one, several && several.names.length > 1 && several])
         if (cancelled) yield [end, { ...cancelled, action: 'cancel', score: cancelled.score + 1 }]
       for (const span of [

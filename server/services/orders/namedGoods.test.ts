@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { seededRandom } from '../../sample/seededRandom'
+import { goodsMatcher } from './matching'
+import { readOrder } from './readOrder'
+
+/** Whatever surrounds them in an order, the goods that it names have rows, so that the user sees them. */
+
+const names =
+  '合页 3寸, 合页 4寸, 自攻螺丝 4×30, 自攻螺丝 4×50, 玻璃胶 透明, 玻璃胶 白色, 铁丝, 麻绳, 手套, 活动扳手 8寸, 美工刀, 卷尺, 角磨机, 手电钻, 管钳, 铁锤, 木方 3米, 棉拖鞋 38-39, 小米, 小米椒, 土豆, 面粉, 雪碧, 可乐'.split(
+    ', ',
+  )
+const units = '个 盒 包 把 卷 箱 斤 双'.split(' ')
+const read = (text: string) =>
+  readOrder(text, { names, units }).map((row) => Object.values(row).join('|').replace(/\|+$/, ''))
+
+test('in orders put together at random, each ordered goods has a row, and nothing else has', () => {
+  const { roll, pick } = seededRandom(1)
+  const matchOf = goodsMatcher(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
+  for (let trial = 0; trial < 300; trial++) {
+    const [ordered, others] = [new Set<string>(), new Set<string>()]
+    const rest = [...names]
+    const take = (taken: Set<string>) => {
+      const name = rest.splice(roll(rest.length), 1)[0]
+      taken.add(name)
+      return /\d$/.test(name) ? `${name} ` : name
+    }
+    const order = () => take(ordered)
+    const other = () => take(others)
+    const clauses = [
+      () => `${order()}${pick(['3', '二十', '两', '半', '十几', '20来'])}${pick(units)}`,
+      () => `${order()}${pick(['也来点', '没了', '照旧', '看着给', '若干', '送到工地', '给我留着', '急'])}`,
+      () => `${order()}、${order()}各5${pick(units)}`,
+      () => `${order()}和${order()}一起发`,
+      () => `${order()}3箱改成5箱`,
+      () => `${order()}5包，不对，6包`,
+      () => `${other()}${pick(['不要了', '先不要', '取消', '有货吗', '多少钱'])}`,
+      () => pick(['老板你好', '其他都不要', '明天送到城东路12号', '一共5样', '都要好的', '客户李四']),
+    ]
+    const text = Array.from({ length: 2 + roll(4) }, () => pick(clauses)()).join(pick(['，', '\n', ' ', '；', '、']))
+    const rows = readOrder(text, { names, units }).map(({ goodsName }) => goodsName)
+    const hasRow = (name: string) =>
+      rows.some((row) => matchOf(row).goods[0]?.goodsName === name || (!matchOf(row).isSure && row.includes(name)))
+    expect([[...ordered].filter((name) => !hasRow(name)), [...others].filter(hasRow)], text).toEqual([[], []])
+  }
+})
+
+test.each([
+  // Only what a cancellation, a question or a correction surely means goes without a row.
+  ['手套3双 铁丝一卷都不要', ['手套|3|双']],
+  ['手套有货吗，麻绳、铁丝各5卷', ['麻绳|5|卷', '铁丝|5|卷']],
+  ['麻绳？要的，10斤；铁丝？不要', ['麻绳 要|10|斤']],
+  ['手套3双改成5双 铁丝照旧', ['手套|5|双', '铁丝']],
+  ['面粉2箱，不要雪碧、可乐3箱', ['面粉|2|箱||不要雪碧', '可乐|3|箱']],
+  ['备注：放门口，手套3双', ['手套|3|双||放门口']],
+  ['小米、土豆哪个便宜拿哪个', ['小米', '土豆哪个便宜拿哪个']],
+  // Sizes are no parts of quantities, and the other way round.
+  ['木方 3米二十把', ['木方 3米|20|把']],
+  ['自攻螺丝 4×50 两公斤', ['自攻螺丝 4×50|2|公斤']],
+  ['手套、棉拖鞋 38-39 各5双', ['手套|5|双', '棉拖鞋 38-39|5|双']],
+])('reads %j', (text, rows) => expect(read(text)).toEqual(rows))
