@@ -70,6 +70,11 @@ test('an order keeps the day of its completion when its deliveries are un-audite
 
   for (const { id } of [first, second]) on('2026-05-08', id, unaudit)
   expect(bills.head(order.id)).toMatchObject({ execution: 0, finished: '' })
+  // The order itself can be corrected meanwhile.
+  on('2026-05-08', order.id, unaudit)
+  const { id, revision, lines } = bills.get<TradeBill>(order.id)!
+  shop.save(billTypes.salesOrder, bill(customer, lines, { id, revision, remark: '加急' }))
+  on('2026-05-08', order.id, audit)
   for (const { id } of [first, second]) on('2026-05-09', id, audit)
   expect(bills.head(order.id)).toMatchObject({ execution: 1, finished: '2026-05-03' })
 

@@ -56,6 +56,7 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     status: billStatus.saved,
     execution: stored?.execution ?? execution.open,
     finished: stored?.finished ?? '',
+    formerlyFinished: stored?.formerlyFinished,
     endedOrders: stored?.endedOrders,
     // A bill that was saved since its last audit is computed anew.
     basis: undefined,

@@ -338,6 +338,16 @@ describe('several counts of the same goods', () => {
     expect(stock()).toEqual([74, 5, 0, 'A', 'B'])
   })
 
+  test('the loss of one cannot be moved to another warehouse, whose stock later counts would then correct', async () => {
+    receive(nails, 50, 2, { hmxStorehouseId: '2' })
+    const [loss] = (await generate(await counted(70, 5, 0, 'A', 'B'))).plusOrMinusList
+    const { infoList, ...sent } = await shop.ask(`GET ${differences}/getById`, { id: loss.id })
+    const edit = (hmxStorehouseId: string) =>
+      shop.ask(`PUT ${differences}/edit`, { ...sent, hmxHmxProfitLossOrderInfoList: infoList, hmxStorehouseId })
+    await expect(edit('2')).rejects.toThrow('不能更改仓库')
+    await edit('1')
+  })
+
   test('what one has corrected is not corrected again, although the pieces have been sold and bought since', async () => {
     const both = [await counted(72, 5, 0, 'A', 'C'), await counted(72, 5, 0, 'A', 'C')]
     await confirm(both[0])

@@ -50,12 +50,18 @@ export default defineFamily<Difference>({
     }
     return { bill, consent: readConsent(data) }
   },
-  compute: (bill, context) => ({
-    ...bill,
-    count: bill.count ?? context.stored?.count,
-    // Only the server writes the count into a bill, when it generates it.
-    lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), context, Boolean(bill.count)),
-  }),
+  compute(bill, context) {
+    const { stored } = context
+    // The count would go on to correct its own warehouse by the stock of the other one.
+    if (stored?.count && stored.hmxStorehouseId !== bill.hmxStorehouseId)
+      throw new Refusal('由盘点单生成的单据不能更改仓库，请作废本单后另行录入')
+    return {
+      ...bill,
+      count: bill.count ?? stored?.count,
+      // Only the server writes the count into a bill, when it generates it.
+      lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), context, Boolean(bill.count)),
+    }
+  },
   columns: (bill) => ({ ...stock.stockBillColumns(bill), category: bill.count }),
   takesReserved: ({ count }) => Boolean(count),
   checkSave: ({ lines }) => checkGoodsLines(lines),
