@@ -338,6 +338,18 @@ describe('several counts of the same goods', () => {
     expect(stock()).toEqual([74, 5, 0, 'A', 'B'])
   })
 
+  test('if one cannot be confirmed because another has taken out what it had brought in, the refusal names that loss', async () => {
+    const first = await counted(72, 5, 0, 'A', 'B')
+    const second = await counted(72, 5, 0, 'A', 'B', 'C')
+    const [overflow] = (await generate(second)).plusOrMinusList
+    shop.command(overflow.id, commandCodes.audit)
+    const [loss] = (await confirm(first)).plusOrMinusList
+    await expect(confirm(second)).rejects.toThrow(`请先反审${bills.head(loss.id)!.orderNumber}`)
+    shop.command(loss.id, commandCodes.unaudit)
+    await confirm(second)
+    expect(stock()).toEqual([72, 5, 0, 'A', 'B', 'C'])
+  })
+
   test('the loss of one cannot be moved to another warehouse, whose stock later counts would then correct', async () => {
     receive(nails, 50, 2, { hmxStorehouseId: '2' })
     const [loss] = (await generate(await counted(70, 5, 0, 'A', 'B'))).plusOrMinusList

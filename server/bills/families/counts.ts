@@ -1,4 +1,4 @@
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, refusalCodes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
 import { accMul, accSubMoreParam, round } from '@rules/exact'
 import { currentBook } from '../../access/books'
@@ -112,6 +112,25 @@ const goodsOf = (differences: Generated) =>
   new Set(differences.flatMap(({ lines }) => lines.map((line) => line.goodsId)))
 
 /**
+ * Un-audits a loss or overflow bill that other counts have overtaken. If its serial numbers have left or come back since,
+ * the refusal names the newest correction by another count, without which the bill could stay.
+ */
+function unauditOvertaken(one: StoredBill<Difference>, context: CommandContext): void {
+  try {
+    runCommand(unaudit, one, { ...context, consent: { ...context.consent, negativeInventory: true } })
+  } catch (error) {
+    if (!(error instanceof Refusal) || error.code !== refusalCodes.serialsTaken) throw error
+    const newest = sql(
+      `SELECT bill.number FROM bill JOIN line ON line.bill = bill.id
+       WHERE bill.kind IN (${loss}, ${overflow}) AND bill.status = ${billStatus.audited} AND bill.storehouse = ?
+         AND bill.category NOT IN ('', ?) AND line.goods IN (SELECT value FROM json_each(?)) ORDER BY bill.id DESC LIMIT 1`,
+    ).get(one.hmxStorehouseId, one.count!, JSON.stringify([...goodsOf([one])])) as { number: string } | undefined
+    if (!newest) throw error
+    throw new Refusal(`${one.orderNumber}的序列号在其他盘点后已有变动，请先反审${newest.number}，再最终确认`)
+  }
+}
+
+/**
  * Brings the loss and overflow bills up to date with the differences that other counts have left, and writes those that
  * are missing. Bills that the user has already audited are un-audited for that. Lines that the user has changed stay as
  * they are, unless another count has corrected the same goods.
@@ -129,8 +148,7 @@ function updateGenerated(bill: StoredBill<Count>, context: CommandContext): NonN
 
   const overtaken = former.filter((one) => one.status === billStatus.audited && needsUpdate(one))
   if (overtaken.length) {
-    const consent = { ...context.consent, negativeInventory: true }
-    overtaken.forEach((one) => runCommand(unaudit, one, { ...context, consent }))
+    overtaken.forEach((one) => unauditOvertaken(one, context))
     return updateGenerated(bill, context)
   }
 
