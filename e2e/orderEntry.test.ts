@@ -90,6 +90,7 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   await phone.press('更改')
   await page.getByRole('button', { name: /羊角锤 0.75kg/ }).click()
   await phone.press('确定')
+  await page.getByText('订单:羊角锤 0.5kg').waitFor()
   await page.getByRole('button', { name: '手动选择' }).first().click()
   await page.getByPlaceholder('请输入商品名称').last().fill('圆钉 75mm')
   await page.keyboard.press('Enter')
