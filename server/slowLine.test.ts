@@ -3,6 +3,10 @@ import PartnerSettlement from '@/features/settlement/PartnerSettlement.vue'
 import type { SettlementBill } from '@/features/settlement/definition'
 import MoreAccountPay from '@/pages/purchaseBills/public/moreAccountPay.vue'
 import StaffAdd from '@/pages/staff/staff_info_add.vue'
+import type { Column } from '@/common/columns/column'
+import CostPriceInput from '@/pages/common/CostPriceInput.vue'
+import RoleRights from '@/pages/power_sets/power_sets.vue'
+import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
 import { emitToTop } from '@/platform/events'
 import { loading } from '@/platform/dialogs'
 import { open, settled, signIn } from '@/testing/phone'
@@ -80,4 +84,42 @@ test('a settlement never lists the open bills of another partner', async () => {
   expect([loading.value, shown.value.lines]).toEqual(['加载中...', []])
   await settled()
   expect(shown.value.lines).toEqual([])
+})
+
+test('the rights of the first role do not replace those of a role that was chosen meanwhile', async () => {
+  const opening = open('/pages/power_sets/power_sets', {}, RoleRights)
+  // Under the mask, no role can be chosen yet.
+  expect(loading.value).toBe('加载中...')
+  await opening
+  expect(loading.value).toBe('')
+})
+
+test('a cost cannot be changed any more while it is being saved', async () => {
+  const goods = shop.addGoods('螺丝')
+  const params = { list: [{ goodsId: goods.id, unitScale: 1, hmxStorehouseId: '1' }] }
+  const { lines, save } = await open<{ lines: Ref<{ costPrice: number }[]>; save(): Promise<void> }>(
+    '/pages/common/CostPriceInput',
+    params,
+    CostPriceInput,
+  )
+  lines.value[0].costPrice = 5
+  const saving = save()
+  expect(loading.value).toBe('加载中...')
+  await saving
+})
+
+test('columns that are arranged before the stored ones are known do not replace them', async () => {
+  const show = () =>
+    open<{ columns: Ref<Column[]>; keepLayout(answer: { list: Column[] }): Promise<void> }>(
+      '/pages/smartReplenish/smartDetail',
+      {},
+      ReplenishmentDetails,
+    )
+  const arrange = ({ columns, keepLayout }: Awaited<ReturnType<typeof show>>, zidingyiName: string) =>
+    keepLayout({ list: columns.value.map((column) => ({ ...column, zidingyiName })) })
+  await arrange(await show(), '甲')
+  broken = 'getByApiAndAccountBookId'
+  await arrange(await show(), '乙')
+  broken = ''
+  expect((await show()).columns.value[0].zidingyiName).toBe('甲')
 })

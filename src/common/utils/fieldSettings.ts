@@ -40,12 +40,15 @@ export async function addSetting(api: string, value: unknown): Promise<Reply<str
   return { ...reply, result: stored?.result?.id }
 }
 
-/** Changes the setting with the given id. The server refuses if somebody else has changed it since it was read. */
+/**
+ * Changes the setting with the given id. The server refuses if somebody else has changed it since it was read, or if it
+ * was never read: on a slow line, a page shows its defaults first, and they must not replace what is stored.
+ */
 export const editSetting = (api: string | undefined, value: unknown, id = '') =>
   putAction(`${path}/edit`, {
     api,
     id: id || undefined,
     fieldSetting: JSON.stringify(value),
-    revision: revisions.get(id),
-    draft,
+    revision: revisions.get(id) ?? 0,
+    draft: id ? draft : undefined,
   })
