@@ -1,10 +1,12 @@
 import { collection } from '@/features/settlement/partners'
 import PartnerSettlement from '@/features/settlement/PartnerSettlement.vue'
+import type { OpeningBill } from '@/features/opening/stock'
 import type { SettlementBill } from '@/features/settlement/definition'
 import MoreAccountPay from '@/pages/purchaseBills/public/moreAccountPay.vue'
 import StaffAdd from '@/pages/staff/staff_info_add.vue'
 import type { Column } from '@/common/columns/column'
 import CostPriceInput from '@/pages/common/CostPriceInput.vue'
+import OpeningStock from '@/pages/opening/qichukucun.vue'
 import RoleRights from '@/pages/power_sets/power_sets.vue'
 import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
 import { emitToTop } from '@/platform/events'
@@ -95,8 +97,8 @@ test('the rights of the first role do not replace those of a role that was chose
 })
 
 test('a cost cannot be changed any more while it is being saved', async () => {
-  const goods = shop.addGoods('螺丝')
-  const params = { list: [{ goodsId: goods.id, unitScale: 1, hmxStorehouseId: '1' }] }
+  const goodsId = shop.addGoods('螺丝')
+  const params = { list: [{ goodsId, unitScale: 1, hmxStorehouseId: '1' }] }
   const { lines, save } = await open<{ lines: Ref<{ costPrice: number }[]>; save(): Promise<void> }>(
     '/pages/common/CostPriceInput',
     params,
@@ -106,6 +108,18 @@ test('a cost cannot be changed any more while it is being saved', async () => {
   const saving = save()
   expect(loading.value).toBe('加载中...')
   await saving
+})
+
+test('an opening stock is neither typed nor saved while scanned goods are on their way', async () => {
+  const barCode = '6901234567892'
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+  const goodsId = shop.addGoods('螺丝', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  const { bill } = await open<{ bill: Ref<OpeningBill> }>('/pages/opening/qichukucun', {}, OpeningStock)
+  bill.value.hmxStorehouseId = '1'
+  emitToTop('scanCodeByPda', { code: barCode })
+  expect(loading.value).toBe('加载中...')
+  await settled()
+  expect([loading.value, bill.value.lines]).toMatchObject(['', [{ goodsId, number: 1 }]])
 })
 
 test('columns that are arranged before the stored ones are known do not replace them', async () => {

@@ -16,6 +16,7 @@ async function serialsOf({ serialNumberList }: BillLine): Promise<SerialNumber[]
   const { success, message, result } = await getAction<SerialNumber[] | null>(
     '/hmxserialnumber/hmxSerialNumber/listByIds',
     { ids: serialNumberList.map(({ id }) => id).join() },
+    'reading',
   )
   return success ? (result ?? []) : void showText(message)
 }
