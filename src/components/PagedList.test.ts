@@ -11,7 +11,12 @@ interface List {
 }
 
 test('a list that is read again while somebody else adds a row shows each row once', async () => {
-  vi.stubGlobal('IntersectionObserver', class { disconnect = vi.fn() })
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      disconnect = vi.fn()
+    },
+  )
   let ids = [9, 8, 7, 6, 5, 4, 3, 2, 1]
   const size = 3
   let whenRead = (_pageNo: number) => {}
