@@ -5,6 +5,7 @@ import { accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { list } from '../core/api'
 import { sql } from '../core/database'
+import { memoize } from '../core/memo'
 import { stockedCells, type CellStock } from '../ledger/cells'
 import { fromUnits, sumUnits } from '../ledger/units'
 import { lastSerial, serialsIn } from '../ledger/serials'
@@ -40,6 +41,8 @@ export interface Finding {
   outdated?: string[] | true
   /** What was found before a later count has decided otherwise. It counts again if that one is taken back. */
   overruled?: Finding
+  /** The later count that has set the stock right after this one had been corrected by hand. */
+  includedIn?: string
 }
 
 /**
@@ -216,16 +219,20 @@ function goodsInBills({ generated = [] }: Findings, ...states: number[]): Set<st
 /** The goods that a count has already corrected, since the user has audited its bills before the confirmation. */
 const correctedGoods = (count: Findings) => goodsInBills(count, billStatus.audited)
 
-/** The goods about which a later count decides. It does not if the user has taken its correction back for good. */
+/**
+ * Returns a function that tells whether a later count decides about some goods. It does not if the user has taken its
+ * correction back for good.
+ */
+function laterCounts() {
+  const rejectedIn = memoize((count) =>
+    goodsInBills(bills.head<AnyBill & Findings>(count)!, billStatus.voided, billStatus.reversed),
+  )
+  return (count: string, goodsId: string) => !rejectedIn(count).has(goodsId)
+}
+
+/** The goods about which a later count decides. */
 export function outdatedGoods({ findings = {} }: Findings): Set<string> {
-  const rejected = new Map<string, Set<string>>()
-  function decides(count: string, goodsId: string) {
-    const known = rejected.get(count)
-    const rejectedGoods =
-      known ?? goodsInBills(bills.head<AnyBill & Findings>(count)!, billStatus.voided, billStatus.reversed)
-    if (!known) rejected.set(count, rejectedGoods)
-    return !rejectedGoods.has(goodsId)
-  }
+  const decides = laterCounts()
   const isOutdated = ([goodsId, { outdated = [] }]: [string, Finding]) =>
     outdated === true || outdated.some((count) => decides(count, goodsId))
   return new Set(Object.entries(findings).flatMap((entry) => (isOutdated(entry) ? entry[0] : [])))
@@ -303,15 +310,21 @@ export function remainingFindings(count: StoredFindings): Record<string, Finding
   const { id, hmxStorehouseId, findings = {} } = count
   const [corrected, outdated] = [correctedGoods(count), outdatedGoods(count)]
   const corrections = correctionsOfOthers(hmxStorehouseId, id)
+  const decides = laterCounts()
+  function validFinding(goodsId: string, finding: Finding): Finding {
+    const { overruled, includedIn } = finding
+    return !overruled || (includedIn && decides(includedIn, goodsId)) ? finding : validFinding(goodsId, overruled)
+  }
   function remaining(goodsId: string, finding: Finding) {
     const { missing, surplus } = finding
     const byOthers = corrections.get(goodsId)
     if (outdated.has(goodsId))
       return corrected.has(goodsId) || !(missing.number || surplus.number)
         ? finding
-        : { ...finding, ...separated(0), overruled: finding }
-    const isDone = corrected.has(goodsId) && !Object.keys(correctedSince(finding, byOthers)).length
-    return isDone ? finding : remainingDifferences(finding.overruled ?? finding, goodsId, hmxStorehouseId, byOthers)
+        : { ...finding, ...separated(0), overruled: finding, includedIn: undefined }
+    const valid = validFinding(goodsId, finding)
+    const isDone = corrected.has(goodsId) && !Object.keys(correctedSince(valid, byOthers)).length
+    return isDone ? valid : remainingDifferences(valid, goodsId, hmxStorehouseId, byOthers)
   }
   return Object.fromEntries(
     Object.entries(findings).map(([goodsId, finding]) => [goodsId, remaining(goodsId, finding)]),

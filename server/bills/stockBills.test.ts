@@ -328,6 +328,18 @@ describe('several counts of the same goods', () => {
     expect(stock()).toEqual([70, 5, 0, 'A', 'B'])
   })
 
+  test('one that was corrected by hand stays as it is if the correction of a later one is taken back for good', async () => {
+    const first = await counted(70, 4, 0, 'A', 'B')
+    const [byHand] = (await generate(first)).plusOrMinusList
+    shop.command(byHand.id, commandCodes.audit)
+    const mistyped = await counted(7, 5, 0, 'A')
+    const bills = (await generate(mistyped)).plusOrMinusList
+    await confirm(mistyped)
+    for (const { id } of bills) shop.command(id, commandCodes.reverse)
+    await confirm(first)
+    expect(stock()).toEqual([70, 4, 0, 'A', 'B'])
+  })
+
   test('a voided loss rejects only its own goods, if others are missing after another count', async () => {
     const first = await counted(76, 5, 0, 'A', 'B')
     const second = await counted(74, 4, 0, 'A', 'B')

@@ -236,7 +236,13 @@ function overtakenFindings(
   function overtaken(goodsId: string, finding: Finding): Finding {
     const [missing, surplus] = [lost.has(goodsId), found.has(goodsId)]
     if (missing || surplus)
-      return { ...finding, ...onlyCorrected(finding, { missing, surplus }), corrected: corrections.get(goodsId) }
+      return {
+        ...finding,
+        ...onlyCorrected(finding, { missing, surplus }),
+        corrected: corrections.get(goodsId),
+        overruled: finding,
+        includedIn: later.id,
+      }
     return { ...finding, outdated: finding.outdated === true || [...(finding.outdated ?? []), later.id] }
   }
   return Object.fromEntries(
