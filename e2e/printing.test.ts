@@ -125,3 +125,25 @@ test('with the right parameters, printing is offered after a delivery is saved a
     await choice.waitFor({ state: 'hidden' })
   }
 })
+
+test('a bill that was changed since its save is neither printed nor shared before it is saved again', async ({
+  phone,
+}) => {
+  const { page } = phone
+  const bill = new BillPage(phone)
+  await phone.signIn()
+  await phone.open(delivery)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('万向脚轮 3寸')
+  await phone.press('保存')
+  await phone.showsMessage('新增成功！')
+  await bill.enter('整单优惠', '1')
+  for (const output of [() => fromMore(phone, '打印'), () => phone.press('分享')]) {
+    await output()
+    await phone.showsMessage('请先保存！')
+  }
+  await phone.press('保存')
+  await phone.showsMessage('修改成功！')
+  await fromMore(phone, '打印')
+  await page.getByRole('button', { name: '蓝牙打印' }).waitFor()
+})
