@@ -40,6 +40,11 @@ export function firstProposal(configType: number, query: PriceQuery) {
   }
 }
 
+const rounded = (price = 0) => roundProposal(price, decimalPlaces('unit_price'))
+
+/** The known cost, as it is proposed for goods that have no purchase price. */
+export const proposedCost = (query: PriceQuery): number => rounded(cost.propose(query)?.valAuxiliary)
+
 /**
  * The price that is proposed for a new purchase line, and its unit. It is 0 if no purchase price and no cost is known,
  * since nobody buys at his own selling price.
@@ -48,12 +53,11 @@ export function purchaseProposal(query: PriceQuery): { unit: string; price: numb
   const { goodsManyNorms } = query.goods
   const tracked = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query)?.proposal : undefined
   const unit = query.unit ?? goodsManyNorms.find((row) => row.unit === tracked?.unitAuxiliary) ?? unitOf(query)
-  const rounded = (price = 0) => roundProposal(price, decimalPlaces('unit_price'))
   const preset = priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')
   const price =
     rounded(tracked?.valAuxiliary) ||
     (Number(unit.presetBidPrice) ? rounded(preset) : preset) ||
-    rounded(cost.propose({ ...query, unit })?.valAuxiliary)
+    proposedCost({ ...query, unit })
   return { unit: unit.unit, price }
 }
 

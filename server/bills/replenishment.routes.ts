@@ -4,7 +4,8 @@ import { needs, pageOf, Success, text, type Call, type Routes } from '../core/ap
 import { field, read } from '../core/input'
 import { goods, goodsCategories, stockedGoodsFilter, type StoredGoods } from '../records/goods'
 import { partnerName, partners } from '../records/partners'
-import { placeName, usableWarehouse, visibleWarehouses } from '../records/warehouses'
+import { placeName, usableWarehouse } from '../records/warehouses'
+import { placesFor } from './pricePriorities'
 import { suggest, suggestions, type Suggestion } from './replenishment'
 
 const menu = '智能补货'
@@ -24,11 +25,10 @@ const fields = {
 function analyse(call: Call) {
   const conditions = read(fields, call.data)
   const storehouseId = usableWarehouse(call)(call.data.storehouseId)
-  const places = visibleWarehouses(call, storehouseId)
   const userId = call.user.id
   suggestions.remove({ userId })
   const goodsIds = goods.ids({ match: stockedGoodsFilter(conditions.goodType) })
-  for (const suggestion of suggest(goodsIds, { ...conditions, places }))
+  for (const suggestion of suggest(goodsIds, { ...conditions, ...placesFor(call, storehouseId) }))
     suggestions.add({ ...suggestion, storehouseId, userId })
   return true
 }

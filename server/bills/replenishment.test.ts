@@ -1,6 +1,8 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
+import { postOpening } from '../ledger/postings'
+import { toUnits } from '../ledger/units'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
 
@@ -68,6 +70,20 @@ test('goods that were never bought are suggested at the purchase price that any 
   ]
   shop.addGoods('插座', { hmxGoodsTypeId: goodType, goodsManyNorms })
   expect(await analysed({ replenishmentType: 3 })).toMatchObject([{ goodsName: '插座', purchasePrice: 2.5 }])
+})
+
+test('goods that are only in the opening stock, and have no purchase price, are suggested at their cost', async () => {
+  const goodsManyNorms = [{ id: '1', unit: '只', scale: 1, retailPrice: 9 }]
+  const sockets = shop.addGoods('插座', { hmxGoodsTypeId: goodType, goodsManyNorms })
+  const places = ['', '2']
+  const limits = places.map((hmxStorehouseId) => ({ hmxGoodsId: sockets, hmxStorehouseId, miniStock: 9, highStock: 9 }))
+  await shop.ask('POST /hmxGoodsWarning/hmxGoodsWarning/saveOrUpdate', limits)
+  const stock = { line: '', goods: sockets, storehouse: '1', number: toUnits(3), value: toUnits(20) }
+  postOpening('2026-01-01', { moves: [stock] })
+  for (const storehouseId of places)
+    expect(await analysed({ storehouseId })).toContainEqual(
+      expect.objectContaining({ goodsName: '插座', purchasePrice: 6.67 }),
+    )
 })
 
 test.each([{ replenishmentType: 3 }, { companyId: '3' }, { storehouseId: '1' }])(

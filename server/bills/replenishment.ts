@@ -6,9 +6,10 @@ import { moveIfLong } from '../core/longWork'
 import { fromUnits, toUnits } from '../ledger/units'
 import { queryByGoods } from '../ledger/rows'
 import { inPlaces, placesInSql, stockByGoods } from '../ledger/stock'
-import { basicUnitPrices } from '../records/goods'
+import { basicUnitPrices, goods, type StoredGoods } from '../records/goods'
 import { goodsWithLimits, limitsIn, type GoodsWithLimits } from '../records/stockLimits'
 import { lastLineOfEach } from './lastLine'
+import { proposedCost } from './pricePriorities'
 
 /** Suggests which goods to buy or produce, from which supplier and at what price. All quantities are in basic units. */
 
@@ -21,6 +22,8 @@ interface Conditions {
   purchasePriceEnd: string
   /** The warehouses whose stock is looked at together. Missing for the whole business. */
   places?: string[]
+  /** The warehouses whose cost is proposed for goods that never were in the former. */
+  allPlaces?: string[]
   /** Limits the goods to those that this supplier has delivered. */
   companyId: string
 }
@@ -105,6 +108,12 @@ function quantityReader(conditions: Conditions) {
   }
 }
 
+/** The known cost per basic unit. Without it, goods from the opening stock would be bought for nothing. */
+function costOf(goodsId: string, { places, allPlaces }: Conditions): number {
+  const record = goods.get(goodsId) as StoredGoods
+  return proposedCost({ goods: record, unit: record.goodsManyNorms[0], places, allPlaces })
+}
+
 /**
  * The suggestions for those of the goods of which there is not enough. Goods that have been produced but never bought
  * are suggested for production.
@@ -123,11 +132,12 @@ export function suggest(goodsIds: string[], conditions: Conditions) {
     if (missing <= 0 || (partner && !last)) return []
     const isProduced = !last && produced.has(record.id)
     const lastPriced = boughtWithPrice.get(record.id)
+    const priceWithoutPurchase = () => presetPrices.get(record.id) || costOf(record.id, conditions)
     return {
       ...figures,
       goodsId: record.id,
       companyId: (lastPriced ?? last)?.partner ?? '',
-      purchasePrice: lastPriced ? round(lastPriced.net / lastPriced.number, 8) : presetPrices.get(record.id)!,
+      purchasePrice: lastPriced ? round(lastPriced.net / lastPriced.number, 8) : priceWithoutPurchase(),
       suggestPurchaseNumber: isProduced ? 0 : missing,
       suggestPlanProductionNumber: isProduced ? missing : 0,
       purchaseNumber: 0,

@@ -506,14 +506,20 @@ const roads: Record<string, Road> = {
       return page
     },
   },
-  'suggestions to buy': {
+  'suggestions to buy, also goods that were never bought and have only a cost': {
     only: purchases,
+    async before(_name, { addGoods, enter, category }) {
+      const goodsWarnings = [{ id: '1', hmxStorehouseId: '', miniStock: 200, highStock: 200 }]
+      const washers = addGoods('垫圈', { hmxGoodsTypeId: category, goodsWarnings, goodsManyNorms: [units[0]] })
+      return enter(billTypes.otherIn, supplier, [line(washers, 10, 7, { side: 'in' })], { typeId: '1' } as object)
+    },
     async enter(name, _id, { category }) {
       await postAction('/smartReplenishment/analyse', { goodType: category, replenishmentType: 2 })
       await getAction('/smartReplenishment/setSuggestCount', { goodsTypeIds: category })
       const query = { pageNo: 1, pageSize: 10, goodsTypeIds: category }
       const { result } = await getAction<{ records: Suggestion[] }>('/smartReplenishment/getAnalyseResult', query)
-      const suggestions = JSON.parse(JSON.stringify(billsOf(result.records, '1').slice(0, 1)))
+      const rows = result.records.map((row) => ({ ...row, companyId: supplier }))
+      const suggestions = JSON.parse(JSON.stringify(billsOf(rows, '1')))
       return openBill(name, { from: 'smart', params: suggestions }, [ReplenishmentTabs, { suggestions }])
     },
   },
