@@ -266,6 +266,20 @@ async function enterByHand(name: string, goods = goodsFor(name)) {
   return page
 }
 
+async function enterText(name: string, text: string) {
+  const page = await openBill(name)
+  const context = { ...page.goods.lists[0].pickerParams(), pricesHidden: page.goods.pricesHidden.value }
+  const { result } = await analyseText(text)
+  storage.set('AIInvoiceResult', result!.items)
+  storage.set('AIInvoiceGoodsSelect', context)
+  navigateTo('/pages/AIInvoice/index')
+  const identify = await open<{ match(): Promise<void> }>('/pages/AIInvoice/identify/identify', {}, Identify)
+  await identify.match()
+  await (await run<{ confirm(): Promise<void> }>(Result)).confirm()
+  await settled()
+  return page
+}
+
 interface Road {
   /** The pages that offer it; by default all. */
   only?: string[]
@@ -492,17 +506,14 @@ const roads: Record<string, Road> = {
   },
   'the text of an order': {
     only: [...purchases, '采购退货', '销售订单', '销售出库'],
+    enter: (name) => enterText(name, '圆钉3箱 单价165\n圆钉2个'),
+  },
+  'the text of an order for a box, of which only 5 pieces are left': {
+    only: ['采购退货', '销售出库'],
+    before: (name, shop) => roads['more than there is in stock'].before!(name, shop),
     async enter(name) {
-      const page = await openBill(name)
-      const context = { ...page.goods.lists[0].pickerParams(), pricesHidden: page.goods.pricesHidden.value }
-      const { result } = await analyseText('圆钉3箱 单价165\n圆钉2个')
-      storage.set('AIInvoiceResult', result!.items)
-      storage.set('AIInvoiceGoodsSelect', context)
-      navigateTo('/pages/AIInvoice/index')
-      const identify = await open<{ match(): Promise<void> }>('/pages/AIInvoice/identify/identify', {}, Identify)
-      await identify.match()
-      await (await run<{ confirm(): Promise<void> }>(Result)).confirm()
-      await settled()
+      const page = await enterText(name, '圆钉1箱 单价165')
+      expect(page.editor.bill.value.lines).toMatchObject([{ unit: '个', number: 5 }])
       return page
     },
   },

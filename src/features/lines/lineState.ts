@@ -45,8 +45,8 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
   }
 
   /**
-   * Gives a line whose unit has changed on its own the price and discount of the new unit. What the user has typed for
-   * the unit `before` stays, or a special price would silently become the usual one.
+   * Gives a line whose unit has changed on its own the price and discount of the new unit. What the user or an order
+   * text has named for the unit `before` stays, or a special price would silently become the usual one.
    */
   async function takeTermsOfNewUnit(line: BillLine, before: BillLine) {
     if (!list.tracked || line.callDocumentId) return
@@ -59,10 +59,11 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
       Promise.all([trackedTerms(goodsId, usual), trackedTerms(goodsId, line)]),
     )
     if (!proposed || !terms || line.unit_id === unit_id) return
-    const isTyped = before.salePrice && before.salePrice !== (proposed.salePrice ?? usual.salePrice)
-    const { isPriceTyped } = before
-    if (isTyped)
-      return changeLine(line, { discountRate, isPriceTyped, ...pricesInUnit(before, { scale: line.unitScale }) })
+    const { salePrice, isPriceTyped, isPriceNamed } = before
+    if (isPriceNamed || (salePrice && salePrice !== (proposed.salePrice ?? usual.salePrice))) {
+      const prices = pricesInUnit(before, { scale: line.unitScale })
+      return changeLine(line, { discountRate, isPriceTyped, isPriceNamed, ...prices })
+    }
     changeLine(line, { isPriceTyped: false, ...terms, ...(proposed.discountRate !== discountRate && { discountRate }) })
   }
 
