@@ -158,6 +158,31 @@ test.each([
   240_000,
 )
 
+test('a bill that also concerns another warehouse tells nothing of the stock and the costs there', async () => {
+  for (const place of [own, foreign]) fillWarehouse(place, 9, 10)
+  const cells = { attributeOrderInfoRequest: [{ goodsId: shirt, colorId: color, sizeId: size, number: 1 }] }
+  const transferred = line(nails, 1, 20, { hmxStorehouseId: foreign })
+  const received = [own, foreign].flatMap((hmxStorehouseId) => [
+    line(nails, 1, 20, { side: 'in', hmxStorehouseId }),
+    line(shirt, 1, 20, { side: 'in', hmxStorehouseId, ...cells }),
+  ])
+  const fromForeign = { hmxOutStorehouseId: foreign, hmxStorehouseId: own, commitType: '1' }
+  const sent: [request: string, kind: number, lines: BillLine[], more?: object][] = [
+    ['GET /hmxAllotOrder/hmxAllotOrder/getById', billTypes.transfer, [transferred], fromForeign],
+    ['GET /hmxBuyOrder/hmxBuyOrder/getBuyOrderById', billTypes.receipt, received],
+  ]
+  const saved = sent.map(([request, kind, lines, more]) => ({
+    request,
+    id: shop.save(kind, bill(partner, lines, more)).id,
+  }))
+  const read = () => Promise.all(saved.map(({ request, id }) => clerk.ask(request, { id })))
+  const before = await read()
+  fillWarehouse(foreign, 40, 500)
+  expect(await read()).toEqual(before)
+  fillWarehouse(own, 40, 500)
+  expect((await read())[1]).not.toEqual(before[1])
+})
+
 test('a member can save bills, costs and stock limits for his own warehouse, but not for another', async () => {
   for (const place of [own, foreign]) trade(place, 3, 10)
   const screws = shop.addGoods('螺丝', { goodsWarnings: [] })

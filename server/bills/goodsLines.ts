@@ -12,7 +12,7 @@ import { serialWithId } from '../ledger/serials'
 import { costOf, usableStock } from '../ledger/stock'
 import { attributeName } from '../records/attributes'
 import { goods, units, type StoredGoods } from '../records/goods'
-import { warehouseName, warehouses } from '../records/warehouses'
+import { isOwnWarehouse, warehouseName, warehouses } from '../records/warehouses'
 import { withDictText, masking, nestedRecord, type RequestRecord } from './head'
 import type { MovingLine } from './moves'
 import type { LineColumns } from './store'
@@ -207,7 +207,7 @@ export const goodsLineColumns = (line: GoodsLine): LineColumns => ({
 /** The colours and sizes of a line with their usable stock, in the two formats that pages read. */
 function cellsToReply(
   { id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequest }: GoodsLine,
-  usable: ReturnType<typeof usableCells>,
+  usable: (...cell: Parameters<ReturnType<typeof usableCells>>) => number | undefined,
   nameOf: (id: string) => string,
 ) {
   const cells = attributeOrderInfoRequest.map(({ colorId, sizeId, number, openNumber }) => ({
@@ -218,7 +218,7 @@ function cellsToReply(
     sizeName: nameOf(sizeId),
     number,
     openNumber,
-    useNumber: fromUnits(usable(goodsId, hmxStorehouseId, colorId, sizeId)),
+    useNumber: usable(goodsId, hmxStorehouseId, colorId, sizeId),
   }))
   const attributeList = [...new Set(cells.map(({ colorId }) => colorId))].map((colorId) => ({
     colorId,
@@ -233,11 +233,16 @@ function cellsToReply(
 
 /**
  * Returns a function that converts a line for a reply, with the current names and units of its goods. The usable stock
- * includes what the bill itself has reserved.
+ * includes what the bill itself has reserved. Stock and cost in a warehouse that the member may not use are left out:
+ * he may view a bill that also concerns one of his own.
  */
 export function goodsLineConverter(bill: string, { member }: Call) {
+  const isOwn = isOwnWarehouse({ member })
+  const isSeen = memoize((id) => !id || isOwn(id))
   const usable = memoize(usableStock(bill))
   const usableCell = memoize(usableCells(bill))
+  const seenCells: Parameters<typeof cellsToReply>[1] = (...cell) =>
+    isSeen(cell[1]) ? fromUnits(usableCell(...cell)) : undefined
   const nameOfAttribute = memoize((id) => attributeName(id))
   const nameOfWarehouse = memoize((id) => warehouseName(id))
   const nameOfUnit = memoize((id) => text(units.get(id)?.unitName))
@@ -260,10 +265,10 @@ export function goodsLineConverter(bill: string, { member }: Call) {
       ...withDictText('goodsId', goodsId, goodsName),
       ...withDictText('baseUnit', baseUnit, nameOfUnit(baseUnit)),
       ...withDictText('hmxStorehouseId', hmxStorehouseId, nameOfWarehouse(hmxStorehouseId)),
-      ...cellsToReply(line, usableCell, nameOfAttribute),
+      ...cellsToReply(line, seenCells, nameOfAttribute),
       serialNumberId: serialIds.length === serialNumberList.length ? serialIds.join() : '',
-      useNumber: fromUnits(usable(goodsId, hmxStorehouseId)),
-      costPrice: cost(costOf(goodsId, hmxStorehouseId)),
+      useNumber: isSeen(hmxStorehouseId) ? fromUnits(usable(goodsId, hmxStorehouseId)) : undefined,
+      costPrice: cost(isSeen(hmxStorehouseId) ? costOf(goodsId, hmxStorehouseId) : 0),
     }
   }
 }
