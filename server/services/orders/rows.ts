@@ -86,6 +86,8 @@ export function rowReader(names: NameLookup) {
     let isSameSentence = false
     /** Whether there has been no text since the last row. */
     let isDirectlyAfterRow = false
+    /** Whether a goods was cancelled last: in 手套3双,铁丝不要了,换成麻绳 the next one does not replace 手套. */
+    let isAfterCancelled = false
     /** Texts with goods that need no row, since they were cancelled, replaced or only asked about. */
     const dismissed: string[] = []
 
@@ -242,7 +244,7 @@ export function rowReader(names: NameLookup) {
     }
 
     function rename({ names: spanNames }: Span) {
-      const changed = spanNames.length > 1 ? rowsOf(spanNames[0]) : current
+      const changed = spanNames.length > 1 ? rowsOf(spanNames[0]) : isAfterCancelled ? [] : current
       const name = spanNames.at(-1)!
       if (changed.length !== 1) return add({ names: [name] })
       dismissed.push(changed[0].goodsName)
@@ -333,8 +335,12 @@ export function rowReader(names: NameLookup) {
       endSkipped()
       if (token.kind === 'gap' && token.separator !== 'blank') isSameSentence = false
       if (token.kind === 'cancel') cancelOrdered(token.text)
-      if (token.kind === 'change') isReplacing = current.length > 0
+      if (token.kind === 'change') isReplacing = current.length > 0 && !isAfterCancelled
     }
+
+    /** Whether a row says nothing that another one lacks: the first one of 可乐,可乐要5瓶. */
+    const isRepeated = (row: RecognisedRow) =>
+      !row.quantity && !row.price && !row.remark && rowsOf(row.goodsName).some(({ quantity }) => quantity)
 
     /**
      * Adds a row without a quantity for each goods of the book that the order names and that would vanish otherwise, so
@@ -373,6 +379,7 @@ export function rowReader(names: NameLookup) {
       else add(span)
       if (span.isQuestion) questions = [...questions, ...current]
       ;[isReplacing, isSameSentence, isDirectlyAfterRow] = [false, true, true]
+      isAfterCancelled = span.action === 'cancel'
       // Text in parentheses belongs to the greeting or the heading there.
       earlyAsides.filter(({ kind }) => kind !== 'remark').forEach(apply)
       earlyAsides = []
@@ -388,6 +395,7 @@ export function rowReader(names: NameLookup) {
       if (isTotalPrice(price, quantity, usualPrices(row.goodsName, row.unit))) row.price = round(price / quantity, 12)
     }
     questions.filter((row) => row.quantity === '').forEach(remove)
+    rows.filter(isRepeated).forEach((row) => rows.splice(rows.indexOf(row), 1))
     addMissing()
     return withoutTotals(rows, varietyRows)
   }
