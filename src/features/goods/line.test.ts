@@ -48,6 +48,11 @@ test.each([
   expect(enterPrice(priceTerms, 2, field, value)).toMatchObject(prices)
 })
 
+test('a typed price with tax stays when the quantity is changed afterwards', () => {
+  const line = { ...priceLine(terms(20, 100, 13), 1), ...enterPrice(terms(20, 100, 13), 1, 'taxUnitPrice', '100') }
+  expect(countLine(line, 10)).toMatchObject({ salePrice: 88.5, taxUnitPrice: 100, allPrice: 1000 })
+})
+
 test('an empty discounted price or price with tax changes nothing', () => {
   expect(enterPrice(terms(20), 2, 'taxUnitPrice', '')).toEqual({})
   expect(enterPrice(terms(20), 2, 'discountUnitPrice', '0')).toEqual({})

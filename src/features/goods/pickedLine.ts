@@ -58,18 +58,22 @@ export function enterPrice(
   return { ...priceLine({ ...line, salePrice, discountRate }, quantity, { [field]: price }), isPriceTyped }
 }
 
-export const countLine = (line: Terms, selectNumber: number) => ({ selectNumber, ...priceLine(line, selectNumber) })
+/** Changes the quantity. The unit prices stay: one that was typed could differ by a cent if it were computed again. */
+export const countLine = (line: Prices, selectNumber: number) => ({
+  selectNumber,
+  ...priceLine(line, selectNumber, line),
+})
 
 /** Applies the answer of the dialog for colours and sizes. */
 export const countColorSizes = (
-  line: Terms,
+  line: Prices,
   answer: Parameters<typeof getUpdateSpecialColorSize>[0] & { totalNumber: number },
 ) => ({
   ...countLine(line, answer.totalNumber),
   attributeOrderInfoRequest: getUpdateSpecialColorSize(answer),
 })
 
-export const countSerialNumbers = (line: Terms, serialNumberList: SerialNumber[]) => ({
+export const countSerialNumbers = (line: Prices, serialNumberList: SerialNumber[]) => ({
   ...countLine(line, serialNumberList.length),
   serialNumberList,
 })

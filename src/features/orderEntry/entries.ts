@@ -1,5 +1,5 @@
 import { hasColorSize } from '@rules/goods/record'
-import { countLine, newLine } from '@/features/goods/pickedLine'
+import { newLine, priceLine } from '@/features/goods/pickedLine'
 import { takeTrackedTerms, type GoodsPickerParams } from '@/features/goods/picking'
 import { accAddMoreParam, typedNumber } from '@/common/utils/numbers'
 import { inGoodsUnit } from './orderedUnit'
@@ -80,7 +80,7 @@ export function lineOf(
   const discountRate = typedNumber(dr) || 100
   return {
     ...line,
-    ...countLine({ ...line, salePrice, discountRate }, selectNumber),
+    ...priceLine({ ...line, salePrice, discountRate }, selectNumber),
     goodsRemark,
     isPriceNamed: Boolean(entry.price),
   }
