@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { goods } from './records/goods'
 import { createBusiness } from './testing'
 
 /** Two pages that were opened at the same time, and save one after the other. */
@@ -13,6 +14,7 @@ const [company, extensions, templates, layouts] = [
   '/hmxprinttemplate/hmxPrintTemplate',
   '/fieldshowsetting/hmxAccountBookFieldShowSetting',
 ]
+const [formulas, priorities] = ['/hmxGoodsExtendFormula/hmxGoodsExtendFormula', '/hmxPriorityConfig/hmxPriorityConfig']
 const layout = { api: '商品信息' }
 const receipt = { systemType: '2', orderType: '销售出库单' }
 const template = (title: string) => JSON.stringify([{ title }, ...Array.from({ length: 8 }, () => ({}))])
@@ -64,6 +66,27 @@ const settings: Record<string, Setting> = {
         draft,
       }),
     typedIn: ({ value }) => value && JSON.parse(String(value))[0].title,
+  },
+  'the formula of a goods': {
+    async read() {
+      const goodsId = goods.find()[0]?.id ?? business.addGoods('木板')
+      const listed = () => business.ask(`GET ${formulas}/list`, { goodsId })
+      if (!(await listed()).length) await business.ask(`POST ${formulas}/add`, { goodsId, name: '面积' })
+      return (await listed())[0]
+    },
+    save: (read, formula, draft) =>
+      business.send(`PUT ${formulas}/updateFormula`, { ...read, formula, formulaJson: '[]', draft }),
+    typedIn: ({ formula }) => formula,
+  },
+  'the order in which prices are searched': {
+    read: () => business.ask(`GET ${priorities}/queryById`, { configType: 1 }),
+    save: ({ hmxPriorityConfigList, revision }, typed, draft) =>
+      business.send(`PUT ${priorities}/edit`, {
+        hmxPriorityConfigList: (hmxPriorityConfigList as Data[]).map((row) => ({ ...row, idx: typed.codePointAt(0) })),
+        revision,
+        draft,
+      }),
+    typedIn: ({ hmxPriorityConfigList }) => String.fromCodePoint((hmxPriorityConfigList as { idx: number }[])[0].idx),
   },
 }
 

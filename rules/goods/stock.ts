@@ -1,5 +1,5 @@
 import { accMul, delcommafy, fixed } from '../exact'
-import type { Figure, OpeningStock, StockWarning } from './types'
+import type { Figure, Goods, OpeningStock, StockWarning } from './types'
 
 /** Stock limits (minimum and maximum) and opening stock of a goods. */
 
@@ -39,3 +39,23 @@ export const openingAmount = ({ number, costPrice }: OpeningStock): string => fi
 
 /** The quantity of an opening stock row in basic units. A row without a unit is in basic units already. */
 export const inBasicUnits = ({ number, scale }: OpeningStock): string => fixed(accMul(number, scale || 1), 2)
+
+/** The minimum and maximum stock of a goods, in one warehouse or in all together. 0 means no limit. */
+export interface Limits {
+  miniStock: number
+  highStock: number
+}
+
+/** The fields of a goods that hold its limits. */
+export type Limited = Pick<Goods, 'goodsWarnings' | 'stockWarningStatus' | 'multiStockWarningStatus'>
+
+const isOff = (flag: unknown) => String(flag) === 'false'
+
+/** The limits in a warehouse or, without one, those for the total stock. */
+export function limitsOf(record: Limited, storehouse = ''): Limits {
+  const isSwitchedOff = isOff(record.stockWarningStatus) || (storehouse && isOff(record.multiStockWarningStatus))
+  const row = isSwitchedOff
+    ? undefined
+    : record.goodsWarnings?.find(({ hmxStorehouseId }) => (hmxStorehouseId ?? '') === storehouse)
+  return { miniStock: Number(row?.miniStock) || 0, highStock: Number(row?.highStock) || 0 }
+}

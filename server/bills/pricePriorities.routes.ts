@@ -3,6 +3,7 @@ import { seesCosts } from '../access/books'
 import { anyMember, needs, Success, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { goods, type StoredGoods } from '../records/goods'
+import { refuseOutdated, withNextRevision } from '../records/masters'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import {
@@ -29,7 +30,8 @@ function listSources({ data }: Call) {
     configType,
     priorityName: source.name,
   }))
-  return { hmxPriorityConfigList: entries }
+  const { revision = 0 } = priorities.first({ source: entries[0].id }) ?? {}
+  return { hmxPriorityConfigList: entries, revision }
 }
 
 const entryFields = {
@@ -39,12 +41,12 @@ const entryFields = {
 }
 
 function save({ data }: Call) {
-  for (const { id: source, status, idx } of field.list(
-    '优先级',
-    field.record('优先级', entryFields),
-  )(data.hmxPriorityConfigList)) {
+  const entries = field.list('优先级', field.record('优先级', entryFields))(data.hmxPriorityConfigList)
+  const stored = priorities.first({ source: entries[0]?.id }) ?? {}
+  refuseOutdated(stored, data)
+  for (const { id: source, ...entry } of entries) {
     priorities.remove({ source })
-    priorities.add({ source, status, idx })
+    priorities.add({ source, ...withNextRevision(stored, entry, data) })
   }
   return new Success('保存成功')
 }

@@ -5,6 +5,7 @@ import type { Call } from '../core/api'
 import { collection } from '../core/collection'
 import { keepThroughReset } from '../core/reset'
 import { goods, type StoredGoods } from '../records/goods'
+import type { Version } from '../records/masters'
 import { partners } from '../records/partners'
 import { visibleWarehouses } from '../records/warehouses'
 import { decimalPlaces } from './prices'
@@ -15,8 +16,13 @@ import { cost, priceSources, unitOf, type PriceQuery } from './priceSources'
 export const [on, off] = ['0', '1']
 const purchasePrices = 2
 
-/** The settings of the sources. Only changed ones are stored. */
-export const priorities = collection<{ source: string; status: string; idx: number }>('price_priority', ['source'])
+/**
+ * The settings of the sources. Only changed ones are stored. All sources of a type have the same revision, since they are
+ * saved together.
+ */
+export const priorities = collection<{ source: string; status: string; idx: number } & Version>('price_priority', [
+  'source',
+])
 keepThroughReset('price_priority')
 
 export const configTypes = Object.keys(priceSources).map(Number)

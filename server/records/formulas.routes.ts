@@ -1,8 +1,9 @@
 import { may, mayInSomeBill } from '../access/books'
 import { allowedIf, anyMember, type Call, type Routes } from '../core/api'
-import { field, read } from '../core/input'
+import { field, read, type Description } from '../core/input'
 import { formulas } from './formulas'
 import { goods } from './goods'
+import { refuseOutdated, withNextRevision, withTexts } from './masters'
 
 const path = '/hmxGoodsExtendFormula/hmxGoodsExtendFormula'
 
@@ -14,17 +15,23 @@ const existing = field.found('公式', formulas)
 /** Whoever enters goods lines in bills, or edits goods, may write formulas. */
 const mayWriteFormulas = ({ member }: Call) => mayInSomeBill(member, 'enter', 'edit') || may(member, '商品信息', 'edit')
 
+/** Changes these fields of a formula, unless somebody else has changed it since the page read it. */
+const change = <Fields extends Description>(fields: Fields) =>
+  allowedIf(mayWriteFormulas, ({ data }) => {
+    const stored = existing(data.id)
+    refuseOutdated(stored, data)
+    return formulas.change(stored.id, withNextRevision(stored, read(fields, data), data))
+  })
+
 export default {
-  [`GET ${path}/list`]: anyMember(({ data }) => formulas.find(read(goodsField, data))),
-  [`GET ${path}/queryById`]: anyMember(({ data }) => existing(data.id)),
+  [`GET ${path}/list`]: anyMember(({ data }) =>
+    formulas.find(read(goodsField, data)).map((formula) => withTexts(formula)),
+  ),
+  [`GET ${path}/queryById`]: anyMember(({ data }) => withTexts(existing(data.id))),
   [`POST ${path}/add`]: allowedIf(mayWriteFormulas, ({ data }) =>
     formulas.add(read({ ...nameField, ...goodsField }, data)),
   ),
-  [`PUT ${path}/updateName`]: allowedIf(mayWriteFormulas, ({ data }) =>
-    formulas.change(existing(data.id).id, read(nameField, data)),
-  ),
-  [`PUT ${path}/updateFormula`]: allowedIf(mayWriteFormulas, ({ data }) =>
-    formulas.change(existing(data.id).id, read(content, data)),
-  ),
+  [`PUT ${path}/updateName`]: change(nameField),
+  [`PUT ${path}/updateFormula`]: change(content),
   [`DELETE ${path}/delete`]: allowedIf(mayWriteFormulas, ({ data }) => formulas.remove({ id: existing(data.id).id })),
 } satisfies Routes

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { goodsFault, hasColorSize, readGoods, goodsToSend } from '@rules/goods/record'
+import { limitsOf, type Limited } from '@rules/goods/stock'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
 import { currentBook, isOn, entersCosts } from '../access/books'
 import { list, Refusal, text, type Call } from '../core/api'
@@ -18,7 +19,6 @@ import {
 } from './masters'
 import { openingFigures, saveOpeningOfGoods } from './openingStock'
 import { placesOfUnits } from './recordsInUse'
-import { limitsOf, type Limited } from './stockLimits'
 import { defaultWarehouse, isOwnWarehouse, warehouseName, warehouses } from './warehouses'
 
 /** Adds and changes goods. */

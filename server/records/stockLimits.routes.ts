@@ -1,10 +1,12 @@
+import { limitsOf } from '@rules/goods/stock'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { goods, stockedGoodsFilter, type StoredGoods } from './goods'
-import { limitsOf, setLimits } from './stockLimits'
+import { setLimits } from './stockLimits'
 import { placeName, usableWarehouse } from './warehouses'
 
 const path = '/hmxGoodsWarning/hmxGoodsWarning'
+const limitNames = ['miniStock', 'highStock'] as const
 
 function listLimits(call: Call) {
   const { data } = call
@@ -27,16 +29,21 @@ function listLimits(call: Call) {
  * its own lower limit. 0 removes a limit.
  */
 function save(call: Call) {
+  const limits = { miniStock: field.figure('库存下限'), highStock: field.figure('库存上限') }
   const entry = field.record('库存上下限', {
     hmxGoodsId: field.required(field.id('商品', goods), '请选择商品'),
     hmxStorehouseId: usableWarehouse(call),
-    miniStock: field.optional(field.figure('库存下限')),
-    highStock: field.optional(field.figure('库存上限')),
+    miniStock: field.optional(limits.miniStock),
+    highStock: field.optional(limits.highStock),
+    /** What the user saw in place of the limits that he has typed. */
+    shownFigures: field.optional(field.changes('库存上下限', limits)),
   })
   const entries = field.list('库存上下限', entry)(call.body)
-  for (const { hmxGoodsId, hmxStorehouseId, ...sent } of entries) {
+  for (const { hmxGoodsId, hmxStorehouseId, shownFigures = {}, ...sent } of entries) {
     const record = goods.get(hmxGoodsId) as StoredGoods
     const before = limitsOf(record, hmxStorehouseId)
+    if (limitNames.some((name) => shownFigures[name] !== undefined && shownFigures[name] !== before[name]))
+      throw new Refusal(`“${record.goodsName}”的库存上下限已被他人修改，请核对后重新设置`)
     const [miniStock, highStock] = [sent.miniStock ?? before.miniStock, sent.highStock ?? before.highStock]
     if (highStock && miniStock > highStock)
       throw new Refusal(`“${record.goodsName}”的库存上限数量必须大于等于下限数量${miniStock}！`)

@@ -41,6 +41,18 @@ test('limits are set for one warehouse or for all together, and stored in the go
   })
 })
 
+test('a limit that somebody else has changed since the page showed it is not overwritten', async () => {
+  const shop = createBusiness()
+  const hmxGoodsId = shop.addGoods('圆钉')
+  const save = (...[name, figure, shown]: [string, number, number]) =>
+    shop.send(`POST ${path}/saveOrUpdate`, [{ hmxGoodsId, [name]: figure, shownFigures: { [name]: shown } }])
+  expect((await save('highStock', 90, 0)).success).toBe(true)
+  expect((await save('highStock', 50, 0)).message).toContain('“圆钉”的库存上下限已被他人修改')
+  expect((await save('miniStock', 20, 0)).success).toBe(true)
+  const [row] = (await shop.ask(`GET ${path}/queryWarningStock`)).records
+  expect(row).toMatchObject({ miniStock: 20, highStock: 90 })
+})
+
 test('a minimum above the maximum is refused, and so are limits in a warehouse that the user may not use', async () => {
   const shop = createBusiness()
   const hmxGoodsId = shop.addGoods('圆钉')

@@ -1,20 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { accAddMoreParam } from '@rules/exact'
-import { newStockWarning, newTotalWarning } from '@rules/goods/stock'
-import type { Goods } from '@rules/goods/types'
+import { limitsOf, newStockWarning, newTotalWarning, type Limited, type Limits } from '@rules/goods/stock'
 import { sql } from '../core/database'
 import type { Places } from '../ledger/stock'
 import { goods, type StoredGoods } from './goods'
 import { withNextRevision } from './masters'
-
-/** The minimum and maximum stock of a goods, in one warehouse or in all together. 0 means no limit. */
-interface Limits {
-  miniStock: number
-  highStock: number
-}
-
-/** The fields of a goods that hold its limits. */
-export type Limited = Pick<Goods, 'goodsWarnings' | 'stockWarningStatus' | 'multiStockWarningStatus'>
 
 export type GoodsWithLimits = Limited & Pick<StoredGoods, 'id'>
 
@@ -28,17 +18,6 @@ export function goodsWithLimits(ids: string[]): GoodsWithLimits[] {
      FROM (SELECT id, doc FROM goods WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id)`,
   ).get(JSON.stringify(ids)) as { records: string }
   return JSON.parse(records)
-}
-
-const isOff = (flag: unknown) => String(flag) === 'false'
-
-/** The limits in a warehouse or, without one, those for the total stock. */
-export function limitsOf(record: Limited, storehouse = ''): Limits {
-  const isSwitchedOff = isOff(record.stockWarningStatus) || (storehouse && isOff(record.multiStockWarningStatus))
-  const row = isSwitchedOff
-    ? undefined
-    : record.goodsWarnings?.find(({ hmxStorehouseId }) => hmxStorehouseId === storehouse)
-  return { miniStock: Number(row?.miniStock) || 0, highStock: Number(row?.highStock) || 0 }
 }
 
 /** The limits for the total stock or, if warehouses are given, the sums of those in each. */

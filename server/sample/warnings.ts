@@ -1,3 +1,4 @@
+import { limitsOf } from '@rules/goods/stock'
 import type { ParameterCode } from '@rules/parameters'
 import { setParameter } from '../access/books'
 import { balance } from '../ledger/entries'
@@ -5,7 +6,7 @@ import { fromUnits } from '../ledger/units'
 import { stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
-import { limitsOf, setLimits } from '../records/stockLimits'
+import { setLimits } from '../records/stockLimits'
 
 /**
  * Switches the warnings on, and changes some limits so that there are warnings to see. Runs after the bills are

@@ -15,7 +15,14 @@ test.each([
 
 test('an empty limit is left out, and a limit of 0 is sent', () => {
   const sent = (miniStock: string) =>
-    cloneObj(writtenLimits(['g1'], { storehouseId: '', storehouseName: '全部仓库', highStock: '8', miniStock }, 'b1'))
+    cloneObj(
+      writtenLimits(
+        [{ goodsId: 'g1', goodsName: '圆钉' }],
+        { storehouseId: '', storehouseName: '全部仓库', highStock: '8', miniStock },
+        'b1',
+        '',
+      ),
+    )
   expect(sent('')[0]).not.toHaveProperty('miniStock')
   expect(sent('0')).toMatchObject([{ hmxGoodsId: 'g1', hmxStorehouseId: '', highStock: '8', miniStock: '0' }])
 })

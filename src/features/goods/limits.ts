@@ -1,4 +1,5 @@
 import { delcommafy } from '@rules/exact'
+import { limitsOf } from '@rules/goods/stock'
 import type { Figure, Goods } from '@rules/goods/types'
 
 /** The stock limits of a goods in one warehouse or in all together, in basic units. */
@@ -30,19 +31,26 @@ export function limitsFault({
   if (lower > upper) return '库存上限数量必须大于等于下限数量！请重新设置！'
 }
 
-export const writtenLimits = (goodsIds: string[], typed: TypedLimits, accountBookId: string) =>
-  goodsIds.map((hmxGoodsId) => ({
-    hmxGoodsId,
+/** `rows` show the limits in the warehouse `shownIn`. By them the server knows whether somebody else has changed them. */
+export const writtenLimits = (rows: LimitRow[], typed: TypedLimits, accountBookId: string, shownIn: string) =>
+  rows.map(({ goodsId, highStock, miniStock }) => ({
+    hmxGoodsId: goodsId,
     hmxStorehouseId: typed.storehouseId,
     hmxStorehouseName: typed.storehouseName,
     hmxAccountBookId: accountBookId,
     accountBookId,
     highStock: typed.highStock || undefined,
     miniStock: typed.miniStock || undefined,
+    shownFigures:
+      typed.storehouseId === shownIn
+        ? {
+            highStock: typed.highStock ? Number(highStock) || 0 : undefined,
+            miniStock: typed.miniStock ? Number(miniStock) || 0 : undefined,
+          }
+        : undefined,
   }))
 
 export function limitRowOf(goods: Goods, storehouseId: string, hmxStorehouseName = allWarehouses): LimitRow {
-  const { id: goodsId, goodsName, baseUnit_dictText, goodsWarnings } = goods
-  const { highStock, miniStock } = goodsWarnings?.find((row) => (row.hmxStorehouseId ?? '') === storehouseId) ?? {}
-  return { goodsId, goodsName, baseUnit_dictText, hmxStorehouseName, highStock, miniStock }
+  const { id: goodsId, goodsName, baseUnit_dictText } = goods
+  return { goodsId, goodsName, baseUnit_dictText, hmxStorehouseName, ...limitsOf(goods, storehouseId) }
 }
