@@ -369,6 +369,24 @@ test('parts from a template share the value by its prices, whether or not the us
   expect(await valuesFor(shop, true)).toEqual([240, 20, -260])
 })
 
+test('waste at a typed price of 0 leaves its value to the other parts, unless none of them has a price', async () => {
+  const part = (goodsId: string, price: number, isPriceTyped: boolean) =>
+    line(goodsId, 4, price, { commitGoodsType: '2', isPriceTyped })
+  const valuesOf = async (...parts: object[]) => {
+    const hmxDisAssemblyOrderInfoList = [...parts, line(wood, 1, 0, { commitGoodsType: '1' })]
+    const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
+    const saved = await shop.ask(`POST ${disassemblies}/add`, sides)
+    // A later save of the same prices does not name them as typed.
+    const edited = saved.hmxDisAssemblyOrderInfoList.map((one: object) => ({ ...one, isPriceTyped: undefined }))
+    await shop.ask(`PUT ${disassemblies}/edit`, { ...saved, hmxDisAssemblyOrderInfoList: edited })
+    await shop.ask(`GET ${disassemblies}/audit`, { id: saved.id })
+    return bookedMoves(saved.id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))
+  }
+  expect(await valuesOf(part(table, 3, false), part(screws, 0, true))).toEqual([20, 0])
+  expect(await valuesOf(part(table, 3, true), part(screws, 0, true))).toEqual([12, 0])
+  expect(await valuesOf(part(screws, 0, true))).toEqual([20])
+})
+
 test('a remark by a user who may not see costs changes no value of a disassembly', async () => {
   const clerk = shop.hire({ 拆装单: ['view', 'edit', 'verify'] })
   const valuesAfter = async (remark: boolean) => {

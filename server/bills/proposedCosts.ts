@@ -11,7 +11,7 @@ import { findLastLine } from './lastLine'
 import { firstProposal } from './pricePriorities'
 import type { Source } from './priceSources'
 import { decimalPlaces, isProposedPrice, isSamePrice, sourceLine, takesUnitPrice } from './prices'
-import { atPlainPrice, computeLines, withoutDiscountAndTax } from './productionLines'
+import { atPlainPrice, computeLines, typedValue, withoutDiscountAndTax } from './productionLines'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
 
@@ -38,6 +38,8 @@ interface Proposals {
   first(line: ProductionLine): number
   /** Whether it proposes another price for a new unit. Otherwise it converts the price. */
   eachUnit?: boolean
+  /** Whether a typed 0 is a cost, as for waste. Otherwise the price is missing. */
+  takesZero?: boolean
 }
 
 /** Whether a line has this price, which the page may have rounded. */
@@ -75,7 +77,7 @@ function withMarks(sent: ProductionBill, context: { call: Call; stored?: Product
     const hasNewUnit = proposals.eachUnit && takesUnitPrice(sent.lines[index], other)
     const line = hidden && (!other || hasNewUnit) ? atPlainPrice(computed, proposals.first(computed)) : computed
     const { isPriceTyped } = sent.lines[index]
-    const isTyped = hidden ? repeatsTypedCost(line, proposals) : isPriceTyped && line.salePrice
+    const isTyped = hidden ? repeatsTypedCost(line, proposals) : isPriceTyped && (proposals.takesZero || line.salePrice)
     const unpriced = isPriceTyped === undefined ? isProposed(line, proposals, [former, source]) : !isTyped
     return { ...line, unpriced, isComputed: undefined }
   })
@@ -127,6 +129,7 @@ function proposalsForParts({ lines }: ProductionBill): Proposals {
   const costIn = ({ goodsId }: ProductionLine, storehouse = '') => stockOf(goodsId, storehouse).costPrice
   const inUnit = ({ unitScale }: ProductionLine, price: number, scale = 1) => priceInUnit(price, scale, unitScale)
   return {
+    takesZero: true,
     all: (line) =>
       [
         ...[costIn(line, line.hmxStorehouseId), costIn(line)].map((cost) => inUnit(line, cost)),
@@ -151,6 +154,12 @@ export const computeProducts: typeof computeLines = (sent, context) =>
 
 export const computeParts: typeof computeLines = (sent, context) => withMarks(sent, context, proposalsForParts(sent))
 
-/** The incoming lines of a saved disassembly for which nobody has typed a cost. Older versions did not mark them. */
-export const unpricedParts = (bill: ProductionBill): ProductionLine[] =>
-  bill.lines.filter((line) => line.side === 'in' && (line.unpriced ?? isProposed(line, proposalsForParts(bill))))
+/**
+ * The incoming lines of a saved disassembly for which nobody has typed a cost. Older versions did not mark them. Waste at
+ * a typed price of 0 leaves its value to the other goods; if all of them have this price, it is missing.
+ */
+export function unpricedParts(bill: ProductionBill): ProductionLine[] {
+  const incoming = bill.lines.filter(({ side }) => side === 'in')
+  const unpriced = incoming.filter((line) => line.unpriced ?? isProposed(line, proposalsForParts(bill)))
+  return unpriced.length || incoming.some(typedValue) ? unpriced : incoming
+}
