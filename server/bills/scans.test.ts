@@ -181,6 +181,25 @@ test('a quantity that is typed after a scan stays when the goods arrive', async 
   expect(editor.bill.value.lines).toMatchObject([{ number: 5 }])
 })
 
+test.each([
+  ['a gift', { isGive: true }, {}],
+  ['from another warehouse', {}, { hmxStorehouseId: '2' }],
+])('goods whose line is %s get another line when they are scanned again', async (_, first, head) => {
+  const editor = await newDelivery()
+  scan('111')
+  await settled()
+  const { lines } = editor.bill.value
+  Object.assign(lines[0], first)
+  Object.assign(editor.bill.value, head)
+  scan('111', '111')
+  await settled()
+  const { hmxStorehouseId } = editor.bill.value
+  expect(lines).toMatchObject([
+    { number: 1, hmxStorehouseId: '1', ...first },
+    { number: 2, hmxStorehouseId, isGive: false },
+  ])
+})
+
 test('a bill is saved with all that was scanned before, also if a new one is shown afterwards', async () => {
   shop.setParameter('open_new_order_after_document_saved', '1')
   await loadParameters()

@@ -72,7 +72,9 @@ export function useScans<B extends GoodsBill>(
     // A line from a template may have been added before the warehouse was chosen, so its stock is unknown.
     for (const line of sameGoods.filter((line) => storehouseIdOf(line) === storehouseId()))
       line.useNumber ||= figure(goods.useNumber ?? goods.number)
-    const existingLine = sameGoods.find(({ unit_id }) => !unit || unit_id === unit.id)
+    // Else goods of one warehouse would be booked in another, and sold ones given away.
+    const mayCount = (line: BillLine) => isOnce() || (!line.isGive && storehouseIdOf(line) === storehouseId())
+    const existingLine = sameGoods.find((line) => (!unit || line.unit_id === unit.id) && mayCount(line))
     if (existingLine) return addScanned(existingLine, existingLine.unitScale, scan)
     if (sameGoods.length && isOnce()) return addScanned(sameGoods[0], Number(unit!.scale), scan)
     const startsAtZero = goods.specialColorSize || (list.serials && hasSerialNumbers(goods))
