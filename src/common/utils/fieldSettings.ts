@@ -11,14 +11,17 @@ interface Setting {
   revision?: number
 }
 
-/** The version of each setting that this tab has read last, and the key by which the server knows the tab. */
-const revisions = new Map<string, number>()
+/** The key by which the server knows this tab. */
 const draft = randomKey()
 
+/**
+ * Reads a setting. The id that the page gets names the version, too, as "7@3". By this the server knows whether somebody
+ * else has changed the setting since this page has read it, even if another page has read it again.
+ */
 export async function readSetting(api: string): Promise<Reply<Setting | null>> {
   const reply = await getAction<Setting | null>(`${path}/getByApiAndAccountBookId`, { api })
-  if (reply.result) revisions.set(reply.result.id, reply.result.revision ?? 0)
-  return reply
+  const { result } = reply
+  return { ...reply, result: result && { ...result, id: `${result.id}@${result.revision ?? 0}` } }
 }
 
 /** The value of a setting. Undefined if it is empty or not valid JSON. */
@@ -41,14 +44,17 @@ export async function addSetting(api: string, value: unknown): Promise<Reply<str
 }
 
 /**
- * Changes the setting with the given id. The server refuses if somebody else has changed it since it was read, or if it
- * was never read: on a slow line, a page shows its defaults first, and they must not replace what is stored.
+ * Changes the setting with the id that `readSetting` has given. The server refuses if somebody else has changed it since
+ * it was read, or if it was never read: on a slow line, a page shows its defaults first, and they must not replace what is
+ * stored.
  */
-export const editSetting = (api: string | undefined, value: unknown, id = '') =>
-  putAction(`${path}/edit`, {
+export function editSetting(api: string | undefined, value: unknown, versionRead = '') {
+  const [id, revision] = versionRead.split('@')
+  return putAction(`${path}/edit`, {
     api,
     id: id || undefined,
     fieldSetting: JSON.stringify(value),
-    revision: revisions.get(id) ?? 0,
+    revision: Number(revision) || 0,
     draft: id ? draft : undefined,
   })
+}

@@ -81,7 +81,7 @@ test.each([
 
 test('a table without a stored layout gets the default one, which is stored once', async () => {
   const first = await loadColumns('盘点单')
-  expect(first).toEqual({ updateId: 'id of 盘点单', columnData: getDefaultColumn('盘点单') })
+  expect(first).toEqual({ updateId: 'id of 盘点单@0', columnData: getDefaultColumn('盘点单') })
   const second = await loadColumns('盘点单')
   expect(names(second?.columnData)).toEqual(names(first?.columnData))
   expect(writes).toEqual(['POST 盘点单'])
@@ -101,7 +101,7 @@ test('the stored order and visibility of columns are used', async () => {
 test('the default layout replaces a stored one that lacks a new column', async () => {
   settings.盘点单 = JSON.stringify(getDefaultColumn('盘点单').slice(1))
   const layout = await loadColumns('盘点单')
-  expect(layout).toEqual({ updateId: 'id of 盘点单', columnData: getDefaultColumn('盘点单') })
+  expect(layout).toEqual({ updateId: 'id of 盘点单@0', columnData: getDefaultColumn('盘点单') })
   await vi.waitFor(() => expect(writes).toEqual(['PUT 盘点单']))
 })
 
