@@ -24,6 +24,7 @@ import type { Component } from 'vue'
 import { changeBookState } from '../access/books'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
+import { formulas } from '../records/formulas'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
 
@@ -61,7 +62,13 @@ const Inside = { setup: () => ({ editor: useBill<Trade>(), goods: useBillGoods()
 async function openDelivery(params = {}) {
   const path = '/pages/salesBills/salesDelivery/salesDelivery'
   const inner: [Component, object] = [Inside, {}]
-  return open<{ editor: ReturnType<typeof useBill<Trade>> }>(path, params, TradeBill, { definition: delivery }, inner)
+  return open<{ editor: ReturnType<typeof useBill<Trade>>; goods: ReturnType<typeof useBillGoods> }>(
+    path,
+    params,
+    TradeBill,
+    { definition: delivery },
+    inner,
+  )
 }
 
 async function newDelivery() {
@@ -198,6 +205,18 @@ test.each([
     { number: 1, hmxStorehouseId: '1', ...first },
     { number: 2, hmxStorehouseId, isGive: false },
   ])
+})
+
+test('while a chosen formula is on its way, neither another one can be chosen nor the bill saved', async () => {
+  const { editor, goods } = await openDelivery()
+  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  scan('111')
+  await settled()
+  const { id, name } = formulas.add({ name: '体积', goodsId: '1' })
+  goods.updateFormulaList({ id, name, goodsId: '1' }, goods.lists[0])
+  expect(loading.value).toBe('加载中...')
+  await settled()
+  expect([loading.value, editor.bill.value.lines]).toMatchObject(['', [{ formulaId: id, formulaName: name }]])
 })
 
 test('a bill is saved with all that was scanned before, also if a new one is shown afterwards', async () => {

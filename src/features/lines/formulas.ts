@@ -1,6 +1,7 @@
 import { getAction } from '@/common/http/interface'
 import { getFormulaText } from '@/common/utils/formula'
 import { showText } from '@/common/utils/toast'
+import { whileReading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { Side } from '@rules/bill/types'
 import type { Formula } from '@rules/goods/types'
@@ -24,7 +25,12 @@ export function useFormulas(lists: List[]) {
 
   /** Applies a formula to the lines of the goods in the list. Those in other lists only get the changed formulas. */
   async function updateFormulaList({ id, name, goodsId }: { id: string; name: string; goodsId: string }, list: List) {
-    const { success, message, result } = await getAction<Formula[] | null>(`${formulaPath}/list`, { goodsId })
+    // Without the mask, a late reply could replace a formula that was chosen afterwards, or come after the save.
+    const { success, message, result } = await getAction<Formula[] | null>(
+      `${formulaPath}/list`,
+      { goodsId },
+      'reading',
+    )
     if (!success) return showText(message)
     const formulaList = result ?? []
     const formula = getFormulaText(id, { formulaList }, list.layout.columns.value)
@@ -38,7 +44,7 @@ export function useFormulas(lists: List[]) {
   }
 
   page.on('updateFormula', async ({ formulaId: id, formulaName: name, goodsId }: FormulaChange, side?: Side) => {
-    await Promise.all(lists.map(({ layout }) => layout.reload()))
+    await whileReading(Promise.all(lists.map(({ layout }) => layout.reload())))
     updateFormulaList({ id, name, goodsId }, lists.find((list) => list.side === side) ?? lists[0])
   })
   page.on('deleteFormula', deleteFormula)
