@@ -7,8 +7,9 @@ export const hiddenFigure = '******'
 
 const Exact = Decimal.clone({ precision: 60, rounding: Decimal.ROUND_HALF_UP })
 
-/** Converts full-width digits and points, as Chinese keyboards type them, to ordinary ones. */
-const halfWidth = (text: string) => (/[^ -~]/.test(text) ? text.normalize('NFKC').replaceAll('。', '.') : text)
+/** Converts full-width digits and points, as Chinese keyboards type them, to ordinary ones, and drops a copied ￥. */
+export const halfWidth = (text: string) =>
+  /[^ -~]/.test(text) ? text.normalize('NFKC').replaceAll('。', '.').replace('¥', '') : text
 
 function read(value: unknown): number | string {
   const figure = typeof value === 'string' ? halfWidth(value).replaceAll(',', '').trim() : Number(value)

@@ -97,6 +97,7 @@ test('prices, amounts and quantities follow the parameters of the account book',
 
 test.each([
   ['1,234.50', 1234.5, '1234.50'],
+  ['￥1,234.50', 1234.5, '1234.50'],
   ['12kg', 12, '12.00'],
   ['  ', 0, '0.00'],
   [null, 0, '0.00'],

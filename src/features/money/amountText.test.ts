@@ -19,6 +19,8 @@ test.for([
   ['0.125', '0.12'],
   ['-12a', '12'],
   ['5.', '5.'],
+  ['１２。５', '12.5'],
+  ['￥1,234.50', '1234.50'],
 ])('the typed amount %s becomes "%s"', ([typed, amount]) => {
   expect(amountText(typed)).toBe(amount)
 })

@@ -1,6 +1,10 @@
+import { halfWidth } from '@rules/exact'
+
 /** Removes from a typed text what does not belong to an amount with at most two decimals. */
 export function amountText(typed: string): string {
-  const plain = typed.replace(/[^\d.]/g, '').replace(/\.{2,}/g, '.')
+  const plain = halfWidth(typed)
+    .replace(/[^\d.]/g, '')
+    .replace(/\.{2,}/g, '.')
   return /^\d+(\.\d{0,2})?/.exec(plain.replace(/^0+(?=\d)/, ''))?.[0] ?? ''
 }
 
