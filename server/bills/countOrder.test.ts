@@ -46,7 +46,7 @@ test.for([3, 5])('counts that are confirmed in random order end at the newest (s
     async function count() {
       const found = goods.slice(roll(2)).map((goodsId) => ({ goodsId, number: 50 + roll(30), unitId: '1' }))
       const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: found })
-      await shop.ask(`GET ${path}/preAudit`, { id })
+      await shop.ask(`GET ${path}/preAudit`, { id, compulsory: '1' })
       counts.push({ id, pieces: new Map(found.map((one) => [one.goodsId, one.number - moved.get(one.goodsId)!])) })
     }
     const differences = (states: number[], goodsId?: string) =>

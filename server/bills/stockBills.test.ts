@@ -1,7 +1,7 @@
 import { count, generated } from '@/features/stock/count'
-import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 import { billStatus, preAudited as preAuditedStatus, type BillLine } from '@rules/bill/types'
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { sql } from '../core/database'
 import { longestList } from '../core/input'
 import { cellStock } from '../ledger/cells'
@@ -67,7 +67,7 @@ async function audited(path: string, body: object) {
 
 async function preAudited(...hmxCheckOrderInfoList: object[]) {
   const { id } = await shop.ask(`POST ${counts}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
-  return shop.ask(`GET ${counts}/preAudit`, { id })
+  return shop.ask(`GET ${counts}/preAudit`, { id, compulsory: '1' })
 }
 
 test('a loss is booked at the cost of its warehouse, and keeps its number when it is un-audited', async () => {
@@ -640,4 +640,31 @@ test('a user who is restricted to one warehouse can neither transfer goods to an
     clerk.ask('GET /hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId })
   expect(await book('1')).toEqual({ [nails]: { opNumber: 72 } })
   await expect(book('2')).rejects.toThrow('权限')
+})
+
+test('who counts goods that somebody else has counted meanwhile is asked, since the quantities do not add up', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-01T12:00') })
+  onTestFinished(() => void vi.useRealTimers())
+  const enter = async (goods: string, hmxStorehouseId = '1') => {
+    const { id } = await shop.ask(`POST ${counts}/add`, {
+      hmxStorehouseId,
+      hmxCheckOrderInfoList: [sentLine(goods, 5)],
+    })
+    return { id }
+  }
+  const preAudit = (one: object) => shop.send(`GET ${counts}/preAudit`, one)
+  const [first, second, third] = [await enter(nails), await enter(nails), await enter(nails)]
+  const others = [await enter(shop.addGoods('螺丝')), await enter(nails, '2')]
+  expect(await preAudit(first)).toMatchObject({ success: true })
+  const refused = { code: refusalCodes.countedMeanwhile, message: expect.stringContaining('数量不会相加') }
+  expect(await preAudit(second)).toMatchObject(refused)
+  vi.setSystemTime(new Date('2026-05-01T13:00'))
+  await shop.ask(`GET ${counts}/audit`, first)
+  expect(await preAudit(second)).toMatchObject(refused)
+  expect(await preAudit({ ...second, compulsory: '1' })).toMatchObject({ success: true })
+  await shop.ask(`GET ${counts}/audit`, second)
+  for (const one of others) expect((await preAudit(one)).code).not.toBe(refusalCodes.countedMeanwhile)
+  vi.setSystemTime(new Date('2026-05-01T14:00'))
+  expect(await preAudit(await enter(nails))).toMatchObject({ success: true })
+  expect(await preAudit(third)).toMatchObject(refused)
 })

@@ -7,6 +7,7 @@ import { sql } from '../../core/database'
 import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
+import { goodsName } from '../checks'
 import { audit, voidBill, runCommand, unaudit, type Command } from '../commands'
 import {
   correctionsOfOthers,
@@ -25,7 +26,7 @@ import { stockMovements } from '../moves'
 import { storeBill } from '../saving'
 import { checkSerials, refuseRepeatedSerials } from '../serials'
 import * as stock from '../stockBills'
-import { bills, type Head, type StoredBill } from '../store'
+import { bills, lineRowsOf, type Head, type StoredBill } from '../store'
 import { loss, overflow, type Difference } from './differences'
 
 /**
@@ -92,12 +93,40 @@ function waitingCounts(storehouse: string): string[] {
   return (rows.all(count, preAudited, storehouse) as { id: number }[]).map(({ id }) => String(id))
 }
 
+/**
+ * Asks the user before this count takes the place of another one that was made at the same time. Two people may have
+ * counted the same goods on different shelves, but each count stands for the whole stock of its goods.
+ */
+function refuseCountedMeanwhile(
+  { id, hmxStorehouseId, createOrderDate, lines }: StoredBill<Count>,
+  { consent }: CommandContext,
+): void {
+  if (consent.compulsory) return
+  const own = new Set(lines.map(({ goodsId }) => goodsId))
+  const counts = sql(
+    'SELECT id FROM bill WHERE kind = ? AND date >= ? AND status IN (?, ?) AND storehouse = ? AND id <> ?',
+  )
+  const states = [preAudited, billStatus.audited]
+  const rows = counts.all(count, createOrderDate.slice(0, 10), ...states, hmxStorehouseId, id) as { id: number }[]
+  for (const other of rows.map((row) => String(row.id))) {
+    const { status, auditTime = '', orderNumber } = bills.head(other)!
+    if (status === billStatus.audited && auditTime < createOrderDate) continue
+    const both = lineRowsOf(other).find(({ goods }) => own.has(goods))
+    if (both)
+      throw new Refusal(
+        `${goodsName(both.goods)}在${orderNumber}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。是否继续预审核？`,
+        refusalCodes.countedMeanwhile,
+      )
+  }
+}
+
 export const preAudit: Command<Count> = {
   right: 'pre-verify',
   name: '预审核',
   allows: ({ status }) => status === billStatus.saved,
-  run(bill) {
+  run(bill, context) {
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
+    refuseCountedMeanwhile(bill, context)
     const findings = findingsOf(bill.lines, correctionsOfOthers(bill.hmxStorehouseId, bill.id))
     checkCountedSerials(bill, findings)
     return { status: preAudited, findings, earlier: waitingCounts(bill.hmxStorehouseId) }
