@@ -53,7 +53,11 @@ const settingOf = ({ value, options }: { value?: unknown; options?: unknown }) =
 function save({ data }: Call) {
   for (const { code: sent, value, options, shown } of entries(data.sysConfigList)) {
     const code = codes.find((existingCode) => existingCode === sent)
-    if (!code || shown === settingOf({ value, options })) continue
+    const typed = settingOf({ value, options })
+    if (!code || shown === typed) continue
+    const stored = settingOf(parameterEntry(code))
+    if (shown !== undefined && ![shown, typed].includes(stored))
+      throw new Refusal('您修改的系统参数已被他人修改，请重新打开后再修改')
     const count = counts[code] && options && String(field.figure(counts[code], { places: 0, most: 9999 })(options))
     setParameter(code, (values[code] ?? switchValue)(value), count)
   }

@@ -121,7 +121,7 @@ test.each<[code: string, value: string, options: string, outcome: object | strin
 })
 
 test('saving the parameters keeps those that somebody else has changed since they were read', async () => {
-  const { ask, setParameter } = createBusiness()
+  const { ask, send, setParameter } = createBusiness()
   const path = '/sysConfig/systemConfig'
   const read = async () => (await ask(`GET ${path}/queryByHmxAccountBookId`)).sysConfigList as { code: string }[]
   const shown = await read()
@@ -133,6 +133,12 @@ test('saving the parameters keeps those that somebody else has changed since the
   expect(await read()).toEqual(
     expect.arrayContaining(values.map(([code, value]) => expect.objectContaining({ code, value }))),
   )
+
+  // Both have changed the same parameter.
+  setParameter('tax_rate', '9')
+  const taxed = shown.map((entry) => (entry.code === 'tax_rate' ? { ...entry, value: '6' } : entry))
+  expect((await send(`POST ${path}/edit`, { sysConfigList: taxed })).message).toContain('已被他人修改')
+  expect(await read()).toContainEqual(expect.objectContaining({ code: 'tax_rate', value: '9' }))
 })
 
 test('column layouts can be changed by members with any permission, and home shortcuts only by their user', async () => {
