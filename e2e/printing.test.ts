@@ -126,7 +126,7 @@ test('with the right parameters, printing is offered after a delivery is saved a
   }
 })
 
-test('a bill that was changed since its save is neither printed nor shared before it is saved again', async ({
+test('a bill that was changed since its save is neither printed, shared nor checked before it is saved again', async ({
   phone,
 }) => {
   const { page } = phone
@@ -138,8 +138,8 @@ test('a bill that was changed since its save is neither printed nor shared befor
   await phone.press('保存')
   await phone.showsMessage('新增成功！')
   await bill.enter('整单优惠', '1')
-  for (const output of [() => fromMore(phone, '打印'), () => phone.press('分享')]) {
-    await output()
+  for (const use of [() => fromMore(phone, '打印'), () => fromMore(phone, '单据核对'), () => phone.press('分享')]) {
+    await use()
     await phone.showsMessage('请先保存！')
   }
   await phone.press('保存')

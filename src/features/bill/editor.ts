@@ -63,6 +63,10 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     showText(words.copied)
   }
 
+  /** Uses the stored bill, as papers and checks do. If the user has changed it since, he must save it first. */
+  const withStored = (use: () => unknown) =>
+    !state.locked.value && state.changed() ? showText(words.saveFirst) : use()
+
   const editor = {
     ...core,
     ...useBillCommands(definition, core),
@@ -71,6 +75,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     outOfUse: computed(() => parts.flatMap((part) => part.outOfUse?.() ?? [])),
     switchoverBill,
     handleCopyBill,
+    withStored,
     join: (part: EditorPart) => void parts.push(part),
     /** Set by `BillFrame`. */
     output: shallowRef<{ print(): void; share(): void } | null>(),
