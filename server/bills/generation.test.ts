@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { serialsIn } from '../ledger/serials'
 import { stockOf } from '../ledger/stock'
 import { attributes, type Attribute } from '../records/attributes'
+import { partners } from '../records/partners'
 import { bill, createBusiness, line, receiptRequest } from '../testing'
 import { bills } from './store'
 
@@ -161,4 +162,13 @@ test('a generated bill cannot be audited before its serial numbers have been ent
   await enter('A1', 'A2')
   shop.command(id, commandCodes.audit)
   expect(serialsIn(phones, '1')).toHaveLength(2)
+})
+
+test('an order beyond the credit limit is not delivered by itself, and the user is told how he can', async () => {
+  const { shop, audited, ordered } = business()
+  const order = audited(billTypes.salesOrder, [ordered(3)])
+  shop.setParameter('prompt_credit_limit', '1')
+  partners.change(order.hmxCompanyId, { receivableQuota: '50' })
+  const { success, message } = await shop.send(deliver, { orderNumbers: order.orderNumber })
+  expect([success, message]).toEqual([false, expect.stringMatching(/超出信用额度50，.*新增销售出库单并调用该订单/)])
 })

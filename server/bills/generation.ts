@@ -71,9 +71,11 @@ export function generateFrom(call: Call, orderKind: number, number: string): Sto
   try {
     return saveBill<Trade>(call, kind, bill, consent)
   } catch (error) {
-    // This refusal only names the goods, since the pages that edit bills add the words. Here the server adds them.
-    throw error instanceof Refusal && error.code === refusalCodes.shortStock
-      ? new Refusal(`${error.message}库存不足`)
-      : error
+    // The pages that edit bills add words or a question to these refusals. Here the server adds the words.
+    const words = {
+      [refusalCodes.shortStock]: '库存不足',
+      [refusalCodes.overCredit]: `，如需继续，请新增${billKinds[kind].name}并调用该订单`,
+    }
+    throw error instanceof Refusal && words[error.code] ? new Refusal(error.message + words[error.code]) : error
   }
 }

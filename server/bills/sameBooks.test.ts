@@ -47,6 +47,7 @@ import type { TransferLine } from '@/features/stock/transfer'
 import { emitToTop } from '@/platform/events'
 import { navigateTo } from '@/platform/stack'
 import { storage } from '@/platform/storage'
+import { delays } from '@/platform/timing'
 import { messages, open, run, settled, signIn } from '@/testing/phone'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
@@ -1093,3 +1094,22 @@ test.each(['采购入库', '销售订单', '其他入库', '变价调拨', '成�
     expect(bills.get<Trade>(id)).toMatchObject({ postscript: '已送到', remark: '已核对', lines: [{ number: 9 }] })
   },
 )
+
+test.each([
+  ['销售出库', '客户', true],
+  ['采购订单', '供应商', true],
+  ['采购订单', '供应商', false],
+])('%s: who chooses another %s is told that the prices stay, if he sees them: %s', async (name, partner, seesCosts) => {
+  const shop = createShop()
+  const { user } = shop.hire({ ...allPermissions, [costData]: seesCosts ? ['view'] : [] })
+  await signInTo(shop, user)
+  const { bill } = (await roads['picked goods'].enter(name, '', shop)).editor
+  const told = () => messages.filter((message) => message.includes(`没有随${partner}更改`)).length
+  const [{ salePrice }] = bill.value.lines
+  expect(told()).toBe(0)
+  bill.value.hmxCompanyId = bill.value.hmxCompanyId === supplier ? customer : supplier
+  await settled()
+  await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
+  expect(told()).toBe(Number(seesCosts))
+  expect(bill.value.lines[0].salePrice).toBe(salePrice)
+})

@@ -1,4 +1,4 @@
-import { showText } from '@/common/utils/toast'
+import { showText, showTextTimeout } from '@/common/utils/toast'
 import { useAccounts } from '@/features/bill/accounts'
 import { useCallIn } from '@/features/bill/callIn'
 import { chosen, firstChecks } from '@/features/bill/checks'
@@ -8,6 +8,7 @@ import type { BillPrintData } from '@/features/bill/printData'
 import { usePartner } from '@/features/bill/partner'
 import { commandsByCode, endingCommands } from '@/features/bill/statusCommands'
 import { useGoods } from '@/features/lines/billGoods'
+import { tracksPrices } from '@/features/lines/checks'
 import { copyLine } from '@/features/lines/billLine'
 import { usePartnerGoods } from '@/features/lines/partnerGoods'
 import { billAmounts } from '@rules/bill/amounts'
@@ -15,7 +16,7 @@ import { blankTradeBill } from '@rules/bill/blank'
 import { commandCodes } from '@rules/bill/numbers'
 import { execution, type TradeBill } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
-import { computed, inject, provide } from 'vue'
+import { computed, inject, provide, watch } from 'vue'
 import { hidesPrices } from './checks'
 import { partnerOf, type TradeDefinition } from './definition'
 import { tradePrintData } from './printData'
@@ -78,6 +79,13 @@ export function useTradeEditor(definition: TradeDefinition) {
     pricesHidden: () => hidesPrices(kind),
   })
   editor.join({ refusals: () => Object.fromEntries(notOverridable.map((code) => [code, showText])) })
+  // Typed prices cannot be told from those that were proposed for the former partner, so all of them stay.
+  watch([() => editor.bill.value.draft, () => editor.bill.value.hmxCompanyId], ([draft, partner], [before, former]) => {
+    const isChanged = draft === before && former && partner && !editor.locked.value
+    const isPriced = editor.bill.value.lines.some(({ callDocumentId }) => !callDocumentId)
+    if (isChanged && isPriced && tracksPrices() && !goods.pricesHidden.value)
+      showTextTimeout(`已有商品的单价和折扣没有随${partnerOf(kind)}更改，请核对`)
+  })
   const amounts = computed(() => {
     const { rebate, paid, logistics } = editor.bill.value
     const lines = goods.lists.map(({ side, total }) => ({ side, allPrice: total.value }))
