@@ -1113,3 +1113,23 @@ test.each([
   expect(told()).toBe(Number(seesCosts))
   expect(bill.value.lines[0].salePrice).toBe(salePrice)
 })
+
+test.each([
+  ['销售订单', '采购订单'],
+  ['销售出库', '采购入库'],
+])('lines of a taxed %s in a %s have the purchase price, without the tax of the customer', (source, name) =>
+  expectSameBooks(
+    async (_shop, id) => {
+      const page = await openBill(name)
+      emitToTop('transferBill', { billId: id, billName: billKinds[pages[source][0]].name })
+      await settled()
+      const { lines } = await saveAndAudit(page)
+      const stored = bills.get<Trade>(page.editor.bill.value.id)!.lines
+      expect([lines.length, stored]).toMatchObject([1, [{ salePrice: 14, taxRate: 0, allPrice: 140 }]])
+    },
+    async ({ enter }) => {
+      const taxed = { side: source === '销售订单' ? 'none' : 'out', taxRate: 13, taxUnitPrice: 33.9 } as const
+      return enter(pages[source][0], customer, [line('1', 10, 30, taxed)])
+    },
+  ),
+)

@@ -83,13 +83,13 @@ export const transfers: CallInSource = {
   },
 }
 
-/** Replaces the purchase price by the retail price, for users who may not see costs. */
+/** Replaces the purchase price by the retail price, for users who may not see costs. The supplier's tax goes, too. */
 export function takeRetailPrice(line: BillLine) {
   const unit = line.goodsManyNorms.find(({ id }) => id === line.unit_id)
-  changeLine(line, { salePrice: unit ? priceOfUnit(line.goodsManyNorms, unit) : 0, discountRate: 100 })
+  changeLine(line, { salePrice: unit ? priceOfUnit(line.goodsManyNorms, unit) : 0, discountRate: 100, taxRate: 0 })
 }
 
-/** Replaces the selling price by the one at which the goods are bought. The customer is no supplier. */
+/** Replaces price, discount and tax of a sale by those of a new purchase line. The customer is no supplier. */
 async function takePurchasePrice(line: BillLine, hmxStorehouseId?: string) {
   const { goodsId, goodsManyNorms, unit, unitScale } = line
   const tracked = await getAppPriorityValue({
@@ -102,7 +102,7 @@ async function takePurchasePrice(line: BillLine, hmxStorehouseId?: string) {
   })
   const row = goodsManyNorms.find(({ id }) => id === line.unit_id)
   const salePrice = tracked?.salePrice || (row ? listPrice(goodsManyNorms, row, 'presetBidPrice') : 0)
-  changeLine(line, { salePrice, discountRate: Number(tracked?.discountRate ?? 100) })
+  changeLine(line, { salePrice, discountRate: Number(tracked?.discountRate ?? 100), taxRate: 0 })
 }
 
 type Contents = ReturnType<CallInSource['contents']>
