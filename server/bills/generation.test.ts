@@ -168,7 +168,7 @@ test('an order beyond the credit limit is not delivered by itself, and the user 
   const { shop, audited, ordered } = business()
   const order = audited(billTypes.salesOrder, [ordered(3)])
   shop.setParameter('prompt_credit_limit', '1')
-  partners.change(order.hmxCompanyId, { receivableQuota: '50' })
+  partners.change(order.hmxCompanyId, { receivableQuota: 50 })
   const { success, message } = await shop.send(deliver, { orderNumbers: order.orderNumber })
   expect([success, message]).toEqual([false, expect.stringMatching(/超出信用额度50，.*新增销售出库单并调用该订单/)])
 })

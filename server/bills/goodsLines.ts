@@ -138,11 +138,16 @@ function cellsOf(record: StoredGoods, { number, attributeOrderInfoRequest }: Goo
   return cells.map((cell) => ({ ...cell, goodsId: record.id }))
 }
 
-function serialsOf(record: StoredGoods, { side, serialNumberList, awaitsSerials }: GoodsLine, pieces: number) {
+function serialsOf(record: StoredGoods, line: GoodsLine, pieces: number) {
+  const { side, serialNumberList, awaitsSerials, number } = line
   if (side === 'none' || awaitsSerials) return []
   const serials = serialNumberList.filter(({ hmxSerialNumber1 }) => text(hmxSerialNumber1).trim())
-  if (serials.length !== (hasSerialNumbers(record) ? pieces : 0))
-    throw new Refusal(`${record.goodsName}的序列号个数与数量不一致`)
+  const isNumbered = hasSerialNumbers(record)
+  if (serials.length !== (isNumbered ? pieces : 0)) {
+    // The phone takes the count of the numbers as the quantity, whatever the unit.
+    const advice = isNumbered && serials.length === number ? `，请将单位改为“${record.goodsManyNorms[0].unit}”` : ''
+    throw new Refusal(`${record.goodsName}的序列号个数与数量不一致${advice}`)
+  }
   return serials
 }
 

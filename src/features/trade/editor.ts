@@ -80,12 +80,16 @@ export function useTradeEditor(definition: TradeDefinition) {
   })
   editor.join({ refusals: () => Object.fromEntries(notOverridable.map((code) => [code, showText])) })
   // Typed prices cannot be told from those that were proposed for the former partner, so all of them stay.
-  watch([() => editor.bill.value.draft, () => editor.bill.value.hmxCompanyId], ([draft, partner], [before, former]) => {
-    const isChanged = draft === before && former && partner && !editor.locked.value
-    const isPriced = editor.bill.value.lines.some(({ callDocumentId }) => !callDocumentId)
-    if (isChanged && isPriced && tracksPrices() && !goods.pricesHidden.value)
-      showTextTimeout(`已有商品的单价和折扣没有随${partnerOf(kind)}更改，请核对`)
-  })
+  watch(
+    [() => editor.bill.value.draft, () => editor.bill.value.hmxCompanyId],
+    ([draft, partner], [before, former]) => {
+      const isChanged = draft === before && former && partner && !editor.locked.value
+      if (isChanged && editor.bill.value.lines.length && tracksPrices() && !goods.pricesHidden.value)
+        showTextTimeout(`已有商品的单价和折扣没有随${partnerOf(kind)}更改，请核对`)
+    },
+    // At once, as lines that are called in with their partner have his prices.
+    { flush: 'sync' },
+  )
   const amounts = computed(() => {
     const { rebate, paid, logistics } = editor.bill.value
     const lines = goods.lists.map(({ side, total }) => ({ side, allPrice: total.value }))
