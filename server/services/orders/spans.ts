@@ -327,9 +327,11 @@ export function spanFinder({
       const [one, several] = last.kind === 'cancel' && areOneSubject(parts) ? [readName(parts), readNames(parts)] : []
       for (const cancelled of [one, several && several.names.length > 1 && several])
         if (cancelled) yield [end, { ...cancelled, action: 'cancel', score: cancelled.score + 1 }]
+      // In 换成麻绳5卷 the quantity belongs to the name, too.
+      const next = tokens.slice(end).find(({ text }) => text.trim())
       for (const span of [
         quantityThenName(all, tokens.slice(Math.max(0, start - 2), start)),
-        last.kind === 'words' && readRenaming(all),
+        last.kind === 'words' && !isFigure(next) && readRenaming(all),
         nameAlone(all),
       ])
         if (span) yield [end, span]
