@@ -150,6 +150,21 @@ test('goods in the cart of the picker are opened with the price of the partner, 
   expect(picker.sheetLine.value).toMatchObject({ selectNumber: 1, salePrice: 22 })
 })
 
+test('goods that were picked for one warehouse are not raised while the list shows another', async () => {
+  type Picker = { add(goods: Goods): void; cart: { value: GoodsLine[] }; storehouseId: { value: string } }
+  const params = { bid: 'purchase', cid: '1', sid: '1' }
+  const picker = await open<Picker>('/pages/goods_info/goods_select', params, GoodsSelect)
+  const query = { pageNo: 1, pageSize: 10, storehouseId: '1' }
+  const [goods] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', query)).records
+  for (const place of ['1', '2', '1']) {
+    picker.storehouseId.value = place
+    picker.add(goods)
+  }
+  await settled()
+  expect(picker.cart.value).toMatchObject([{ hmxStorehouseId: '1', selectNumber: 2 }])
+  expect(messages).toEqual([expect.stringContaining('请先确定，再为其他仓库选择')])
+})
+
 test('the back key ends the waiting for a price, but keeps the picked goods', async () => {
   const path = '/pages/goods_info/goods_select'
   const picker = await open<{
