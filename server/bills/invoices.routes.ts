@@ -22,6 +22,6 @@ export default {
   [`POST ${path}/add`]: save,
   [`PUT ${path}/edit`]: save,
   [`GET ${path}/queryById`]: anyMember((call) => invoiceToReply(invoiceFor(call, 'view', call.data.id), call)),
-  [`GET ${path}/invoiceCancel`]: anyMember((call) => voidInvoice(call, call.data.invoiceId)),
+  [`GET ${path}/invoiceCancel`]: anyMember(voidInvoice),
   [`GET ${path}/preOrNextOrder`]: anyMember(browse),
 } satisfies Routes

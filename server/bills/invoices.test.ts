@@ -127,9 +127,12 @@ test.for([
 )
 
 test('an invoiced bill can only be taken back after its invoice has been voided, which is final', async () => {
-  const { id } = await register(ofLine(1, 10))
+  const { id, revision } = await register(ofLine(1, 10))
   expect(() => shop.command(receipt.id, commandCodes.unaudit)).toThrow('单据已开发票FP1')
-  await shop.ask(`GET ${path}/invoiceCancel`, { invoiceId: id })
+  await shop.ask(`PUT ${path}/edit`, { ...ofLine(1, 12), id, revision })
+  const cancel = (seen: number) => shop.send(`GET ${path}/invoiceCancel`, { invoiceId: id, revision: seen })
+  expect((await cancel(revision)).message).toContain('发票已被修改')
+  expect((await cancel(revision + 1)).success).toBe(true)
   shop.command(receipt.id, commandCodes.unaudit)
   expect((await shop.send(`PUT ${path}/edit`, ofBill(1, { id }))).message).toBe('当前状态不支持修改操作！')
   expect((await shop.send(`POST ${path}/add`, ofBill(1))).message).toContain('不是已审核的单据')

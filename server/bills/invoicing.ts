@@ -178,6 +178,12 @@ export function invoiceFor(call: Call, right: Operation, id: unknown): Invoice {
   return invoice
 }
 
+/** Refuses a change of an invoice that somebody else has changed since the page read this revision of it. */
+function refuseOutdatedInvoice(stored: Invoice, sent: unknown, draft = ''): void {
+  const revision = field.figure('发票版本')(sent) || undefined
+  if (isOutdated(stored, { revision, draft })) throw new Refusal('发票已被修改，请重新打开后再操作')
+}
+
 /** Finds the stored invoice that a save changes, and checks the user's right to it; undefined for a new invoice. */
 function storedFor(call: Call, body: RequestRecord, { type, draft }: InvoiceHead): Invoice | undefined {
   if (!body.id) requireRight(call, invoiceKinds[type].menu, 'enter')
@@ -186,8 +192,7 @@ function storedFor(call: Call, body: RequestRecord, { type, draft }: InvoiceHead
   if (!stored) return
   if (stored.voided || stored.type !== type) throw new Refusal('当前状态不支持修改操作！')
   if (!body.id && stored.draft !== draft) throw new Refusal('发票已经保存，并已被他人修改，请从发票列表重新打开')
-  const revision = field.figure('发票版本')(body.revision) || undefined
-  if (isOutdated(stored, { revision, draft })) throw new Refusal('发票已被修改，请重新打开后再操作')
+  refuseOutdatedInvoice(stored, body.revision, draft)
   return stored
 }
 
@@ -207,8 +212,9 @@ export function saveInvoice(call: Call, body: RequestRecord, time = now()): Invo
   })
 }
 
-export function voidInvoice(call: Call, id: unknown): void {
-  const invoice = invoiceFor(call, 'cancel', id)
+export function voidInvoice(call: Call): void {
+  const invoice = invoiceFor(call, 'cancel', call.data.invoiceId)
   if (invoice.voided) throw new Refusal('发票已作废')
+  refuseOutdatedInvoice(invoice, call.data.revision)
   invoices.put({ ...invoice, voided: true })
 }
