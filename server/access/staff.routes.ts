@@ -121,7 +121,8 @@ async function addStaff(call: Call) {
   return inRequestTransaction(call, () => {
     const existingUser = users.first({ phone })
     const formerMember = existingUser && members.first({ userId: existingUser.id })
-    if (formerMember && !formerMember.isResign) throw new Refusal('这个手机号已经是本账套的员工')
+    if (formerMember && !formerMember.isResign)
+      throw new Refusal('这个手机号已经是本账套的员工，请在员工列表中查看和修改')
     const newUser = { phone, realname: fields.realname!, password, accountBookId: book.id, madeIn: book.id }
     if (formerMember) change(call, formerMember, { phone, isResign: 0, isAllowLogin: 1, ...fields })
     else addMember(existingUser ?? users.add(newUser), fields)

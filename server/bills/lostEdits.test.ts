@@ -6,16 +6,18 @@ import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import GoodsAdjust from '@/pages/goods_info/goods_adjust.vue'
 import CostAdjustment from '@/pages/stockManage/stockBill/billCostAdjustment.vue'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
-import { emitToTop } from '@/platform/events'
+import { emitToTop, on } from '@/platform/events'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Component } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
+import { goods, type StoredGoods } from '../records/goods'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
 
@@ -116,6 +118,21 @@ test('a new bill whose reply was lost is neither stored twice nor overwritten af
   lost = ''
   expect(await save('下午送')).toEqual(['自提'])
   expect(messages.at(-1)).toContain('已被')
+})
+
+test('the list of goods reads new prices although the reply to their change was lost', async () => {
+  const list = [{ id: '1', goodsName: '111', retailPrice: 3 }]
+  const { enterValue, saveAdjust } = await open<{ enterValue(typed: string): void; saveAdjust(): Promise<void> }>(
+    '/pages/goods_info/goods_adjust',
+    { list },
+    GoodsAdjust,
+  )
+  const prices: unknown[] = []
+  onTestFinished(on('update-adjust', () => prices.push((goods.get('1') as StoredGoods).goodsManyNorms[0].retailPrice)))
+  enterValue('2')
+  lost = '/updatePriceInfoById'
+  await expect(saveAdjust()).rejects.toThrow()
+  expect(prices).toEqual([5])
 })
 
 test('the audit of a cost adjustment asks first if the amount has changed since the save', async () => {

@@ -32,7 +32,7 @@ test.each([
 })
 
 test('a partner has one code for a goods, which bills look up', async () => {
-  expect((await shop.send(`POST ${path}/add`, code)).message).toBe('该往来单位已有此商品的物料编码')
+  expect((await shop.send(`POST ${path}/add`, code)).message).toBe('该往来单位已有此商品的物料编码，请从列表打开修改')
   await shop.ask(`PUT ${path}/edit`, { ...code, outerGoodsName: '钢钉' })
   expect(await shop.ask(`GET ${path}/queryById`, { id: code.id })).toMatchObject({
     companyName: '建筑队',

@@ -37,7 +37,7 @@ export function savePartnerCode(sent: Record<string, unknown>, id?: string) {
   if (code.goodsUnitId && !goodsManyNorms.some((row) => row.id === code.goodsUnitId))
     throw new Refusal('商品单位不正确')
   const duplicate = partnerCodes.first({ companyId: code.companyId, goodsId: code.goodsId })
-  if (duplicate && duplicate.id !== id) throw new Refusal('该往来单位已有此商品的物料编码')
+  if (duplicate && duplicate.id !== id) throw new Refusal('该往来单位已有此商品的物料编码，请从列表打开修改')
   return stored ? partnerCodes.change(stored.id, withNextRevision(stored, code, sent)) : partnerCodes.add(code)
 }
 
