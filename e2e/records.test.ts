@@ -123,7 +123,8 @@ test('after a record was saved, its list keeps the old rows if it cannot be read
     await phone.press('保存')
     await phone.shows(list)
     await phone.takeErrors()
-    expect(await phone.rows().count()).toBe(rows)
+    // A further page may have come before the save.
+    expect(await phone.rows().count()).toBeGreaterThanOrEqual(rows)
     await page.unroute(`**/${request}*`)
     await page.getByText('点此重试').filter({ visible: true }).click()
     await phone.rows('新来的').waitFor()
