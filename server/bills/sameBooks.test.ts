@@ -910,9 +910,12 @@ test.each([
   },
 )
 
-test.each(['销售出库', '其他出库'])(
-  '%s with lines of a purchase shows its prices only to users who see costs',
-  async (name) => {
+test.each([
+  ['销售出库', 300],
+  ['其他出库', 97.13],
+])(
+  'lines of a purchase in a %s have the price %s for users who see costs, and the retail price for others',
+  async (name, priceAtCost) => {
     const [, { before, enter }] = calledIn('采购入库', [name])
     const pricesFor = async (seesCosts: boolean) => {
       let prices: number[] = []
@@ -924,7 +927,7 @@ test.each(['销售出库', '其他出库'])(
       )
       return prices
     }
-    expect(await pricesFor(true)).toEqual([97.13])
+    expect(await pricesFor(true)).toEqual([priceAtCost])
     expect(await pricesFor(false)).toEqual([300])
   },
 )

@@ -83,7 +83,7 @@ export const transfers: CallInSource = {
   },
 }
 
-/** Replaces the purchase price by the retail price, for users who may not see costs. The supplier's tax goes, too. */
+/** Replaces a cost by the retail price, and drops the discount and tax of the supplier. */
 export function takeRetailPrice(line: BillLine) {
   const unit = line.goodsManyNorms.find(({ id }) => id === line.unit_id)
   changeLine(line, { salePrice: unit ? priceOfUnit(line.goodsManyNorms, unit) : 0, discountRate: 100, taxRate: 0 })
@@ -150,8 +150,10 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
     ...source,
     bring(reply) {
       const called = contents(reply)
-      const wouldShowCosts = definition.kind.trade === 'sells' && source.kind.trade !== 'sells'
-      if (wouldShowCosts && !seesCosts()) called.lines.forEach(takeRetailPrice)
+      const isSale = definition.kind.trade === 'sells'
+      // Goods would be sold at cost without a word. The price of a transfer may be that of the shop.
+      const isAtCost = source.kind.trade === 'buys' || (source.kind.trade !== 'sells' && !seesCosts())
+      if (isSale && isAtCost) called.lines.forEach(takeRetailPrice)
       return asCalledIn(definition, called)
     },
     ...(definition.kind.trade === 'buys' &&
