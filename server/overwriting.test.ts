@@ -1,5 +1,11 @@
+import { allPermissions } from '@rules/menus'
 import { beforeEach, expect, test } from 'vitest'
+import { changeBookState, members } from './access/books'
+import { carriers } from './records/carriers'
 import { goods } from './records/goods'
+import { moneyAccounts } from './records/moneyAccounts'
+import { openingLines } from './records/openingStock'
+import { partners } from './records/partners'
 import { createBusiness } from './testing'
 
 /** Two pages that were opened at the same time, and save one after the other. */
@@ -129,3 +135,50 @@ test.each([
     expect(await listed()).toMatchObject({ ...given, [other]: above, pinYinCode: 'ls' })
   },
 )
+
+/** Saves what an editor has read before somebody else used another page. */
+async function saveOutdated(request: string, read: Data) {
+  const reply = await business.send(request, { ...read, remark: '靠墙', draft: 'outdated' })
+  expect(reply).toMatchObject({ success: false, message: expect.stringContaining('已被他人修改') })
+}
+
+test('open editors do not bring back opening data that were discarded', async () => {
+  const { ask, addGoods, addPartner } = business
+  changeBookState({ opened: false })
+  const goodsId = addGoods('钉子', { goodsWarnings: [] })
+  const line = { goodsId, number: 2, costPrice: 5 }
+  await ask('POST /openAccount/enterOpeningInventory', { hmxStorehouseId: '1', hmxInitialInventoryInfoList: [line] })
+  await ask('POST /openAccount/enterOpeningBankBalance', [{ id: '1', initialBalance: 50 }])
+  const carrier = carriers.add({ expressName: '快运', expressStatus: '0', startPayPrice: 9 }).id
+  const editors = [
+    ['/hmxCompany/hmxCompany', 'edit', addPartner('甲厂', { beginPayable: 80 })],
+    ['/hmxBank/hmxBank', 'edit', '1'],
+    ['/hmxExpress/hmxExpress', 'edit', carrier],
+    ['/hmxGoods/hmxGoods', 'appEdit', goodsId],
+  ]
+  const read = await Promise.all(editors.map(([path, , id]) => ask(`GET ${path}/queryById`, { id })))
+  await ask('GET /openAccount/reopenAccount', { dataExistFlag: '-1' })
+  for (const [index, [path, edit]] of editors.entries()) await saveOutdated(`PUT ${path}/${edit}`, read[index])
+  const left = [partners.get(editors[0][2])!.beginPayable, moneyAccounts.get('1')!.initialBalance]
+  expect([...left, carriers.get(carrier)!.startPayPrice, openingLines.find().length]).toEqual([0, 0, 0, 0])
+})
+
+test('an open editor of the former default account does not make it the default again', async () => {
+  const path = '/hmxBank/hmxBank'
+  const makeDefault = async (id: string) =>
+    business.ask(`PUT ${path}/edit`, { ...(await business.ask(`GET ${path}/queryById`, { id })), defaultFlag: 1 })
+  await makeDefault('1')
+  const read = await business.ask(`GET ${path}/queryById`, { id: '1' })
+  await makeDefault('2')
+  await saveOutdated(`PUT ${path}/edit`, read)
+  expect(moneyAccounts.find().map(({ defaultFlag }) => defaultFlag)).toEqual([0, 1])
+})
+
+test('an open editor of an employee who has left the account book does not let him in again', async () => {
+  const clerk = business.hire(allPermissions)
+  const { records } = await business.ask('GET /dept/hmxAccountBookDept/getDeptUsers', {})
+  await clerk.ask('POST /accountbookinfo/hmxAccountBook/exitAccountBook')
+  const read = records.find((one: Data) => one.id === clerk.user.id)
+  await saveOutdated('POST /dept/hmxAccountBookDept/editAccountBookUser', read)
+  expect(members.first({ userId: clerk.user.id })).toMatchObject({ isAllowLogin: 0, userRoleId: '' })
+})

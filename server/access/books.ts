@@ -278,7 +278,8 @@ const clearedFields = { isResign: 1, isAllowLogin: 0, userRoleId: '', phone: '',
 /** Removes a member from the account book. If he is its owner, the whole book is deleted. */
 export function leaveBook(member: Member & Stored): void {
   if (member.isLeader !== 1) {
-    members.change(member.id, clearedFields)
+    // An editor of the member that is still open must not let him in again.
+    members.change(member.id, { ...clearedFields, revision: (member.revision ?? 0) + 1 })
     return updateLeftUser(member)
   }
   const bookId = currentBookId()

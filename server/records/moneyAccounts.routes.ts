@@ -2,7 +2,7 @@ import { accountState } from '@rules/states'
 import { may } from '../access/books'
 import { dictionaryText } from '../core/dictionaries'
 import { hasEntries } from '../ledger/entries'
-import { masterRoutes, textFields, type MasterKind } from './masters'
+import { masterRoutes, textFields, withNextRevision, type MasterKind } from './masters'
 import { accountFields, accountOpening, accountTypes, moneyAccounts, type MoneyAccount } from './moneyAccounts'
 import { saveOpeningBalances, openingBalance } from './openings'
 import { isInUse } from './recordsInUse'
@@ -42,7 +42,7 @@ const kind: MasterKind<MoneyAccount> = {
     saveOpeningBalances([openingBalance(account)], before && [openingBalance(before)])
     const { id, defaultFlag } = account
     const others = defaultFlag ? moneyAccounts.find({ defaultFlag }).filter((other) => other.id !== id) : []
-    others.forEach((other) => moneyAccounts.change(other.id, { defaultFlag: 0 }))
+    others.forEach((other) => moneyAccounts.change(other.id, withNextRevision(other, { defaultFlag: 0 })))
   },
 }
 

@@ -17,6 +17,7 @@ import {
   saveOpeningBill,
   type OpeningLine,
 } from './openingStock'
+import { markChangedGoods } from './openings'
 import { partnerOpening, partners } from './partners'
 import { refuseForeignWarehouse, warehouses, warehousesOpenTo, warehouseRestriction } from './warehouses'
 
@@ -102,21 +103,6 @@ function warehousesWithoutBill(call: Call) {
 /** Refuses changes of opening data once the account book is open. */
 function refuseOpened({ book }: Call): void {
   if (book.opened) throw new Refusal('账套已经开账，期初数据不能修改')
-}
-
-/** The page of a goods shows and saves its opening stock, too. So the goods counts as changed with its lines. */
-function markChangedGoods(before: Line[], after: Line[]): void {
-  const [textsBefore, textsAfter] = [before, after].map(
-    (lines) => new Map(lines.map((line) => [JSON.stringify(line), line])),
-  )
-  const changed = [
-    ...[...textsBefore].filter(([text]) => !textsAfter.has(text)),
-    ...[...textsAfter].filter(([text]) => !textsBefore.has(text)),
-  ]
-  for (const id of new Set(changed.map(([, { goodsId }]) => goodsId))) {
-    const record = goods.get(id)
-    if (record) goods.change(id, withNextRevision(record, {}))
-  }
 }
 
 const headFields = {

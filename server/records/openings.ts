@@ -1,11 +1,13 @@
 import { Refusal } from '../core/api'
 import { changeBookState, currentBook, type Book } from '../access/books'
-import type { Stored } from '../core/collection'
+import type { Collection, Stored } from '../core/collection'
 import { toUnits } from '../ledger/units'
 import type { Entry } from '../ledger/entries'
 import { eraseOpenings, hasAuditedBills, postOpening, restateOpening } from '../ledger/postings'
 import { carrierOpenings, carriers } from './carriers'
-import { discardOpeningStock, openingBills, openingStockFigures } from './openingStock'
+import { goods } from './goods'
+import { discardOpeningStock, openingBills, openingLines, openingStockFigures, type OpeningLine } from './openingStock'
+import { withNextRevision, type Master } from './masters'
 import { moneyAccounts, type MoneyAccount } from './moneyAccounts'
 import { openingDebts, partners } from './partners'
 
@@ -56,10 +58,33 @@ export const enteredParts = (): Record<string, boolean> => ({
   enter_opening_bank_balance: allBalances().some(isNotZero),
 })
 
+/** The page of a goods shows and saves its opening stock, too. So the goods counts as changed with its lines. */
+export function markChangedGoods(before: (OpeningLine & Stored)[], after: (OpeningLine & Stored)[]): void {
+  const [textsBefore, textsAfter] = [before, after].map(
+    (lines) => new Map(lines.map((line) => [JSON.stringify(line), line])),
+  )
+  const changed = [
+    ...[...textsBefore].filter(([text]) => !textsAfter.has(text)),
+    ...[...textsAfter].filter(([text]) => !textsBefore.has(text)),
+  ]
+  for (const id of new Set(changed.map(([, { goodsId }]) => goodsId))) {
+    const record = goods.get(id)
+    if (record) goods.change(id, withNextRevision(record, {}))
+  }
+}
+
+/** Sets these figures to 0 in all records. Open editors of the records that had any must not bring them back. */
+function clearFigures<T extends Master>(records: Collection<T>, ...figures: (keyof T)[]): void {
+  const zeros = Object.fromEntries(figures.map((name) => [name, 0])) as Partial<T>
+  for (const record of records.find())
+    if (figures.some((name) => Number(record[name]))) records.change(record.id, withNextRevision(record, zeros))
+}
+
 /** Deletes all opening data that have been entered. */
 export function discardOpening(): void {
+  markChangedGoods(openingLines.find(), [])
   discardOpeningStock()
-  for (const { id } of partners.find()) partners.change(id, { beginReceivable: 0, beginPayable: 0 })
-  for (const { id } of moneyAccounts.find()) moneyAccounts.change(id, { initialBalance: 0 })
-  for (const { id } of carriers.find()) carriers.change(id, { startCollectPrice: 0, startPayPrice: 0 })
+  clearFigures(partners, 'beginReceivable', 'beginPayable')
+  clearFigures(moneyAccounts, 'initialBalance')
+  clearFigures(carriers, 'startCollectPrice', 'startPayPrice')
 }
