@@ -1,10 +1,10 @@
 import type { Operation } from '@rules/menus'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
-import { hiddenFigure } from '@rules/exact'
+import { fixed, hiddenFigure, round } from '@rules/exact'
 import { may, seesCosts, type Member } from '../access/books'
 import { allowedIf, anyMember, Refusal, type Call, type Routes } from '../core/api'
-import { field, largestFigure } from '../core/input'
+import { field, largestFigure, type Read } from '../core/input'
 import { today } from '../core/time'
 import { accounts } from '../ledger/entries'
 import { postWithoutBill } from '../ledger/postings'
@@ -33,6 +33,8 @@ const costFields = {
   cosrPrice: field.figure('成本价'),
   unitScale: field.figure('单位比例', { places: 6 }),
 }
+
+type Cost = Read<typeof costFields>
 
 /** The current costs. A user who may not see a cost only learns whether there is one. */
 function readCosts(call: Call) {
@@ -66,8 +68,16 @@ function checkNewCost(call: Call, goods: string, storehouse: string, price: numb
     throw new Refusal(`“${name}”的库存成本不能大于${largestFigure}，请检查成本单价`)
 }
 
+/** Refuses a cost that differs from the one which the goods have got since the page asked for it. */
+function refuseOtherCost({ member }: Call, { hmxGoodsId, hmxStorehouseId, cosrPrice, unitScale }: Cost): void {
+  const known = round(costOf(hmxGoodsId, hmxStorehouseId) * (unitScale || 1), 2)
+  if (known > 0 && cosrPrice && round(cosrPrice, 2) !== known && seesCosts(member))
+    throw new Refusal(`“${goodsName(hmxGoodsId)}”已有成本单价${fixed(known, 2)}，请改填该单价，或用成本调整单更改`)
+}
+
 function enterCosts(call: Call): void {
   const costs = field.list('商品', field.record('商品', costFields))(call.body)
+  for (const cost of costs) refuseOtherCost(call, cost)
   for (const { hmxGoodsId: goods, hmxStorehouseId: storehouse, cosrPrice, unitScale } of costs) {
     const price = cosrPrice / (unitScale || 1)
     // A known cost can only be changed by a bill.

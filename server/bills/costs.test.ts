@@ -106,7 +106,8 @@ test('an entered cost applies to the stock and to goods that were sold without a
   expect([costs(), left()]).toEqual([[0], [2, 0, 0]])
   enterCost(6)
   expect(left()).toEqual([2, 6, 12])
-  enterCost(9)
+  expect(() => enterCost(9)).toThrow('“钉子”已有成本单价6.00')
+  enterCost(6)
   expect(left()).toEqual([2, 6, 12])
 })
 
@@ -126,8 +127,8 @@ test.for([1, 2, 3, 4, 5, 6])('after random commands, costs are as if computed fr
     try {
       steps[roll(steps.length)]()
     } catch (error) {
-      // The random step chose a bill whose status does not allow it, or there was no bill yet.
-      expect(String(error)).toMatch('单据')
+      // The status of the chosen bill does not allow the random step, there is no bill yet, or the cost is known.
+      expect(String(error)).toMatch(/单据|已有成本单价/)
       continue
     }
     const rows = sql(

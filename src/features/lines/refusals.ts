@@ -42,6 +42,7 @@ export type CostChecked = Record<number, Side>
 
 interface Cost {
   hmxGoodsId: string
+  hmxStorehouseId?: string
   cosrPrice?: number | string | null
 }
 
@@ -74,10 +75,13 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
     const costs = result ?? []
     // The page cannot tell whether a hidden cost is missing, so only the server checks it.
     if (costs.some(({ cosrPrice }) => cosrPrice === hiddenFigure)) return {}
-    const goodsWithoutCost = costs
-      .filter(({ cosrPrice }) => !(delcommafy(cosrPrice) > 0))
-      .map(({ hmxGoodsId }) => hmxGoodsId)
-    const linesWithoutCost = goods.filter(({ goodsId }) => goodsWithoutCost.includes(goodsId))
+    const missing = costs.filter(({ cosrPrice }) => !(delcommafy(cosrPrice) > 0))
+    const linesWithoutCost = goods.filter((line) =>
+      missing.some(
+        ({ hmxGoodsId, hmxStorehouseId = line.hmxStorehouseId }) =>
+          hmxGoodsId === line.goodsId && hmxStorehouseId === line.hmxStorehouseId,
+      ),
+    )
     return linesWithoutCost.length ? askCosts(linesWithoutCost, code) : { allowZeroCost: true }
   }
 
