@@ -1120,7 +1120,7 @@ test.each([
 test.each([
   ['销售订单', '采购订单'],
   ['销售出库', '采购入库'],
-])('lines of a taxed %s in a %s have the purchase price, without the tax of the customer', (source, name) =>
+])('lines of a %s in a %s have the purchase price, without the tax of the customer and his gifts', (source, name) =>
   expectSameBooks(
     async (_shop, id) => {
       const page = await openBill(name)
@@ -1128,11 +1128,19 @@ test.each([
       await settled()
       const { lines } = await saveAndAudit(page)
       const stored = bills.get<Trade>(page.editor.bill.value.id)!.lines
-      expect([lines.length, stored]).toMatchObject([1, [{ salePrice: 14, taxRate: 0, allPrice: 140 }]])
+      const bought = { salePrice: 14, taxRate: 0, isGive: false }
+      expect([lines.length, stored]).toMatchObject([
+        2,
+        [
+          { ...bought, allPrice: 140 },
+          { ...bought, allPrice: 28 },
+        ],
+      ])
     },
     async ({ enter }) => {
       const taxed = { side: source === '销售订单' ? 'none' : 'out', taxRate: 13, taxUnitPrice: 33.9 } as const
-      return enter(pages[source][0], customer, [line('1', 10, 30, taxed)])
+      const lines = [line('1', 10, 30, taxed), line('1', 2, 30, { ...taxed, isGive: true })]
+      return enter(pages[source][0], customer, lines)
     },
   ),
 )

@@ -83,10 +83,13 @@ export const transfers: CallInSource = {
   },
 }
 
-/** Replaces a cost by the retail price, and drops the discount and tax of the supplier. */
+/** What a customer has agreed does not bind the supplier, nor the other way round: gifts have to be paid again. */
+const newTerms = { discountRate: 100, taxRate: 0, isGive: false }
+
+/** Replaces a cost by the retail price, and drops the discount, the tax and the gifts of the supplier. */
 export function takeRetailPrice(line: BillLine) {
   const unit = line.goodsManyNorms.find(({ id }) => id === line.unit_id)
-  changeLine(line, { salePrice: unit ? priceOfUnit(line.goodsManyNorms, unit) : 0, discountRate: 100, taxRate: 0 })
+  changeLine(line, { ...newTerms, salePrice: unit ? priceOfUnit(line.goodsManyNorms, unit) : 0 })
 }
 
 /** Replaces price, discount and tax of a sale by those of a new purchase line. The customer is no supplier. */
@@ -102,7 +105,7 @@ async function takePurchasePrice(line: BillLine, hmxStorehouseId?: string) {
   })
   const row = goodsManyNorms.find(({ id }) => id === line.unit_id)
   const salePrice = tracked?.salePrice || (row ? listPrice(goodsManyNorms, row, 'presetBidPrice') : 0)
-  changeLine(line, { salePrice, discountRate: Number(tracked?.discountRate ?? 100), taxRate: 0 })
+  changeLine(line, { ...newTerms, salePrice, discountRate: Number(tracked?.discountRate ?? 100) })
 }
 
 type Contents = ReturnType<CallInSource['contents']>
