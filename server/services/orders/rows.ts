@@ -2,12 +2,15 @@ import { accAddMoreParam, round } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { choicesIn } from './matching'
 import { placeholder } from './nameMasking'
-import { pricePer } from './numerals'
+import { figure, pricePer } from './numerals'
 import { spanFinder, type NameLookup, type Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
 import { withoutFiller, isChatter, isQuestion } from './fillerWords'
 
 /** Builds the rows of an order from its tokens. Later tokens can complete, correct or cancel earlier rows. */
+
+/** Matches a text whose first goods has a quantity directly after its name, as 不要雪碧要5箱. */
+const nameWithQuantity = new RegExp(`^[^\\ue000-\\uf8ff]*[\\ue000-\\uf8ff][要来送拿]?\\s*${figure}`)
 
 const isAside = ({ kind }: Token) => ['price', 'remark', 'exclusion', 'note'].includes(kind)
 
@@ -347,10 +350,11 @@ export function rowReader(names: NameLookup) {
      * that the user sees what could not be read.
      */
     function addMissing() {
-      for (const { kind, text } of all) {
+      for (const [index, { kind, text }] of all.entries()) {
         const names = [...text].filter((character) => placeholder.test(character)).map(unmask)
-        // Of 不要雪碧要可乐 only the first name is surely excluded.
-        if (kind === 'exclusion') dismissed.push(...names.splice(0, 1))
+        // Of 不要雪碧要可乐 only the first name is surely excluded. 可乐不要雪碧要5箱 may order either of them.
+        const mayOrder = placeholder.test(all[index - 1]?.text ?? '') && nameWithQuantity.test(text)
+        if (kind === 'exclusion' && !mayOrder) dismissed.push(...names.splice(0, 1))
         for (const goodsName of names) {
           const { goods, isSure } = matchOf(goodsName)
           const meant = isSure ? goods.slice(0, 1) : goods
