@@ -1117,6 +1117,19 @@ test.each([
   expect(bill.value.lines[0].salePrice).toBe(salePrice)
 })
 
+test('a box at a typed price of 0 keeps it if too little stock is left and the line changes to pieces', async () => {
+  const shop = createShop()
+  shop.setParameter('allow_negative_inventory', '0')
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const page = await openBill('销售出库')
+  await pick(page, ['圆钉'], '12')
+  const [box] = page.editor.bill.value.lines
+  changePrice(box, 'salePrice', '0')
+  changeLine(box, { number: 50 })
+  await page.goods.lists[0].keepWithinStock(box)
+  expect(box).toMatchObject({ unit: '个', number: 110, salePrice: 0 })
+})
+
 test.each([
   ['销售订单', '采购订单'],
   ['销售出库', '采购入库'],

@@ -60,7 +60,7 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
     )
     if (!proposed || !terms || line.unit_id === unit_id) return
     const { salePrice, isPriceTyped, isPriceNamed } = before
-    if (isPriceNamed || (salePrice && salePrice !== (proposed.salePrice ?? usual.salePrice))) {
+    if (isPriceNamed || (salePrice ? salePrice !== (proposed.salePrice ?? usual.salePrice) : isPriceTyped)) {
       const prices = pricesInUnit(before, { scale: line.unitScale })
       return changeLine(line, { discountRate, isPriceTyped, isPriceNamed, ...prices })
     }
