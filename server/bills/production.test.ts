@@ -387,6 +387,27 @@ test('waste at a typed price of 0 leaves its value to the other parts, unless no
   expect(await valuesOf(part(screws, 0, true))).toEqual([20])
 })
 
+test('a typed price of 0 is the cost of a by-product, but that of a product is computed', async () => {
+  const sawdust = shop.addGoods('木屑')
+  const typed = (goodsId: string, price: number, more = {}) => line(goodsId, 1, price, { isPriceTyped: true, ...more })
+  const valuesOf = async (...products: object[]) => {
+    const { id } = await audited(receipts, received(...products), 'productReceiveOrderPage')
+    return bookedMoves(id).map(({ value }) => fromUnits(value))
+  }
+  expect(await valuesOf(typed(sawdust, 2), typed(table, 30))).toEqual([2, 30])
+  expect(await valuesOf(typed(sawdust, 0), typed(table, 0))).toEqual([2, 30])
+
+  const { hmxProductionPlanInfoList } = await auditedPlan()
+  const ofPlan = calling(hmxProductionPlanInfoList[0], 37)
+  await audited(pickings, picked(line(table, 1, 0, { claimMaterialType: 1, ...ofPlan }), line(wood, 3, 0)))
+  expect(await valuesOf(typed(sawdust, 0), typed(table, 0, ofPlan))).toEqual([0, 60])
+
+  const hmxProductionMaterialList = [{ goodsId: wood, count: 2, price: 9 }]
+  await shop.ask(`POST ${templates}/add`, { templateName: '桌', goodsId: table, hmxProductionMaterialList })
+  expect(await valuesOf(typed(sawdust, 0), typed(table, 0))).toEqual([0, 40])
+  expect(await valuesOf(typed(sawdust, 0))).toEqual([1])
+})
+
 test('a remark by a user who may not see costs changes no value of a disassembly', async () => {
   const clerk = shop.hire({ 拆装单: ['view', 'edit', 'verify'] })
   const valuesAfter = async (remark: boolean) => {

@@ -71,7 +71,7 @@ export const keepsPrice = (line: ProductionLine, former?: ProductionLine): forme
  * cost. If the price has not changed, the answer stays the same. `isTyped` is what the phone tells.
  */
 export const hasNoTypedCost = (line: ProductionLine, former?: ProductionLine, isTyped = false): boolean =>
-  !(isTyped && line.salePrice) && ((keepsPrice(line, former) ? former.unpriced : undefined) ?? isProposedPrice(line))
+  !isTyped && ((keepsPrice(line, former) ? former.unpriced : undefined) ?? isProposedPrice(line))
 
 /** Whether a saved line has no typed cost. Old lines, which lack the field `unpriced`, are judged by their price. */
 export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)

@@ -5,7 +5,7 @@ import { isOn, seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
-import { scaleOf, templates } from '../records/productionTemplates'
+import { scaleOf, templateOf, templates } from '../records/productionTemplates'
 import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
 import { firstProposal } from './pricePriorities'
@@ -38,8 +38,8 @@ interface Proposals {
   first(line: ProductionLine): number
   /** Whether it proposes another price for a new unit. Otherwise it converts the price. */
   eachUnit?: boolean
-  /** Whether a typed 0 is a cost, as for waste. Otherwise the price is missing. */
-  takesZero?: boolean
+  /** Whether a typed 0 is the cost of a line, as for waste. Otherwise the price is missing. */
+  takesZero(line: ProductionLine): boolean
 }
 
 /** Whether a line has this price, which the page may have rounded. */
@@ -77,7 +77,9 @@ function withMarks(sent: ProductionBill, context: { call: Call; stored?: Product
     const hasNewUnit = proposals.eachUnit && takesUnitPrice(sent.lines[index], other)
     const line = hidden && (!other || hasNewUnit) ? atPlainPrice(computed, proposals.first(computed)) : computed
     const { isPriceTyped } = sent.lines[index]
-    const isTyped = hidden ? repeatsTypedCost(line, proposals) : isPriceTyped && (proposals.takesZero || line.salePrice)
+    const isTyped = hidden
+      ? repeatsTypedCost(line, proposals)
+      : isPriceTyped && (line.salePrice || proposals.takesZero(line))
     const unpriced = isPriceTyped === undefined ? isProposed(line, proposals, [former, source]) : !isTyped
     return { ...line, unpriced, isComputed: undefined }
   })
@@ -110,15 +112,20 @@ export function wasTyped({ goodsId, unit_id }: Pick<ProductionLine, 'goodsId' | 
   return Boolean(last && !isUntyped(bills.line<ProductionLine>(last.bill, last.id)!))
 }
 
-const productProposals: Proposals = {
+/** Whether a product takes the value of materials: those that were picked for its plan, or those of its template. */
+const takesMaterials = ({ callDocumentId, goodsId }: ProductionLine) => Boolean(callDocumentId || templateOf(goodsId))
+
+const proposalsForProducts = ({ lines }: ProductionBill): Proposals => ({
   eachUnit: true,
+  // A by-product can be worth nothing. For other products, users also type 0 over a selling price to have it computed.
+  takesZero: (line) => !takesMaterials(line) && lines.some(takesMaterials),
   all: (line) => [proposalForProduct(line)].flatMap((proposal) => proposal ?? []),
   // The page rounds the tracked price, unless it is too small. If nothing is left of it, the retail price stays.
   first(line) {
     const tracked = isOn('enable_price_tracking') ? (proposalForProduct(line)?.price ?? 0) : 0
     return roundProposal(tracked, decimalPlaces('unit_price')) || Number(unitOf(line).unit?.retailPrice ?? 0)
   },
-}
+})
 
 /** The goods of a disassembly have the price of the template from which they were taken, else their present cost. */
 function proposalsForParts({ lines }: ProductionBill): Proposals {
@@ -129,7 +136,7 @@ function proposalsForParts({ lines }: ProductionBill): Proposals {
   const costIn = ({ goodsId }: ProductionLine, storehouse = '') => stockOf(goodsId, storehouse).costPrice
   const inUnit = ({ unitScale }: ProductionLine, price: number, scale = 1) => priceInUnit(price, scale, unitScale)
   return {
-    takesZero: true,
+    takesZero: () => true,
     all: (line) =>
       [
         ...[costIn(line, line.hmxStorehouseId), costIn(line)].map((cost) => inUnit(line, cost)),
@@ -150,7 +157,7 @@ function withoutTermsOfPlan(line: ProductionLine): ProductionLine {
 }
 
 export const computeProducts: typeof computeLines = (sent, context) =>
-  withMarks({ ...sent, lines: sent.lines.map(withoutTermsOfPlan) }, context, productProposals)
+  withMarks({ ...sent, lines: sent.lines.map(withoutTermsOfPlan) }, context, proposalsForProducts(sent))
 
 export const computeParts: typeof computeLines = (sent, context) => withMarks(sent, context, proposalsForParts(sent))
 

@@ -586,6 +586,7 @@ test('goods that left with an other outbound bill come back at their cost, unles
   expect([values(lent.id), values(back.id)]).toEqual([[-24], [12]])
   expect(() => shop.command(lent.id, commandCodes.unaudit)).toThrow(back.audited.orderNumber)
   expect(values(move(otherIn, line(nails, 6, 2.5, calling)).id)).toEqual([15])
+  expect(values(move(otherIn, line(nails, 6, 0, { ...calling, isPriceTyped: true })).id)).toEqual([0])
 })
 
 test('a user who may not see costs neither reads nor sets them in stock bills', async () => {
