@@ -222,6 +222,28 @@ test.each([
   ])
 })
 
+test('a bill that takes goods only once refuses them for another warehouse, instead of counting them in the first', async () => {
+  const { editor, goods } = await open<Awaited<ReturnType<typeof openDelivery>>>(
+    '/pages/stockManage/stockBill/billOtherWarehousing',
+    {},
+    OtherMoveBill,
+    { definition: otherInbound },
+    [Inside, {}],
+  )
+  const head = { hmxCompanyId: '1', hmxStorehouseId: '1' }
+  Object.assign(editor.bill.value, head)
+  scan('111')
+  await settled()
+  for (const hmxStorehouseId of ['2', '1']) {
+    editor.bill.value.hmxStorehouseId = hmxStorehouseId
+    scan('111')
+    await settled()
+  }
+  expect(editor.bill.value.lines).toMatchObject([{ number: 2, hmxStorehouseId: '1' }])
+  expect(messages).toEqual([expect.stringContaining('请另开单据')])
+  expect(goods.lists[0].pickerParams()).toMatchObject({ isOnce: true })
+})
+
 test('while a chosen formula is on its way, neither another one can be chosen nor the bill saved', async () => {
   const { editor, goods } = await openDelivery()
   Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })

@@ -36,6 +36,8 @@ export interface GoodsPickerParams {
   pricesHidden?: boolean
   /** All lines use the warehouse of the bill. */
   inOneStorehouse?: boolean
+  /** The bill takes only one line for each goods. */
+  isOnce?: boolean
   /** Allows a quantity of 0, also for goods with colours, sizes or serial numbers. */
   allowsZero?: boolean
 }

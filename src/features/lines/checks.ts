@@ -20,9 +20,8 @@ export const tracksPrices = () => sysConfig().enable_price_tracking || sysConfig
 export const partnerMissing = ({ hmxCompanyId }: WithPartner, partner: string, ending = '！') =>
   tracksPrices() && !hmxCompanyId && `价格跟踪或折扣跟踪模式下请先选择${partner}${ending}`
 
-/** Removes new lines whose goods are already in the list, unless the account book allows duplicates. */
+/** Removes new lines whose goods are already in the list. */
 export function withoutDuplicates<Line extends BillLine>(added: Line[], existing: BillLine[]): Line[] {
-  if (sysConfig().allow_multi_line_entry_goods_info) return added
   const seen = new Set(existing.map(({ goodsId }) => goodsId))
   const unique = added.filter(({ goodsId }) => !seen.has(goodsId) && seen.add(goodsId))
   if (unique.length < added.length) showText('不能重复选择商品！')

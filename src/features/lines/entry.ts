@@ -20,7 +20,7 @@ import { useTotal } from './total'
 export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, storehouses: Storehouses) {
   const { bill, locked } = editor
   const lineState = useLineState(editor, list)
-  const { lines, storehouseId, storehouseIdOf, countsSerials, watchEditable, keepWithinStock } = lineState
+  const { lines, storehouseId, storehouseIdOf, isOnce, countsSerials, watchEditable, keepWithinStock } = lineState
   const { withLineFields, serialsOf, takeSerials } = useLineSerials(editor, list, lineState, storehouses)
   const { hint, handlePDAGoods, scansAdded } = useScans(editor.definition, list, lineState, handleGoods)
   const lockedMessage = list.lockedMessage ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
@@ -42,7 +42,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     const completed = list.complete ? await list.complete(newLines, goods, bill.value, method) : newLines
     await Promise.all(completed.map(keepWithinStock))
     if (!(await isStillEditable())) return
-    const added = list.oneLinePerGoods ? withoutDuplicates(completed, lines.value) : completed
+    const added = isOnce() ? withoutDuplicates(completed, lines.value) : completed
     bill.value.lines.push(...added)
   }
 
@@ -72,6 +72,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
       ...list.picker(bill.value),
       inOneStorehouse: list.inOneStorehouse,
       allowsZero: list.allowsZero,
+      isOnce: isOnce(),
     }),
     keepWithinStock,
     handleGoods,

@@ -18,6 +18,8 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
   const lines = computed(() => bill.value.lines.filter(({ side }) => side === list.side) as B['lines'])
   const storehouseId = () => bill.value[list.storehouse]
   const storehouseIdOf = (line: BillLine) => (list.inOneStorehouse ? storehouseId() : line.hmxStorehouseId)
+  /** Whether goods that are already in the list get no second line. */
+  const isOnce = () => Boolean(list.oneLinePerGoods) && !sysConfig().allow_multi_line_entry_goods_info
   const limited = () => list.limitedToStock && !sysConfig().allow_negative_inventory
   const countsSerials = (line: BillLine) => Boolean(list.serials) && hasSerialNumbers(line)
   /** Whether the quantity is the sum of serial numbers or colours and sizes, so that it cannot be typed. */
@@ -99,6 +101,7 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
     lines,
     storehouseId,
     storehouseIdOf,
+    isOnce,
     limited,
     countsSerials,
     hasDerivedQuantity,

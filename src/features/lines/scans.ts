@@ -1,6 +1,5 @@
 import { hasSerialNumbers } from '@rules/goods/record'
 import { scanByPda, type BarcodeHint } from '@/common/utils/scanning'
-import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import type { BillDefinition } from '@/features/bill/definition'
 import { figure } from '@/features/bill/wire'
@@ -22,9 +21,17 @@ export function useScans<B extends GoodsBill>(
   lineState: LineState<B>,
   handleGoods: (goods: GoodsLine[], method: EntryMethod) => Promise<void>,
 ) {
-  const { lines, storehouseId, storehouseIdOf, limited, hasDerivedQuantity, watchEditable, pricesFor, trackedTerms } =
-    lineState
-  const isOnce = () => list.oneLinePerGoods && !sysConfig().allow_multi_line_entry_goods_info
+  const {
+    lines,
+    storehouseId,
+    storehouseIdOf,
+    isOnce,
+    limited,
+    hasDerivedQuantity,
+    watchEditable,
+    pricesFor,
+    trackedTerms,
+  } = lineState
   // The server refuses stopped goods for the type of the bill, but an exchange may take them back.
   const billType = list.side === returned ? undefined : type
   /** The dialog for unknown barcodes. Set by the component of the list. */
@@ -70,13 +77,15 @@ export function useScans<B extends GoodsBill>(
     const sameGoods = lines.value.filter(({ goodsId }) => goodsId === goods.id)
     if (sameGoods.length && list.withoutQuantity) return
     // A line from a template may have been added before the warehouse was chosen, so its stock is unknown.
-    for (const line of sameGoods.filter((line) => storehouseIdOf(line) === storehouseId()))
-      line.useNumber ||= figure(goods.useNumber ?? goods.number)
+    const ofWarehouse = sameGoods.filter((line) => storehouseIdOf(line) === storehouseId())
+    for (const line of ofWarehouse) line.useNumber ||= figure(goods.useNumber ?? goods.number)
     // Else goods of one warehouse would be booked in another, and sold ones given away.
-    const mayCount = (line: BillLine) => isOnce() || (!line.isGive && storehouseIdOf(line) === storehouseId())
-    const existingLine = sameGoods.find((line) => (!unit || line.unit_id === unit.id) && mayCount(line))
+    if (sameGoods.length && !ofWarehouse.length && isOnce())
+      return showText(`${goods.goodsName}已为其他仓库录入，请另开单据`, null, delays.noticeToast)
+    const isOfScannedUnit = ({ unit_id }: BillLine) => !unit || unit_id === unit.id
+    const existingLine = ofWarehouse.find((line) => isOfScannedUnit(line) && (isOnce() || !line.isGive))
     if (existingLine) return addScanned(existingLine, existingLine.unitScale, scan)
-    if (sameGoods.length && isOnce()) return addScanned(sameGoods[0], Number(unit!.scale), scan)
+    if (ofWarehouse.length && isOnce()) return addScanned(ofWarehouse[0], Number(unit!.scale), scan)
     const startsAtZero = goods.specialColorSize || (list.serials && hasSerialNumbers(goods))
     const newLineFields = { selectNumber: startsAtZero ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...newLineFields, specialColorSize: goods.specialColorSize }, unit, list.tracked)
