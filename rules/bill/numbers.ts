@@ -98,5 +98,5 @@ export const refusalCodes = {
   costsWithdrawn: 730,
   calledSince: 731,
   adjustmentChanged: 732,
-  countedMeanwhile: 733,
+  doubtfulCount: 733,
 }

@@ -657,15 +657,62 @@ test('who counts goods that somebody else has counted meanwhile is asked, since 
   const [first, second, third] = [await enter(nails), await enter(nails), await enter(nails)]
   const others = [await enter(shop.addGoods('螺丝')), await enter(nails, '2')]
   expect(await preAudit(first)).toMatchObject({ success: true })
-  const refused = { code: refusalCodes.countedMeanwhile, message: expect.stringContaining('数量不会相加') }
+  const refused = { code: refusalCodes.doubtfulCount, message: expect.stringContaining('数量不会相加') }
   expect(await preAudit(second)).toMatchObject(refused)
   vi.setSystemTime(new Date('2026-05-01T13:00'))
   await shop.ask(`GET ${counts}/audit`, first)
   expect(await preAudit(second)).toMatchObject(refused)
   expect(await preAudit({ ...second, compulsory: '1' })).toMatchObject({ success: true })
   await shop.ask(`GET ${counts}/audit`, second)
-  for (const one of others) expect((await preAudit(one)).code).not.toBe(refusalCodes.countedMeanwhile)
+  for (const one of others) expect((await preAudit(one)).code).not.toBe(refusalCodes.doubtfulCount)
   vi.setSystemTime(new Date('2026-05-01T14:00'))
   expect(await preAudit(await enter(nails))).toMatchObject({ success: true })
   expect(await preAudit(third)).toMatchObject(refused)
+})
+
+describe('a count is questioned if it may describe another moment than the books', () => {
+  const preAudit = (id: string) => shop.send(`GET ${counts}/preAudit`, { id })
+  const save = (number: number, more = {}) => {
+    const hmxCheckOrderInfoList = [sentLine(nails, number, more)]
+    return shop.ask(`POST ${counts}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+  }
+  const sale = () => shop.save(billTypes.delivery, bill(partner, [line(nails, 2, 5)])).id
+  const sell = () => shop.command(sale(), commandCodes.audit)
+  const doubt = (text: string) => ({ code: refusalCodes.doubtfulCount, message: expect.stringContaining(text) })
+
+  test('since goods were sold after they were counted, until their quantity is corrected', async () => {
+    const { id, revision, orderInfoList } = await save(72)
+    sell()
+    expect(await preAudit(id)).toMatchObject(doubt('有出入库'))
+    const edit = (number: number, revision: number) =>
+      shop.ask(`PUT ${counts}/edit`, {
+        id,
+        revision,
+        hmxStorehouseId: '1',
+        // The phone has read the present book stock since.
+        hmxCheckOrderInfoList: [{ ...orderInfoList[0], number, preNumber: 70 }],
+      })
+    const remarked = await edit(72, revision)
+    expect(await preAudit(id)).toMatchObject(doubt('有出入库'))
+    await edit(69, remarked.revision)
+    expect(await preAudit(id)).toMatchObject({ success: true })
+  })
+
+  test('since goods were sold while the page was open, but not if the quantity is that of the books', async () => {
+    sell()
+    expect(await preAudit((await save(72, { preNumber: 72 })).id)).toMatchObject(doubt('有出入库'))
+    expect(await preAudit((await save(70, { preNumber: 72 })).id)).toMatchObject({ success: true })
+  })
+
+  test.each([
+    { kind: billTypes.delivery, side: 'out', counted: 70, other: 74 },
+    { kind: billTypes.receipt, side: 'in', counted: 74, other: 70 },
+  ] as const)(
+    'since the goods of a saved bill may have moved already: $side',
+    async ({ kind, side, counted, other }) => {
+      const { orderNumber } = shop.save(kind, bill(partner, [line(nails, 2, 5, { side })]))
+      expect(await preAudit((await save(counted)).id)).toMatchObject(doubt(`未审核的${orderNumber}`))
+      expect(await preAudit((await save(other)).id)).toMatchObject({ success: true })
+    },
+  )
 })

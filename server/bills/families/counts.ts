@@ -4,11 +4,12 @@ import { accMul, accSubMoreParam, round } from '@rules/exact'
 import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { sql } from '../../core/database'
+import { field } from '../../core/input'
 import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
-import { goodsName } from '../checks'
 import { audit, voidBill, runCommand, unaudit, type Command } from '../commands'
+import { doubtsAbout, type CountedLine } from '../countDoubts'
 import {
   correctionsOfOthers,
   findingsOf,
@@ -19,14 +20,14 @@ import {
   type Findings,
 } from '../counting'
 import { defineFamily, type CommandContext } from '../family'
-import type { GoodsLine } from '../goodsLines'
+import { formerLines, type GoodsLine } from '../goodsLines'
 import { withDictText } from '../head'
 import { nameOfUser } from '../processLog'
 import { stockMovements } from '../moves'
 import { storeBill } from '../saving'
 import { checkSerials, refuseRepeatedSerials } from '../serials'
 import * as stock from '../stockBills'
-import { bills, lineRowsOf, type Head, type StoredBill } from '../store'
+import { bills, type Head, type StoredBill } from '../store'
 import { loss, overflow, type Difference } from './differences'
 
 /**
@@ -36,7 +37,7 @@ import { loss, overflow, type Difference } from './differences'
 
 export const { count } = billTypes
 
-export type Count = stock.StockBill & Findings
+export type Count = stock.StockBill<CountedLine> & Findings
 
 const names = { ...stock.stockNames, date: 'checkTime', number: 'serialNumber' }
 
@@ -93,42 +94,16 @@ function waitingCounts(storehouse: string): string[] {
   return (rows.all(count, preAudited, storehouse) as { id: number }[]).map(({ id }) => String(id))
 }
 
-/**
- * Asks the user before this count takes the place of another one that was made at the same time. Two people may have
- * counted the same goods on different shelves, but each count stands for the whole stock of its goods.
- */
-function refuseCountedMeanwhile(
-  { id, hmxStorehouseId, createOrderDate, lines }: StoredBill<Count>,
-  { consent }: CommandContext,
-): void {
-  if (consent.compulsory) return
-  const own = new Set(lines.map(({ goodsId }) => goodsId))
-  const counts = sql(
-    'SELECT id FROM bill WHERE kind = ? AND date >= ? AND status IN (?, ?) AND storehouse = ? AND id <> ?',
-  )
-  const states = [preAudited, billStatus.audited]
-  const rows = counts.all(count, createOrderDate.slice(0, 10), ...states, hmxStorehouseId, id) as { id: number }[]
-  for (const other of rows.map((row) => String(row.id))) {
-    const { status, auditTime = '', orderNumber } = bills.head(other)!
-    if (status === billStatus.audited && auditTime < createOrderDate) continue
-    const both = lineRowsOf(other).find(({ goods }) => own.has(goods))
-    if (both)
-      throw new Refusal(
-        `${goodsName(both.goods)}在${orderNumber}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。是否继续预审核？`,
-        refusalCodes.countedMeanwhile,
-      )
-  }
-}
-
 export const preAudit: Command<Count> = {
   right: 'pre-verify',
   name: '预审核',
   allows: ({ status }) => status === billStatus.saved,
   run(bill, context) {
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
-    refuseCountedMeanwhile(bill, context)
     const findings = findingsOf(bill.lines, correctionsOfOthers(bill.hmxStorehouseId, bill.id))
     checkCountedSerials(bill, findings)
+    const doubts = context.consent.compulsory ? [] : doubtsAbout(bill, findings)
+    if (doubts.length) throw new Refusal(`${doubts.join('')}是否继续预审核？`, refusalCodes.doubtfulCount)
     return { status: preAudited, findings, earlier: waitingCounts(bill.hmxStorehouseId) }
   },
 }
@@ -325,6 +300,19 @@ export const confirm: Command<Count> = {
   },
 }
 
+/**
+ * The book stock when the quantity of a line was entered. The phone knows it for a new line, since it may have been open
+ * for hours. A quantity that an edit leaves as it is was entered before.
+ */
+function bookStockAtEntry(line: CountedLine, former?: CountedLine): number | undefined {
+  const present = fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId))
+  if (!former) return line.bookStock ?? present
+  const isUnchanged = (['goodsId', 'hmxStorehouseId', 'number', 'unit_id'] as const).every(
+    (name) => line[name] === former[name],
+  )
+  return isUnchanged ? former.bookStock : present
+}
+
 const headToReply = (head: Head<Count>, call: Call) => ({
   ...stock.stockHeadToReply(head, call, names),
   ...(head.status === preAudited && withDictText(names.status, String(preAudited), '已预审')),
@@ -372,7 +360,10 @@ export default defineFamily<Count>({
   read: (data, kind) => ({
     bill: {
       ...stock.readStockHead(data, '盘点仓库', names),
-      lines: stock.readLines(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => stock.readCostedLine(sent, 'in')),
+      lines: stock.readLines<CountedLine>(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => ({
+        ...stock.readCostedLine(sent, 'in'),
+        bookStock: field.optional(field.figure('账面库存'))(sent.preNumber),
+      })),
     },
   }),
   compute(bill, context) {
@@ -380,9 +371,14 @@ export default defineFamily<Count>({
     const entered = stock
       .allInWarehouse(bill.hmxStorehouseId, bill.lines)
       .map((line) => ({ ...line, side: 'in' as const }))
+    const formerOf = formerLines(context.stored)
     return {
       ...bill,
-      lines: stock.costedLines<stock.CostedLine>(entered, context).map((line) => ({ ...line, side: 'none' })),
+      lines: stock.costedLines<CountedLine>(entered, context).map((line) => ({
+        ...line,
+        side: 'none',
+        bookStock: bookStockAtEntry(line, formerOf(line)),
+      })),
     }
   },
   columns: stock.stockBillColumns,

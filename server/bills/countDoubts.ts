@@ -1,0 +1,91 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
+import { billStatus, preAudited, type Side } from '@rules/bill/types'
+import { sql } from '../core/database'
+import { goodsName } from './checks'
+import type { Finding } from './counting'
+import type { CostedLine, StockBill } from './stockBills'
+import { bills, lineRowsOf, type StoredBill } from './store'
+
+/**
+ * What the user should know before the differences of a stock count are fixed: that the counted and the book quantity
+ * may not describe the same moment or the same shelves.
+ */
+
+export interface CountedLine extends CostedLine {
+  /** The book stock of the goods when the quantity was entered, in basic units. Older versions did not note it. */
+  bookStock?: number
+}
+
+type Count = StoredBill<StockBill<CountedLine>>
+
+const { count, loss, overflow } = billTypes
+
+/** Names the first of some goods, and how many there are. */
+const named = ([first, ...others]: string[]) =>
+  others.length ? `${goodsName(first)}等${others.length + 1}种商品` : goodsName(first)
+
+/**
+ * The goods that another count has covered since this one was entered, with its number. Two people may have counted
+ * them on different shelves, but each count stands for the whole stock of its goods.
+ */
+function countedByOthers({ id, hmxStorehouseId, createOrderDate, lines }: Count): Map<string, string> {
+  const own = new Set(lines.map(({ goodsId }) => goodsId))
+  const counts = sql(
+    'SELECT id FROM bill WHERE kind = ? AND date >= ? AND status IN (?, ?) AND storehouse = ? AND id <> ?',
+  )
+  const states = [preAudited, billStatus.audited]
+  const rows = counts.all(count, createOrderDate.slice(0, 10), ...states, hmxStorehouseId, id) as { id: number }[]
+  const others = rows.flatMap((row) => {
+    const { status, auditTime = '', orderNumber } = bills.head(String(row.id))!
+    if (status === billStatus.audited && auditTime < createOrderDate) return []
+    return lineRowsOf(String(row.id)).flatMap(({ goods }) => (own.has(goods) ? [[goods, orderNumber] as const] : []))
+  })
+  return new Map(others)
+}
+
+/**
+ * The numbers of the saved bills that will bring or take goods of a warehouse, by side and goods. The differences of
+ * other counts are none of them.
+ */
+function waitingMoves(storehouse: string): Map<string, string> {
+  const rows = sql(
+    `SELECT side || goods AS move, bill.number FROM bill INDEXED BY bill_list CROSS JOIN line
+       ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
+     WHERE bill.kind IN (${Object.keys(billKinds)}) AND bill.status = ${billStatus.saved}
+       AND NOT (bill.kind IN (${loss}, ${overflow}) AND bill.category <> '')
+       AND side <> 'none' AND line.storehouse = ?`,
+  ).all(storehouse) as { move: string; number: string }[]
+  return new Map(rows.map(({ move, number }) => [move, number]))
+}
+
+export function doubtsAbout(bill: Count, findings: Record<string, Finding>): string[] {
+  const doubts: string[] = []
+  const counted = countedByOthers(bill)
+  const [other] = counted
+  if (other)
+    doubts.push(
+      `${named([...counted.keys()])}在${other[1]}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,
+    )
+
+  const differing = Object.keys(findings).filter(
+    (id) => !counted.has(id) && (findings[id].missing.number || findings[id].surplus.number),
+  )
+  const movedSince = new Set(
+    bill.lines
+      .filter(({ goodsId, bookStock }) => bookStock !== undefined && bookStock !== findings[goodsId].book)
+      .map(({ goodsId }) => goodsId),
+  )
+  const moved = differing.filter((id) => movedSince.has(id))
+  if (moved.length)
+    doubts.push(`${named(moved)}在录入盘点数量后有出入库。如果盘点数量不含这些变动，请先改为现在的数量。`)
+
+  const waiting = waitingMoves(bill.hmxStorehouseId)
+  const sideOf = (id: string): Side => (findings[id].missing.number ? 'out' : 'in')
+  const awaited = differing.filter((id) => waiting.has(sideOf(id) + id))
+  if (awaited.length)
+    doubts.push(
+      `${named(awaited)}的差异可能来自未审核的${waiting.get(sideOf(awaited[0]) + awaited[0])}。如果货物已经出入库，请先审核该单据，否则数量会重复增减。`,
+    )
+  return doubts
+}
