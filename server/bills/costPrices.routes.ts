@@ -60,7 +60,6 @@ const mayMoveGoods = ({ member }: { member: Member }) =>
   movingMenus.some((menu) => postingRights.some((code) => may(member, menu, code)))
 
 function checkNewCost(call: Call, goods: string, storehouse: string, price: number): void {
-  refuseForeignWarehouse(call, storehouse)
   const name = goodsName(goods)
   if (!seesCosts(call.member))
     throw new Refusal(`请由有查看成本价权限的人录入“${name}”的成本单价，或勾选“允许0成本出库”`)
@@ -68,10 +67,15 @@ function checkNewCost(call: Call, goods: string, storehouse: string, price: numb
     throw new Refusal(`“${name}”的库存成本不能大于${largestFigure}，请检查成本单价`)
 }
 
-/** Refuses a cost that differs from the one which the goods have got since the page asked for it. */
-function refuseOtherCost({ member }: Call, { hmxGoodsId, hmxStorehouseId, cosrPrice, unitScale }: Cost): void {
+/**
+ * Refuses a cost that differs from the one which the goods have got since the page asked for it, and any cost in a
+ * warehouse that the user may not use.
+ */
+function refuseOtherCost(call: Call, { hmxGoodsId, hmxStorehouseId, cosrPrice, unitScale }: Cost): void {
+  if (!cosrPrice) return
+  refuseForeignWarehouse(call, hmxStorehouseId)
   const known = round(costOf(hmxGoodsId, hmxStorehouseId) * (unitScale || 1), 2)
-  if (known > 0 && cosrPrice && round(cosrPrice, 2) !== known && seesCosts(member))
+  if (known > 0 && round(cosrPrice, 2) !== known && seesCosts(call.member))
     throw new Refusal(`“${goodsName(hmxGoodsId)}”已有成本单价${fixed(known, 2)}，请改填该单价，或用成本调整单更改`)
 }
 

@@ -115,4 +115,7 @@ test('a missing cost can be entered by users who may audit goods and see costs, 
   expect(await enter(keeper, other)).toBe('没有使用此仓库的权限')
   expect(await enter(keeper, allowed)).toBe('操作成功')
   expect([allowed, other].map((place) => costOf(nail, place))).toEqual([5, 0])
+  // A refusal must not tell him the cost there either.
+  buy(nail, other, {})
+  expect(await enter(keeper, other)).toBe('没有使用此仓库的权限')
 })
