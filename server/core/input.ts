@@ -45,6 +45,14 @@ export function readSent<D extends Description>(description: D, sent: Record<str
 export const onlyTyped = <Fields extends object>(fields: Fields, typed?: string[]): Partial<Fields> =>
   Object.fromEntries(Object.entries(fields).filter(([name]) => typed?.includes(name) ?? true)) as Partial<Fields>
 
+const figureOf = (value: unknown) => Number(value) || 0
+
+/** The names of the figures that somebody else has changed since a page showed them, which it sends as `shownFigures`. */
+export const changedSince = (shown: object = {}, stored: object): string[] =>
+  Object.entries(shown).flatMap(([name, figure]) =>
+    figure === undefined || figureOf(figure) === figureOf(Reflect.get(stored, name)) ? [] : name,
+  )
+
 /** A text, trimmed and limited in length. */
 const text =
   (label: string, most = longestText): Field<string> =>

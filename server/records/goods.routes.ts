@@ -5,7 +5,7 @@ import { entersCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { refuseStoppedGoods } from '../bills/stopped'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
-import { field, onlyTyped, type Field } from '../core/input'
+import { changedSince, field, onlyTyped, type Field } from '../core/input'
 import { inCategory } from './categories'
 import { goods, goodsCategories, isUsed, shownGoods, units, goodsWithBarCode, type StoredGoods } from './goods'
 import { goodsExtensions, priceFields } from './goodsInput'
@@ -68,14 +68,11 @@ const newPrices = field.list(
   }),
 )
 
-const figureOf = (figure: unknown) => Number(figure) || 0
-
 function changePrices({ data, member }: Call) {
-  for (const { goodsId, typedFigures, shownFigures = {}, ...sent } of newPrices(data.goodsManyNorms)) {
+  for (const { goodsId, typedFigures, shownFigures, ...sent } of newPrices(data.goodsManyNorms)) {
     const record = existing(goodsId)
     const [base, ...others] = record.goodsManyNorms
-    const names = Object.keys(shownFigures) as (keyof typeof shownFigures)[]
-    if (names.some((name) => figureOf(shownFigures[name]) !== figureOf(base[name])))
+    if (changedSince(shownFigures, base).length)
       throw new Refusal(`“${record.goodsName}”的价格或折扣已被他人修改，请返回后重新选择商品`)
     const prices = onlyTyped(sent, typedFigures)
     if (!entersCosts(member)) delete prices.presetBidPrice

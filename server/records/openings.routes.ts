@@ -3,7 +3,7 @@ import { accMul, fixed, hiddenFigure } from '@rules/exact'
 import { entersCosts, seesCosts } from '../access/books'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import type { Collection } from '../core/collection'
-import { field, read, readSent, type Description } from '../core/input'
+import { changedSince, field, onlyTyped, read, readSent, type Description } from '../core/input'
 import { memoize } from '../core/memo'
 import { now } from '../core/time'
 import { goods, units, type StoredGoods } from './goods'
@@ -148,9 +148,6 @@ function addBill(call: Call) {
   return saveBill(call)
 }
 
-/** The names of the figures that the user has typed. The page sends the others as it has read them, maybe long ago. */
-const typedFigures = field.optional(field.list('期初数据', field.text('期初数据')))
-
 /**
  * Refuses figures that somebody else has changed since the page showed them (`shownFigures`). The page leaves these out
  * when the user saves again.
@@ -164,9 +161,8 @@ function refuseChangedSince<T extends Master>(
   const readShown = field.optional(field.changes('期初数据', figures))
   const changed = entries.flatMap(({ id, shownFigures }) => {
     const record = records.get(id) ?? ({} as Master)
-    return Object.entries(readShown(shownFigures) ?? {}).flatMap(([key, shown]) =>
-      Number(shown) === Number(record[key] ?? 0) ? [] : `“${text(record[name])}”已改为${text(record[key])}`,
-    )
+    const changedFigures = changedSince(readShown(shownFigures), record)
+    return changedFigures.map((key) => `“${text(record[name])}”已改为${text(record[key])}`)
   })
   if (changed.length) throw new Refusal(`您打开后，${changed.join('，')}。如果仍要改成您填写的，请再次保存`)
 }
@@ -181,10 +177,8 @@ const enterFigures =
     for (const sent of entries) {
       const record = field.found('这条数据', records)(sent.id)
       try {
-        const typed = typedFigures(sent.typedFigures)
-        const changes = Object.entries(readSent(figures, sent)).filter(
-          ([name, figure]) => (typed?.includes(name) ?? true) && figure !== record[name],
-        )
+        const typed = onlyTyped(readSent(figures, sent), field.typed(sent.typedFigures))
+        const changes = Object.entries(typed).filter(([name, figure]) => figure !== record[name])
         if (changes.length) records.change(record.id, withNextRevision(record, Object.fromEntries(changes) as T))
       } catch (error) {
         throw error instanceof Refusal ? new Refusal(`“${text(record[name])}”的${error.message}`) : error

@@ -1,12 +1,11 @@
 import { limitsOf } from '@rules/goods/stock'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
-import { field } from '../core/input'
+import { changedSince, field } from '../core/input'
 import { goods, stockedGoodsFilter, type StoredGoods } from './goods'
 import { setLimits } from './stockLimits'
 import { placeName, usableWarehouse } from './warehouses'
 
 const path = '/hmxGoodsWarning/hmxGoodsWarning'
-const limitNames = ['miniStock', 'highStock'] as const
 
 function listLimits(call: Call) {
   const { data } = call
@@ -39,10 +38,10 @@ function save(call: Call) {
     shownFigures: field.optional(field.changes('库存上下限', limits)),
   })
   const entries = field.list('库存上下限', entry)(call.body)
-  for (const { hmxGoodsId, hmxStorehouseId, shownFigures = {}, ...sent } of entries) {
+  for (const { hmxGoodsId, hmxStorehouseId, shownFigures, ...sent } of entries) {
     const record = goods.get(hmxGoodsId) as StoredGoods
     const before = limitsOf(record, hmxStorehouseId)
-    if (limitNames.some((name) => shownFigures[name] !== undefined && shownFigures[name] !== before[name]))
+    if (changedSince(shownFigures, before).length)
       throw new Refusal(`“${record.goodsName}”的库存上下限已被他人修改，请核对后重新设置`)
     const [miniStock, highStock] = [sent.miniStock ?? before.miniStock, sent.highStock ?? before.highStock]
     if (highStock && miniStock > highStock)
