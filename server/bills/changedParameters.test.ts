@@ -4,10 +4,11 @@ import { loss } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import { topPage } from '@/platform/stack'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import type { TradeBill as Trade } from '@rules/bill/types'
+import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
 import { allPermissions } from '@rules/menus'
 import { expect, test } from 'vitest'
 import { startSession } from '../access/users'
@@ -55,4 +56,24 @@ test.each(
 
   expect(messages[0]).toContain(expected.question)
   expect(bills.get<Trade>(saved.id)!.lines[0].number).toBe(expected.number)
+})
+
+test('goods without a cost are no longer sold at a cost of 0 once the parameter forbids it', async () => {
+  const { id, call, addGoods, addPartner, save, setParameter } = createBusiness()
+  for (const code of ['allow_negative_inventory', 'allow_zero_cost'] as const) setParameter(code, '1')
+  const sold = bill(addPartner('客户'), [line(addGoods('钉子'), 1, 10)])
+  const saved = save(billTypes.delivery, sold, { negativeInventory: true })
+
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(call.user, startSession(call.user.id), id, send)
+  const { page } = billKinds[billTypes.delivery]
+  type Page = { editor: BillEditor<Trade> }
+  const props = { definition: delivery }
+  const { editor } = await open<Page>(page, { id: saved.id }, TradeBill, props, [Inside, {}])
+  setParameter('allow_zero_cost', '0')
+  void editor.onToExamine()
+  await settled()
+
+  expect(topPage.value!.path).toContain('CostPriceInput')
+  expect(bills.get(saved.id)!.status).toBe(billStatus.saved)
 })

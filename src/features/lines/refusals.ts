@@ -1,6 +1,6 @@
 import { nature } from '@rules/goods/choices'
 import { postAction } from '@/common/http/interface'
-import { allowsNegativeStock } from '@/common/utils/accountBooks'
+import { allowsNegativeStock, loadParameters } from '@/common/utils/accountBooks'
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import type { Command, EditorPart } from '@/features/bill/definition'
@@ -63,6 +63,8 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
   }
 
   async function checkCostPriceZero({ code }: Pick<Command, 'code'>): Promise<Answer> {
+    // Another user may have forbidden it since the phone read the parameters.
+    if (sysConfig().allow_zero_cost) await loadParameters()
     if (sysConfig().allow_zero_cost) return { allowZeroCost: true }
     const goods = lines().filter(({ side, goodsNatureId }) => side === checked[code] && goodsNatureId === nature.goods)
     if (!goods.length) return {}
