@@ -9,8 +9,11 @@ import { withoutFiller, isChatter, isQuestion } from './fillerWords'
 
 /** Builds the rows of an order from its tokens. Later tokens can complete, correct or cancel earlier rows. */
 
-/** Matches a text whose first goods has a quantity directly after its name, as 不要雪碧要5箱. */
-const nameWithQuantity = new RegExp(`^[^\\ue000-\\uf8ff]*[\\ue000-\\uf8ff][要来送拿]?\\s*${figure}`)
+const notName = `[^${placeholder.source.slice(1, -1)}]*`
+/** Matches a text that surely excludes its first goods: 不要雪碧, but neither 不要雪碧要5箱 nor 别送错了雪碧. */
+const excludesName = new RegExp(
+  `^${notName}(?:除了|不含|不是|取消|[不别]再?[要用能拿发送]+(?:[改换]成)?)${placeholder.source}(?![也要来送拿多再加]+$|[也要来送拿多再加]*\\s*${figure})`,
+)
 
 const isAside = ({ kind }: Token) => ['price', 'remark', 'exclusion', 'note'].includes(kind)
 
@@ -257,10 +260,15 @@ export function rowReader(names: NameLookup) {
 
     /**
      * Cancels what was ordered last, as in 冲击钻1台 取消, or everything if 都不要了 is a sentence of its own. But 不用了 may
-     * answer a question.
+     * answer a question, and 5箱可乐其他不要了 is about other goods.
      */
     function cancelOrdered(text: string) {
-      if (!isDirectlyAfterRow || /不用|不需要/.test(text)) return
+      if (
+        !isDirectlyAfterRow ||
+        /不用|不需要/.test(text) ||
+        /(?:其[他它余]|别的)$/.test(current.at(-1)?.goodsName ?? '')
+      )
+        return
       const cancelled = /^\s*[都全]/.test(text) && !isSameSentence ? [...rows] : current
       cancelled.forEach(({ goodsName }) => rowsOf(goodsName).forEach(remove))
     }
@@ -298,7 +306,8 @@ export function rowReader(names: NameLookup) {
           ? []
           : [...original].filter((each) => placeholder.test(each)).flatMap((each) => rowsOf(unmask(each)))
       if (isQuestion(text) || isQuestion(original)) {
-        dismissed.push(text)
+        // In 可乐多少钱雪碧3箱 the question is only about the first goods.
+        if (!quantity) dismissed.push(text.replace(/(?<=多少钱|便宜[点些]).*/s, ''))
         // In 手套 多少钱 the question follows the name.
         if (isSameSentence) questions.push(...current)
       }
@@ -350,11 +359,10 @@ export function rowReader(names: NameLookup) {
      * that the user sees what could not be read.
      */
     function addMissing() {
-      for (const [index, { kind, text }] of all.entries()) {
+      for (const { kind, text } of all) {
         const names = [...text].filter((character) => placeholder.test(character)).map(unmask)
-        // Of 不要雪碧要可乐 only the first name is surely excluded. 可乐不要雪碧要5箱 may order either of them.
-        const mayOrder = placeholder.test(all[index - 1]?.text ?? '') && nameWithQuantity.test(text)
-        if (kind === 'exclusion' && !mayOrder) dismissed.push(...names.splice(0, 1))
+        // Of 不要雪碧要可乐 only the first name is surely excluded.
+        if (kind === 'exclusion' && excludesName.test(text)) dismissed.push(...names.splice(0, 1))
         for (const goodsName of names) {
           const { goods, isSure } = matchOf(goodsName)
           const meant = isSure ? goods.slice(0, 1) : goods

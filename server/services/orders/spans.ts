@@ -57,6 +57,8 @@ const gapBesideNameScores: Record<Gap['separator'], number> = { blank: 0, colon:
 const kindsForSeveralNames = new Set<Token['kind']>(['each', 'respectively'])
 /** Matches names of goods without further words. */
 const onlyNames = new RegExp(`^${placeholder.source}+$`)
+/** Matches texts with words between names, as 可乐照旧雪碧. */
+const separateNames = new RegExp(`${placeholder.source}[^${placeholder.source.slice(1, -1)}]+${placeholder.source}`)
 const mostTokensOfRow = 12
 const mostTokensOfList = 80
 
@@ -271,14 +273,15 @@ export function spanFinder({
   }
 
   /**
-   * Whether tokens name only what is cancelled or asked about after them. Of 麻绳 手套不要了, 麻绳没了、手套不要了 and 麻绳没了
-   * 其他不要了 this is not true, since 麻绳 may be ordered.
+   * Whether tokens name only what is cancelled or asked about after them. Of 麻绳 手套不要了, 麻绳没了、手套不要了, 麻绳照旧手套不要了
+   * and 麻绳没了 其他不要了 this is not true, since 麻绳 may be ordered.
    */
   function areOneSubject(tokens: Token[]): boolean {
     const last = tokens.map(({ text }) => placeholder.test(text)).lastIndexOf(true)
     const before = tokens.slice(0, Math.max(last, 0))
     const after = tokens.slice(last + 1).filter(({ kind }) => kind !== 'gap')
     return (
+      !separateNames.test(tokens[last]?.text ?? '') &&
       (last < 0 || after.every(({ text }) => varieties.isVariety(plainName(text)))) &&
       before.every(({ kind, text }, index) =>
         kind === 'gap'

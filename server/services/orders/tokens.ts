@@ -91,6 +91,8 @@ function patterns(unit: string, nextNames: string[]) {
   const perUnit = String.raw`(?:\s*[/每]\s*|一)`
   const afterPriceWord = String.raw`(?:单价|价格|价钱|[@¥]|按)\s*(?:[:是为]|就?按)?\s*¥?`
   const perUnitBefore = String.raw`(?:每|(?<=(?:^|${unit})\s*)一)(?<unitBeforePrice>${unit})\s*`
+  // In 不要送错了 雪碧5箱 the next row of the order follows the blank.
+  const untilNextRow = String.raw`(?:(?!\s+\p{Script=Han}*(?:[\ue000-\uf8ff]|\p{Script=Han}{2}${figure}\s*${unit}))[^,;。!\n])*`
   const withCurrency = String.raw`(?=${figure}\s*(?:元(?!\p{Script=Han}*(?:奶|豆|猪))|毛(?![巾毯线衣刷豆肚])|块(?:钱|${smallChange}|${perUnit}${unit})))`
   // In 6×100 and M8 the numbers are sizes, but a number after 20mm is not.
   const notInSize = String.raw`(?:(?!\d)|(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz]))`
@@ -102,12 +104,12 @@ function patterns(unit: string, nextNames: string[]) {
   const replacement = String.raw`[改换]成[^,;。!\n]*${figure}`
   const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发|去掉|划掉|删掉)(?:了|啦)?'
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>(?:(?![\s,;、。]+[\ue000-\uf8ff])[^\n])*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|${figure}(?!块)${unit}/${unit}(?=[^,;。\n]*\d)|(?<=${unit}[\s,]+)[一1]${unit}\s*[有装]?\s*${figure}(?!块)${unit}(?=[\s,;。]|$))|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}[^,;。!\n]*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消(?![改换])|除了|不含)(?!了|啦|${replacement}|[\s,;、。!]|$)${untilNextGoods})`,
+    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>(?:(?![\s,;、。]+[\ue000-\uf8ff])[^\n])*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|${figure}(?!块)${unit}/${unit}(?=[^,;。\n]*\d)|(?<=${unit}[\s,]+)[一1]${unit}\s*[有装]?\s*${figure}(?!块)${unit}(?=[\s,;。]|$))|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}${untilNextRow}|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消(?![改换])|除了|不含)(?!了|啦|${replacement}|[\s,;、。!]|$)${untilNextGoods})`,
     // In 500ml*15瓶 10箱 the quantity is 10箱. What stands before it is the size of a pack.
     // 3/4 is a size in inches.
     packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d)|${writtenFigure}\s*(?:克|g|毫升|ml)(?=\s*[x*×]\s*\d{1,4}(?:${unit})?(?:[\s,;。]|$)))`,
     cancel: String.raw`(?<cancel>${cancelled}(?=[\s,;、。!~]|$|(?<!不(?:要|用|需要))[改换]|${replacement}))`,
-    change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是(?!\s*${figure})|说错了?|写错了?|打错了?|搞错了?|错了|更正|(?:数量)?有(?:变化?|改动)|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|[改换](?=${figure})|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
+    change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是(?!\s*${figure})|说错了?|写错了?|打错了?|搞错了?|(?<![送发拿寄配的])错了|更正|(?:数量)?有(?:变化?|改动)|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|[改换](?=${figure})(?!一下)|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
     // After a quantity, 46一只 is the price of one.
     priceOfOne: String.raw`(?<=${unit}半?[\s,]+)(?<priceOfOne>${writtenFigure})一(?<pricedOne>${unit})`,
     // Likewise 一桶160, if nothing follows.
