@@ -8,10 +8,14 @@ import type { Column } from '@/common/columns/column'
 import CostPriceInput from '@/pages/common/CostPriceInput.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import RoleRights from '@/pages/power_sets/power_sets.vue'
+import GoodsEdit from '@/pages/productionManage/goodsEdit/goodsEdit.vue'
+import Picking from '@/pages/productionManage/productionPicking/productionPicking.vue'
+import type { ProductionEditor } from '@/features/production/editor'
+import type { GoodsEntry } from '@/features/lines/entry'
 import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
 import { emitToTop } from '@/platform/events'
 import { loading } from '@/platform/dialogs'
-import { open, settled, signIn } from '@/testing/phone'
+import { open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import type { Ref } from 'vue'
@@ -136,4 +140,44 @@ test('columns that are arranged before the stored ones are known do not replace 
   await arrange(await show(), '乙')
   broken = ''
   expect((await show()).columns.value[0].zidingyiName).toBe('甲')
+})
+
+test('goods that are on their way to a picking are there before its lines are edited together', async () => {
+  const barCodes = ['6901234567892', '6909876543210']
+  const [nails, screws] = barCodes.map((barCode) => {
+    const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+    return shop.addGoods(barCode, { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  })
+  shop.setParameter('allow_negative_inventory', '1')
+  const chair = shop.addGoods('椅子')
+  await shop.ask('POST /hmxProductionTemplate/hmxProductionTemplate/add', {
+    templateName: '椅子',
+    goodsId: chair,
+    goodsUnitId: '1',
+    hmxProductionMaterialList: [{ goodsId: screws, goodsUnitId: '1', count: 4 }],
+  })
+  const { production, materials, offerMaterials } = await open<{
+    production: ProductionEditor
+    materials: GoodsEntry
+    offerMaterials(products: object[]): Promise<void>
+  }>('/pages/productionManage/productionPicking/productionPicking', {}, Picking)
+  const { bill } = production.editor
+  bill.value.hmxStorehouseId = '1'
+  await materials.handlePDAGoods(barCodes[0])
+  const editTogether = async () => {
+    production.editGoods('out')
+    await settled()
+    const { save } = await run<{ save(): void }>(GoodsEdit)
+    save()
+    await settled()
+  }
+  materials.handlePDAGoods(barCodes[1])
+  await editTogether()
+  expect(bill.value.lines).toMatchObject([{ goodsId: nails }, { goodsId: screws }])
+
+  offerMaterials([{ goodsId: chair, goodsName: '椅子', number: 1 }])
+  // Under the mask, the lines cannot be edited yet.
+  expect(loading.value).toBe('加载中...')
+  await settled()
+  expect(bill.value.lines).toMatchObject([{ goodsId: nails }, { goodsId: screws, number: 4 }])
 })

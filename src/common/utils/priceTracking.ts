@@ -69,8 +69,14 @@ export function getTracingPrice(
   return isTooSmallToRound(price) ? price : delcommafy(formatUnitPrice(price))
 }
 
-/** Reads the tracked entries. If that fails, shows the message and returns undefined. */
-async function readEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<TrackedEntries | undefined> {
+/**
+ * Reads the tracked entries. If that fails, shows a message and returns undefined. Lines then have the usual price instead
+ * of that of the partner, so a lost reply is worth a second attempt.
+ */
+async function readEntries(
+  request: Omit<PriceTrackingRequest, 'bid'>,
+  isRepeated = false,
+): Promise<TrackedEntries | undefined> {
   try {
     const { code, message, result } = await postAction<TrackedEntries | null>(
       '/hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById',
@@ -80,7 +86,9 @@ async function readEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<
     showToast(message)
   } catch (error) {
     if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
-    showToast(error.message)
+    const isLost = error.status === undefined
+    if (isLost && !isRepeated) return readEntries(request, true)
+    showToast(isLost ? '没有读到上次的价格，请核对单据' : error.message)
   }
 }
 

@@ -11,6 +11,7 @@ import { copyLine } from '@/features/lines/billLine'
 import { printedLine } from '@/features/lines/printData'
 import type { CostChecked } from '@/features/lines/refusals'
 import type { PrintedProductionBill } from '@/features/print/printedBill'
+import { withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { BillKind } from '@rules/bill/kinds'
 import { execution, type Consent, type Side } from '@rules/bill/types'
@@ -105,8 +106,9 @@ export function useProductionEditor(definition: ProductionDefinition) {
     }
   }
 
-  /** Opens the page on which all lines of a list are edited together. */
+  /** Opens the page on which all lines of a list are edited together. Its answer replaces them. */
   async function editGoods(side: Side) {
+    await withLoading(Promise.all(goods.lists.map(({ scansAdded }) => scansAdded())))
     const { id: orderId, draft, lines } = bill.value
     const params = {
       inOneStorehouse: definition.lists.find((list) => list.side === side)?.inOneStorehouse,

@@ -37,10 +37,12 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
     const { hmxStorehouseId, draft } = bill.value
     const names = new Map(products.map(({ goodsId, goodsName }) => [goodsId, goodsName]))
     if (!names.size || !hmxStorehouseId) return
-    const { code, result } = await getAction<Wire[] | null>(`${definition.kind.path}/queryTemplateByGoodsId`, {
-      goodsIds: [...names.keys()].join(),
-      hmxStorehouseId,
-    })
+    // The mask keeps the user from editing all materials together, which would replace those that are added meanwhile.
+    const { code, result } = await getAction<Wire[] | null>(
+      `${definition.kind.path}/queryTemplateByGoodsId`,
+      { goodsIds: [...names.keys()].join(), hmxStorehouseId },
+      'reading',
+    )
     const templates = code === 200 ? (result ?? []).map(readTemplate) : []
     const productNames = [...names]
       .filter(([id]) => templates.some(({ main }) => main.goodsId === id))
