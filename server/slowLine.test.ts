@@ -13,12 +13,17 @@ import Picking from '@/pages/productionManage/productionPicking/productionPickin
 import type { ProductionEditor } from '@/features/production/editor'
 import type { GoodsEntry } from '@/features/lines/entry'
 import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
+import { switchAccountBook } from '@/common/utils/accountBooks'
+import { setAccountBookId, type AccountBook } from '@/common/utils/session'
 import { emitToTop } from '@/platform/events'
+import { openPages } from '@/platform/stack'
+import { storage } from '@/platform/storage'
 import { loading } from '@/platform/dialogs'
 import { open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import type { Ref } from 'vue'
+import { createBook } from './access/books'
 import { startSession } from './access/users'
 import { createApp } from './app'
 import { bill, createBusiness, line } from './testing'
@@ -29,14 +34,18 @@ const app = createApp('')
 let shop: ReturnType<typeof createBusiness>
 /** The end of the path whose requests are refused. */
 let broken = ''
+/** The end of the path whose replies are lost. */
+let lost = ''
 
 beforeEach(async () => {
-  broken = ''
+  broken = lost = ''
   shop = createBusiness()
   const send = async (url: unknown, init?: RequestInit) => {
     const reply = await app.request(String(url), init)
     await new Promise((resolve) => setTimeout(resolve, 20))
-    const isBroken = broken && new URL(String(url), 'http://phone').pathname.endsWith(broken)
+    const { pathname } = new URL(String(url), 'http://phone')
+    if (lost && pathname.endsWith(lost)) throw new TypeError('Failed to fetch')
+    const isBroken = broken && pathname.endsWith(broken)
     return isBroken ? Response.json({ success: false, code: 500, message: '系统繁忙' }) : reply
   }
   await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send as typeof fetch)
@@ -180,4 +189,21 @@ test('goods that are on their way to a picking are there before its lines are ed
   expect(loading.value).toBe('加载中...')
   await settled()
   expect(bill.value.lines).toMatchObject([{ goodsId: nails }, { goodsId: screws, number: 4 }])
+})
+
+test('after a switch with lost replies, nothing of the account book before is left', async () => {
+  const { id } = createBook('分店', shop.call.user)
+  const [before] = openPages.value
+  const nameOnPapers = () => storage.get<AccountBook>('account_book')?.companyName
+  expect(nameOnPapers()).toBe('测试商行')
+  broken = 'hmxAccountBook/queryById'
+  await switchAccountBook(id)
+  expect(nameOnPapers()).toBe(undefined)
+  broken = ''
+  await setAccountBookId(id)
+  expect(nameOnPapers()).toBe('分店')
+
+  lost = 'getUserIsLeader'
+  await expect(switchAccountBook(shop.id)).rejects.toThrow('无法连接服务器')
+  expect(openPages.value).not.toContain(before)
 })

@@ -91,9 +91,13 @@ export async function switchAccountBook(id: string): Promise<boolean> {
     promoteTemporaryToken()
     storePermissions(result)
     storage.remove('WLDW')
-    await Promise.all([setAccountBookId(id), getIsLeader(), loadParameters()])
-    clearPreviousBook(id)
-    rebuildPages()
+    try {
+      await Promise.all([setAccountBookId(id), getIsLeader(), loadParameters()])
+    } finally {
+      // Also if a reply was lost, since the pages show the previous book. The home page reads again what is missing.
+      clearPreviousBook(id)
+      rebuildPages()
+    }
     return true
   } finally {
     isSwitching = false

@@ -66,16 +66,20 @@ export const getToFixedListData = (): DecimalPlaces =>
 
 export const getAccountBookId = () => storage.get<string>('account_book_id') ?? ''
 
+/** Reads the record. If the reply is lost, there is none: papers must neither name another business nor an old address. */
 async function loadAccountBook(id: string) {
+  storage.remove('account_book')
+  storage.remove('account_enableDate')
   const { success, message, result } = await getAction<AccountBook>('/accountbookinfo/hmxAccountBook/queryById', { id })
   if (!success) return showToast(message)
   storage.set('account_book', result)
   storage.set('account_enableDate', result.enableDate ?? '')
 }
 
-/** Sets the current account book, and then loads its record. */
+/** Sets the current account book, and loads its record unless that is there. */
 export async function setAccountBookId(id: string): Promise<void> {
-  if (String(getAccountBookId()) === String(id)) return
+  const loadedId = storage.get<AccountBook>('account_book')?.id
+  if ([getAccountBookId(), loadedId].every((known) => String(known) === String(id))) return
   storage.set('account_book_id', id)
   await loadAccountBook(id)
 }
