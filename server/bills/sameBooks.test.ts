@@ -5,7 +5,7 @@ import { changeLine, changePrice } from '@/features/lines/billLine'
 import type { BillEditor } from '@/features/bill/editor'
 import { records, type Wire } from '@/features/bill/wire'
 import { entriesPicked, invoiceSources, linesOf, withMarks } from '@/features/invoice/entryChoice'
-import { countColorSizes, countSerialNumbers } from '@/features/goods/pickedLine'
+import { countColorSizes, countSerialNumbers, enterPrice } from '@/features/goods/pickedLine'
 import type { countedBy, GoodsPickerParams } from '@/features/goods/picking'
 import type { Entry, Invoice } from '@/features/invoice/invoice'
 import InvoiceBill from '@/features/invoice/InvoiceBill.vue'
@@ -194,8 +194,8 @@ async function serialsInStock(goodsId: string) {
   return (await getAction<SerialNumber[]>('/hmxserialnumber/hmxSerialNumber/listSerailNumber', query)).result
 }
 
-/** Picks goods on the page in front, in their default unit or in another. */
-async function pickOnPage(names: string[], unit?: string) {
+/** Picks goods on the page in front, in their default unit or in another, and with the prices that are `typed`. */
+async function pickOnPage(names: string[], unit?: string, typed?: (line: GoodsLine) => Partial<GoodsLine>) {
   interface Picker {
     params: GoodsPickerParams
     countMethodOf(goods: Goods): ReturnType<typeof countedBy>
@@ -227,6 +227,7 @@ async function pickOnPage(names: string[], unit?: string) {
   await settled()
   if (unit) for (const line of picker.cart.value) picker.chooseUnit(line, unit)
   await settled()
+  if (typed) for (const line of picker.cart.value) picker.change(line, typed(line))
   await picker.handOver(() => picker.cart.value)
   await settled()
 }
@@ -1115,6 +1116,27 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
   expect(told()).toBe(Number(seesCosts))
   expect(bill.value.lines[0].salePrice).toBe(salePrice)
+})
+
+test.each([
+  ['其他入库', 'salePrice', 45],
+  ['其他入库', 'discountUnitPrice', 45],
+  ['其他入库', 'discountRate', 95],
+  ['拆装', 'salePrice', 45],
+  ['拆装', 'discountUnitPrice', 45],
+] as const)('%s: a %s that is typed in the goods picker counts', async (name, field, cost) => {
+  const shop = createShop()
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const page = await openBill(name)
+  for (const list of page.goods.lists) {
+    page.goods.goToChooseGoods(list)
+    const typed = field === 'discountRate' ? '50' : '45'
+    await pickOnPage(['圆钉'], undefined, (line) => enterPrice(line, line.selectNumber, field, typed))
+  }
+  expect(page.editor.bill.value.lines.at(-1)).toMatchObject({ salePrice: cost, allPrice: cost })
+  const { id } = await saveAndAudit(page)
+  const received = sql('SELECT value FROM movement WHERE bill = ? AND number > 0').all(id)
+  expect(received).toEqual([{ value: toUnits(cost) }])
 })
 
 test('a box at a typed price of 0 keeps it if too little stock is left and the line changes to pieces', async () => {

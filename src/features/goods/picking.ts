@@ -16,6 +16,8 @@ export interface GoodsPickerParams {
   cid?: string
   /** The kind of bill, for the tracked prices. In a cost adjustment (cbtzd), colours and sizes are not counted. */
   bid?: 'sales' | 'purchase' | 'cprkd' | 'cbtzd' | 'production'
+  /** Lines have no discount of their own, so that of the last bill is not proposed. */
+  withoutTrackedDiscount?: boolean
   /** For a purchase receipt (cgrkd), prices are shown only to users who may see costs. */
   btype?: 'cgrkd' | 'cprkd'
   /** With `out`, the goods leave the warehouse of the bill, so the user cannot change the warehouse filter. */
@@ -60,7 +62,7 @@ const storehouseOf = ({ sid, hmxOutStorehouseId }: Pick<GoodsPickerParams, 'sid'
 /** Applies the tracked price and discount of the partner, unless the user has changed unit or price in the meantime. */
 export async function takeTrackedTerms(
   line: GoodsLine,
-  params: Pick<GoodsPickerParams, 'bid' | 'cid' | 'sid' | 'hmxOutStorehouseId'>,
+  params: Pick<GoodsPickerParams, 'bid' | 'cid' | 'sid' | 'hmxOutStorehouseId' | 'withoutTrackedDiscount'>,
   unitChosen: boolean,
 ) {
   const { bid, cid } = params
@@ -73,8 +75,9 @@ export async function takeTrackedTerms(
     hmxStorehouseId: storehouseOf(params),
     ...(unitChosen ? { unit, unitRate: unitScale } : { unit: '', unitRate: '' }),
   })
-  if (tracked && line.unit === unit && line.salePrice === salePrice)
-    Object.assign(line, takeTracked(line, tracked, unitChosen))
+  if (!tracked || line.unit !== unit || line.salePrice !== salePrice) return
+  const terms = params.withoutTrackedDiscount ? { price: tracked.price } : tracked
+  Object.assign(line, takeTracked(line, terms, unitChosen))
 }
 
 async function readStock(line: GoodsLine) {

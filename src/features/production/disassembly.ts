@@ -38,8 +38,10 @@ const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: P
   complete: (lines, goods) =>
     lines.map((line, index) => ({
       ...atCost(line, goods[index]),
-      ...atPrice(priceInUnit(line.costPrice ?? 0, 1, line.unitScale), line),
-      isPriceTyped: false,
+      ...atPrice(
+        line.isPriceTyped ? line.discountUnitPrice : priceInUnit(line.costPrice ?? 0, 1, line.unitScale),
+        line,
+      ),
     })),
   inUnit: pricesInUnit,
 })

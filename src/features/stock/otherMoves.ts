@@ -84,7 +84,9 @@ function listOf(kind: BillKind, side: MoveSide, partner: string, storehouseTitle
     /** The page shows neither discount nor tax, so all lines have the discount of the bill and no tax. */
     withoutTrackedDiscount: true,
     complete(lines, _goods, { discountRate }) {
-      const terms = (line: BillLine) => priceLine({ salePrice: line.salePrice, discountRate, taxRate: 0 }, line.number)
+      // A discount that the user has typed in the picker becomes a part of the price.
+      const priceOf = (line: BillLine) => (line.discountRate === 100 ? line.salePrice : line.discountUnitPrice)
+      const terms = (line: BillLine) => priceLine({ salePrice: priceOf(line), discountRate, taxRate: 0 }, line.number)
       return lines.map((line) => ({ ...line, ...terms(line) }))
     },
     inUnit: pickedPricesInUnit,
@@ -181,6 +183,7 @@ export const otherInbound: OtherDefinition = {
       hmxOutStorehouseId: bill.hmxStorehouseId,
       cid: bill.hmxCompanyId,
       bid: 'purchase',
+      withoutTrackedDiscount: true,
       sertialType: 'add',
     }),
   },
@@ -215,6 +218,7 @@ export const otherOutbound: OtherDefinition = {
       hmxOutStorehouseId: bill.hmxStorehouseId,
       cid: bill.hmxCompanyId,
       bid: 'sales',
+      withoutTrackedDiscount: true,
       accessType: 'out',
     }),
   },
