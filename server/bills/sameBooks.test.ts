@@ -1161,6 +1161,8 @@ test.each([
       const page = await openBill(name)
       emitToTop('transferBill', { billId: id, billName: billKinds[pages[source][0]].name })
       await settled()
+      await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
+      expect(messages).toContain('供应商已改为乙店，请核对')
       const { lines } = await saveAndAudit(page)
       const stored = bills.get<Trade>(page.editor.bill.value.id)!.lines
       const bought = { salePrice: 14, taxRate: 0, isGive: false }

@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import { showText } from '@/common/utils/toast'
+import { showText, showTextTimeout } from '@/common/utils/toast'
 import { confirms, showDialog, withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
@@ -74,6 +74,9 @@ export function useCallIn<B extends CallingBill>(
       bill.value.lines.push(...lines.map((line) => ({ ...line, callDocumentType: callType })))
     }
     onAdded?.(bill.value.lines.slice(before))
+    const { trade } = editor.definition.kind
+    if (trade && kind.trade && kind.trade !== trade)
+      showTextTimeout(`${trade === 'buys' ? '供应商' : '客户'}已改为${filled.at(-1)!.head.hmxCompanyName}，请核对`)
     const rebates = filled.flatMap((source) => rebateNotCalledIn(editor.definition.kind, kind, source))
     if (rebates.length)
       showDialog({ title: '整单优惠没有带入', content: `${rebates.join('，')}。如需扣除，请填写本单的整单优惠。` })
