@@ -13,9 +13,11 @@ import { changedTexts, commonTexts, extensionsOf, textsToWrite } from '@/feature
 import { goodsLayout } from '@/common/columns/goods'
 import { billTypes } from '@rules/bill/numbers'
 import { copyGoods, goodsToSend, readGoods } from '@rules/goods/record'
-import { changeBookState } from '../access/books'
+import type { GoodsUnit } from '@rules/goods/types'
+import { derivePrices, newAuxiliaryUnit } from '@rules/goods/units'
+import { changeBookState, costData } from '../access/books'
 import { bill, createBusiness, line } from '../testing'
-import { markUsed, units } from './goods'
+import { goods, markUsed, units, type StoredGoods } from './goods'
 
 type Business = ReturnType<typeof createBusiness>
 let business: Business
@@ -163,6 +165,65 @@ test('members who may not see costs neither read nor change purchase prices', as
 
   const copy = { ...goodsToSend(copyGoods(readGoods(shown)), []), goodsName: '木锯', goodsNumber: '' }
   expect(await read(await clerk.ask(`POST ${path}/appAdd`, copy))).toMatchObject({ presetBidPrice: 18 })
+})
+
+const resize = (row: GoodsUnit, base: GoodsUnit, scale: number) => derivePrices(Object.assign(row, { scale }), base)
+const addBox = (rows: GoodsUnit[], scale: number) =>
+  resize(rows[rows.push({ ...newAuxiliaryUnit(rows[0]), unit: '大箱' }) - 1], rows[0], scale)
+
+test.each<[string, boolean, (rows: GoodsUnit[]) => void, [string, number][]]>([
+  [
+    'a larger box',
+    false,
+    ([base, box]) => resize(box, base, 24),
+    [
+      ['个', 7],
+      ['箱', 168],
+    ],
+  ],
+  [
+    'a larger box in a copy',
+    true,
+    ([base, box]) => resize(box, base, 24),
+    [
+      ['个', 7],
+      ['箱', 168],
+    ],
+  ],
+  [
+    'another basic unit in a copy',
+    true,
+    ([base]) => void (base.unit = '只'),
+    [
+      ['只', 7],
+      ['箱', 80],
+    ],
+  ],
+  [
+    'a further unit',
+    false,
+    (rows) => addBox(rows, 36),
+    [
+      ['个', 7],
+      ['箱', 80],
+      ['大箱', 252],
+    ],
+  ],
+])('%s has the same purchase prices, whether or not the user may see them', async (_, isCopy, change, expected) => {
+  const rights = { 商品信息: ['view', 'edit', 'enter'] }
+  for (const phone of [hire({ ...rights, [costData]: ['view'] }), hire(rights)]) {
+    const goodsManyNorms = [
+      unit('个', 1, { retailPrice: 9, presetBidPrice: 7 }),
+      unit('箱', 12, { presetBidPrice: 80 }),
+    ]
+    const id = await add({ goodsName: `圆钉${phone.user.id}`, goodsManyNorms })
+    const read = readGoods(await phone.ask(`GET ${path}/queryById`, { id }))
+    const edited = isCopy ? { ...copyGoods(read), goodsName: `方钉${phone.user.id}`, goodsNumber: '' } : read
+    change(edited.goodsManyNorms)
+    await phone.ask(isCopy ? `POST ${path}/appAdd` : `PUT ${path}/appEdit`, goodsToSend(edited, []))
+    const stored = goods.first({ goodsName: edited.goodsName }) as StoredGoods
+    expect(stored.goodsManyNorms.map((row) => [row.unit, Number(row.presetBidPrice)])).toEqual(expected)
+  }
 })
 
 test('the prices of several goods change all together or not at all', async () => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { goodsFault, hasColorSize, readGoods, goodsToSend } from '@rules/goods/record'
 import { limitsOf, type Limited } from '@rules/goods/stock'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
+import { priceOfUnit } from '@rules/goods/units'
 import { currentBook, isOn, entersCosts } from '../access/books'
 import { list, Refusal, text, type Call } from '../core/api'
 import { field, readSent } from '../core/input'
@@ -160,11 +161,19 @@ function refuseChangedUnits({ goodsManyNorms: rows }: Goods, { id: goodsId, good
 
 /**
  * Takes over the purchase prices of the stored or copied goods. For members who may not see them, since their pages send
- * none. Units are told apart by their id or, in a copy, by their name.
+ * none. Units are told apart by their id or, in a copy, by their name. A new one, or one of another size, gets a
+ * converted price, as the page does with its other prices.
  */
 function keepPurchasePrices(record: Goods, stored: StoredGoods, key: 'id' | 'unit' = 'id'): void {
-  for (const row of record.goodsManyNorms)
-    row.presetBidPrice = stored.goodsManyNorms.find((other) => other[key] === row[key])?.presetBidPrice
+  const [base, ...others] = record.goodsManyNorms
+  const before = stored.goodsManyNorms
+  base.presetBidPrice = before[0].presetBidPrice
+  for (const row of others) {
+    const same = before.find((other) => other[key] === row[key] && Number(other.scale) === Number(row.scale))
+    row.presetBidPrice = same
+      ? same.presetBidPrice
+      : priceOfUnit(before, { ...row, presetBidPrice: undefined }, 'presetBidPrice')
+  }
 }
 
 export function changeGoods(stored: StoredGoods, call: SaveRequest): StoredGoods {
