@@ -77,8 +77,7 @@ export function doubtsAbout(bill: Count, findings: Record<string, Finding>): str
       .map(({ goodsId }) => goodsId),
   )
   const moved = differing.filter((id) => movedSince.has(id))
-  if (moved.length)
-    doubts.push(`${named(moved)}在录入盘点数量后有出入库。如果盘点数量不含这些变动，请先改为现在的数量。`)
+  if (moved.length) doubts.push(`${named(moved)}在盘点期间有出入库。如果盘点数量不含这些变动，请先改为现在的数量。`)
 
   const waiting = waitingMoves(bill.hmxStorehouseId)
   const sideOf = (id: string): Side => (findings[id].missing.number ? 'out' : 'in')

@@ -83,7 +83,7 @@ const defaultTypes: Record<string, number> = {
 
 /** Returns the id of the item that an entry settles. Refuses to settle more than its rest. */
 function settleableItemId(item: Item | undefined, amount: number): number {
-  if (!item) throw new Refusal('核销的单据不存在或未审核')
+  if (!item) throw new Refusal('核销的单据不存在或未审核，请刷新明细')
   const name = item.number ? `单据${item.number}` : '期初'
   if (!item.rest) throw new Refusal(`${name}已结清，不能再核销`)
   if (Math.sign(amount) === Math.sign(item.rest) || Math.abs(amount) > Math.abs(item.rest))
