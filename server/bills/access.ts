@@ -40,7 +40,7 @@ export function refuseManyLines(ids: string[], most = maxLines): void {
 }
 
 /** Refuses a change by a user whose page shows an older version of the bill. */
-export function refuseOutdatedBill(bill: StoredBill, revision: number, draft = ''): void {
+export function refuseOutdatedBill(bill: Pick<StoredBill, 'revision' | 'draft'>, revision: number, draft = ''): void {
   if (isOutdated(bill, { revision: revision || undefined, draft }))
     throw new Refusal('单据已被修改，请重新打开后再操作')
 }

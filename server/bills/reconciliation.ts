@@ -23,12 +23,19 @@ export const markIdOf = (party: Party, row: Record<string, unknown>) =>
 export const isReconciled = (party: Party) =>
   `(${[`'${party}'`, ...markColumns[party]].join(" || '-' || ")}) IN (SELECT record FROM reconciled)`
 
+/** The id of the bill whose row has this mark; "0" for an opening balance. */
+export const billOfMark = (record: string) => record.split('-')[2]
+
 /** The fields of a mark for a reply, also if there is none. */
 export function markToReply(record: string) {
   const mark = sql('SELECT time, user FROM reconciled WHERE record = ?').get(record) as
     { time: string; user: string } | undefined
+  const bill = sql("SELECT doc ->> '$.revision' AS revision FROM bill_head WHERE id = ?").get(billOfMark(record)) as
+    { revision: number } | undefined
   return {
     collectionPayId: record,
+    /** Comes back with a new mark, which must not be set on amounts that the user has not seen. */
+    billRevision: bill?.revision,
     reconciliationFlag: mark ? '1' : '0',
     reconciliationDate: mark?.time ?? '',
     reconciliationBy: mark?.user ?? '',

@@ -204,6 +204,25 @@ test('the statement of a partner leads from the opening balance to the final one
   expect(await table(byBill, 'collectionBalance', { ...query, reconciliationFlag: '0' })).toEqual(['75', '65', '65'])
 })
 
+test('a row that was read before its bill got another amount cannot be marked as reconciled', async () => {
+  const { ask, save, command, addGoods, addPartner } = createBusiness()
+  const [partner, service] = [addPartner('客户'), addGoods('安装', { goodsNatureId: '2' })]
+  const sold = (price: number, more = {}) => save(6, bill(partner, [line(service, 1, price)], more))
+  const { id } = sold(100)
+  command(id, 5)
+  const rowOf = async () => (await ask(byBill, { hmxCompanyId: partner })).records[0]
+  const mark = ({ collectionPayId, billRevision }: Awaited<ReturnType<typeof rowOf>>) =>
+    ask(`${debts}/reconciliation`, { collectionPayId, billRevision, reconciliationFlag: '1' })
+
+  const read = await rowOf()
+  const { revision } = command(id, 15)
+  sold(120, { id, revision })
+  command(id, 5)
+  await expect(mark(read)).rejects.toThrow('单据已被修改')
+  expect(await rowOf()).toMatchObject({ collectionHappenPrice: 120, reconciliationFlag: '0' })
+  expect(await mark(await rowOf())).toMatchObject({ reconciliationFlag: '1' })
+})
+
 const viewing = (...menus: string[]) => Object.fromEntries(menus.map((menu) => [menu, ['view']]))
 
 test('costs, profits and sales of other warehouses are hidden; each report needs its own permission', async () => {

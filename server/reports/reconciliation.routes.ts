@@ -5,8 +5,9 @@ import { allowedIf, Refusal, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { now } from '../core/time'
 import { queryNumber } from '../ledger/rows'
+import { refuseOutdatedBill } from '../bills/access'
 import { requireAnyWarehouse } from '../bills/checks'
-import { markToReply, setMark } from '../bills/reconciliation'
+import { billOfMark, markToReply, setMark } from '../bills/reconciliation'
 import { bills } from '../bills/store'
 
 /** Sets the marks of reconciled rows in the statements of partners and carriers. */
@@ -33,6 +34,8 @@ function reconcile(call: Call) {
   const row = ids?.split('-') ?? []
   if (!ids || !queryNumber(partyOf(call).rows, ...row)) throw new Refusal('对账记录不存在')
   requireAnyWarehouse({ lines: bills.warehousesOf(row[1]) }, call)
+  const bill = bills.head(billOfMark(record))
+  if (bill) refuseOutdatedBill(bill, field.figure('单据版本')(call.data.billRevision))
   const isMarked = field.flag('对账标记')(call.data.reconciliationFlag)
   setMark(record, isMarked ? { time: now(), user: call.user.id } : undefined)
   noteOperation(call, { object: partyOf(call).menus[0], type: isMarked ? '对账' : '取消对账' })

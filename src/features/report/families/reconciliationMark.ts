@@ -31,6 +31,7 @@ export async function toggleMark(row: ReportRow): Promise<boolean> {
     {
       reconciliationFlag: wanted,
       collectionPayId: row.collectionPayId,
+      billRevision: row.billRevision,
       reconciliationBy: storage.get('userId'),
     },
   )
