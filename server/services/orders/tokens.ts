@@ -81,9 +81,6 @@ export function namesAfterNumbers(text: string, names: string[]): string[] {
   )
 }
 
-/** A clause, up to the next name of a goods in a list: 不要雪碧 in 不要雪碧 可乐3箱. */
-const untilNextGoods = String.raw`(?:(?![\s、]+[\ue000-\uf8ff])[^,;。!\n])+`
-
 /** Regular expressions of the tokens. Where several match, the first one wins. */
 function patterns(unit: string, nextNames: string[]) {
   const smallChange = String.raw`(?:\d{1,2}|[一二三四五六七八九])(?![\d.百千万]|${unit})[毛角]?`
@@ -91,8 +88,9 @@ function patterns(unit: string, nextNames: string[]) {
   const perUnit = String.raw`(?:\s*[/每]\s*|一)`
   const afterPriceWord = String.raw`(?:单价|价格|价钱|[@¥]|按)\s*(?:[:是为]|就?按)?\s*¥?`
   const perUnitBefore = String.raw`(?:每|(?<=(?:^|${unit})\s*)一)(?<unitBeforePrice>${unit})\s*`
-  // In 不要送错了 雪碧5箱 the next row of the order follows the blank.
-  const untilNextRow = String.raw`(?:(?!\s+\p{Script=Han}*(?:[\ue000-\uf8ff]|\p{Script=Han}{2}${figure}\s*${unit}))[^,;。!\n])*`
+  const nextRow = String.raw`[\s、]+(?:${figure}\s*${unit})?[\ue000-\uf8ff]|\s+\p{L}{2,}${figure}\s*${unit}`
+  /** Of a clause, what stands before the next row of the order: 不要坏的 in 不要坏的 雪碧5箱. */
+  const untilNextRow = String.raw`(?:(?!${nextRow})[^,;。!\n])`
   const withCurrency = String.raw`(?=${figure}\s*(?:元(?!\p{Script=Han}*(?:奶|豆|猪))|毛(?![巾毯线衣刷豆肚])|块(?:钱|${smallChange}|${perUnit}${unit})))`
   // In 6×100 and M8 the numbers are sizes, but a number after 20mm is not.
   const notInSize = String.raw`(?:(?!\d)|(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz]))`
@@ -104,7 +102,7 @@ function patterns(unit: string, nextNames: string[]) {
   const replacement = String.raw`[改换]成[^,;。!\n]*${figure}`
   const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发|去掉|划掉|删掉)(?:了|啦)?'
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>(?:(?![\s,;、。]+[\ue000-\uf8ff])[^\n])*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|${figure}(?!块)${unit}/${unit}(?=[^,;。\n]*\d)|(?<=${unit}[\s,]+)[一1]${unit}\s*[有装]?\s*${figure}(?!块)${unit}(?=[\s,;。]|$))|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}${untilNextRow}|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消(?![改换])|除了|不含)(?!了|啦|${replacement}|[\s,;、。!]|$)${untilNextGoods})`,
+    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>(?:(?![\s,;、。]+[\ue000-\uf8ff])[^\n])*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|${figure}(?!块)${unit}/${unit}(?=[^,;。\n]*\d)|(?<=${unit}[\s,]+)[一1]${unit}\s*[有装]?\s*${figure}(?!块)${unit}(?=[\s,;。]|$))|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}${untilNextRow}*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消(?![改换])|除了|不含)(?!了|啦|${replacement}|[\s,;、。!]|$)${untilNextRow}+)`,
     // In 500ml*15瓶 10箱 the quantity is 10箱. What stands before it is the size of a pack.
     // 3/4 is a size in inches.
     packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d)|${writtenFigure}\s*(?:克|g|毫升|ml)(?=\s*[x*×]\s*\d{1,4}(?:${unit})?(?:[\s,;。]|$)))`,
