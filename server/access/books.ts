@@ -93,6 +93,7 @@ export interface Role {
   storehouseIds?: string[]
   /** Counts the changes of its rights. */
   revision?: number
+  draft?: string
 }
 
 export const books = sharedCollection<Company>('book', ['companyName'])

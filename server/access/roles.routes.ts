@@ -21,7 +21,7 @@ const roleFields = {
 const listRoles = anyMember(({ member }) =>
   inOrder(roles.find())
     .filter((role) => mayAssign(member, role))
-    .map((role) => ({ ...role, permissions: undefined, storehouseIds: undefined })),
+    .map((role) => ({ ...role, permissions: undefined, storehouseIds: undefined, draft: undefined })),
 )
 
 function requestedRole(call: Call, id: unknown) {
@@ -73,7 +73,7 @@ function updatePerms(call: Call) {
     // Saving the same rights again is no conflict.
     if (!isDeepStrictEqual(changes, { permissions: role.permissions, storehouseIds: role.storehouseIds })) {
       refuseOutdated(role, data)
-      roles.change(role.id, withNextRevision(role, changes))
+      roles.change(role.id, withNextRevision(role, changes, data))
     }
   }
   return permissionsOf(member)

@@ -44,6 +44,18 @@ test('rights that somebody has withdrawn since are not granted again by an edito
   expect(roles.get(roleId)!.permissions).toEqual({ 往来单位: ['view'] })
 })
 
+test('rights can be changed further after the reply to the first save was lost', async () => {
+  const shop = createBusiness()
+  const { userRoleId: roleId } = shop.hire({}).member
+  const { revision } = await shop.ask(`GET ${role}/getMenusAndPermissionsByRoleId`, { roleId })
+  const save = (rights: Permissions, draft: string) =>
+    shop.ask(`POST ${role}/updatePerms`, { ...treeOf(rights), roleId, allStorehouses: true, revision, draft })
+  await save({ 往来单位: ['view'] }, 'page')
+  await expect(save({}, 'another page')).rejects.toThrow('已被他人修改')
+  await save({ 往来单位: ['view', 'edit'] }, 'page')
+  expect(roles.get(roleId)!.permissions).toEqual({ 往来单位: ['view', 'edit'] })
+})
+
 test('a menu with two names is shown once, and its permissions are stored under both names, also for older roles', async () => {
   const shop = createBusiness()
   const old = { 物流代收: ['view', 'enter', 'export'], 快递物流: ['view'], 物流信息: ['view', 'edit', 'import'] }
