@@ -8,6 +8,7 @@ import type { Column } from '@/common/columns/column'
 import CostPriceInput from '@/pages/common/CostPriceInput.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import RoleRights from '@/pages/power_sets/power_sets.vue'
+import Home from '@/pages/home/home.vue'
 import GoodsEdit from '@/pages/productionManage/goodsEdit/goodsEdit.vue'
 import Picking from '@/pages/productionManage/productionPicking/productionPicking.vue'
 import type { ProductionEditor } from '@/features/production/editor'
@@ -16,7 +17,7 @@ import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
 import { switchAccountBook } from '@/common/utils/accountBooks'
 import { setAccountBookId, type AccountBook } from '@/common/utils/session'
 import { emitToTop } from '@/platform/events'
-import { openPages } from '@/platform/stack'
+import { navigateTo, openPages, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { loading } from '@/platform/dialogs'
 import { open, run, settled, signIn } from '@/testing/phone'
@@ -24,7 +25,7 @@ import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import type { Ref } from 'vue'
 import { createBook } from './access/books'
-import { startSession } from './access/users'
+import { startSession, users } from './access/users'
 import { createApp } from './app'
 import { bill, createBusiness, line } from './testing'
 
@@ -206,4 +207,13 @@ test('after a switch with lost replies, nothing of the account book before is le
   lost = 'getUserIsLeader'
   await expect(switchAccountBook(shop.id)).rejects.toThrow('无法连接服务器')
   expect(openPages.value).not.toContain(before)
+})
+
+test('who has switched the account book on another phone is not signed out while he enters a bill', async () => {
+  const { id } = createBook('分店', shop.call.user)
+  users.change(shop.call.user.id, { accountBookId: id })
+  const showing = run(Home)
+  navigateTo('/pages/salesBills/salesDelivery/salesDelivery')
+  await showing
+  expect(topPage.value?.path).toBe('pages/salesBills/salesDelivery/salesDelivery')
 })
