@@ -1,6 +1,6 @@
 import type { Menu } from '@rules/menus'
 import { specialFunction } from '@rules/goods/choices'
-import { goodsState, inUse } from '@rules/states'
+import { goodsState, inUse, isOffered } from '@rules/states'
 import { entersCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { refuseStoppedGoods } from '../bills/stopped'
@@ -114,7 +114,9 @@ export default {
   [`GET ${path}/listYouHua`]: anyMember(listGoods),
   [`GET ${path}/queryById`]: anyMember(({ data, member }) => shownGoods(existing(data.id), member)),
   [`GET ${path}/queryByBarCode`]: anyMember(({ data, member }) => {
-    const [found] = goodsWithBarCode(text(data.barCode))
+    // Goods that replace stopped ones can have their barcode.
+    const all = goodsWithBarCode(text(data.barCode))
+    const found = all.find((one) => isOffered(goodsState, one)) ?? all.at(0)
     if (found && data.billType) refuseStoppedGoods(found.id, Number(text(data.billType)))
     return found ? shownGoods(found, member, text(data.storehouseId)) : '没有找到该条形码的商品'
   }),

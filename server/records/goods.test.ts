@@ -15,6 +15,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { copyGoods, goodsToSend, readGoods } from '@rules/goods/record'
 import type { GoodsUnit } from '@rules/goods/types'
 import { derivePrices, newAuxiliaryUnit } from '@rules/goods/units'
+import { goodsState } from '@rules/states'
 import { changeBookState, costData } from '../access/books'
 import { bill, createBusiness, line } from '../testing'
 import { goods, markUsed, units, type StoredGoods } from './goods'
@@ -223,6 +224,18 @@ test.each<[string, boolean, (rows: GoodsUnit[]) => void, [string, number][]]>([
     await phone.ask(isCopy ? `POST ${path}/appAdd` : `PUT ${path}/appEdit`, goodsToSend(edited, []))
     const stored = goods.first({ goodsName: edited.goodsName }) as StoredGoods
     expect(stored.goodsManyNorms.map((row) => [row.unit, Number(row.presetBidPrice)])).toEqual(expected)
+  }
+})
+
+test('a scan finds the goods in use if a stopped one has the same barcode', async () => {
+  business.setParameter('allow_goods_bar_code_repeat', '1')
+  const goodsManyNorms = [unit('把', 1, { barCode: '6900000000017' })]
+  const ids = [await add({ goodsName: '旧款', goodsManyNorms }), await add({ goodsName: '新款', goodsManyNorms })]
+  for (const [stopped, inUse] of [ids, [...ids].reverse()]) {
+    goods.change(stopped, { disabledStatus: goodsState.off })
+    goods.change(inUse, { disabledStatus: goodsState.on })
+    const scan = { barCode: '6900000000017', billType: billTypes.delivery }
+    expect(await ask(`GET ${path}/queryByBarCode`, scan)).toMatchObject({ id: inUse })
   }
 })
 
