@@ -89,6 +89,8 @@ export function rowReader(names: NameLookup) {
     let earlyAsides: Token[] = []
     /** Whether the next row replaces the current ones, as after 不对. */
     let isReplacing = false
+    /** Whether that is only announced, as by 更正: the next row corrects one of the same goods, and replaces no other. */
+    let isCorrecting = false
     let isSameSentence = false
     /** Whether there has been no text since the last row. */
     let isDirectlyAfterRow = false
@@ -222,7 +224,7 @@ export function rowReader(names: NameLookup) {
       // In 牛奶2箱 雪碧3箱,牛奶要新鲜的 the name refers to the row that is there.
       const mentioned = quantity || quantities || isReplacing ? [] : spanNames.flatMap(rowsOf)
       if (mentioned.length) return void (current = mentioned)
-      const replaced = isReplacing ? current : []
+      const replaced = isReplacing && !isCorrecting ? current : []
       const isOfGroup = isForEach && !isReplacing && current.length > 1 && spanNames.every(varieties.isVariety)
       const fullNames = isOfGroup
         ? namesInGroup(spanNames)
@@ -347,7 +349,10 @@ export function rowReader(names: NameLookup) {
       endSkipped()
       if (token.kind === 'gap' && token.separator !== 'blank') isSameSentence = false
       if (token.kind === 'cancel') cancelOrdered(token.text)
-      if (token.kind === 'change') isReplacing = current.length > 0 && !isAfterCancelled
+      if (token.kind === 'change') {
+        isReplacing = current.length > 0 && !isAfterCancelled
+        isCorrecting = /更正|一下/.test(token.text)
+      }
     }
 
     /** Whether a row says nothing that another one lacks: the first one of 可乐,可乐要5瓶. */

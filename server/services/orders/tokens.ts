@@ -107,7 +107,7 @@ function patterns(unit: string, nextNames: string[]) {
     // 3/4 is a size in inches.
     packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d)|${writtenFigure}\s*(?:克|g|毫升|ml)(?=\s*[x*×]\s*\d{1,4}(?:${unit})?(?:[\s,;。]|$)))`,
     cancel: String.raw`(?<cancel>${cancelled}(?=[\s,;、。!~]|$|(?<!不(?:要|用|需要))[改换]|${replacement}))`,
-    change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是(?!\s*${figure})|说错了?|写错了?|打错了?|搞错了?|(?<![送发拿寄配的])错了|更正|(?:数量)?有(?:变化?|改动)|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|[改换](?=${figure})(?!一下)|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
+    change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是(?!\s*${figure})|说错了?|写错了?|打错了?|搞错了?|(?<![送发拿寄配的])错了|更正(?:一下)?|改一下|(?:数量)?有(?:变化?|改动)|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|[改换](?=${figure})(?!一下)|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
     // After a quantity, 46一只 is the price of one.
     priceOfOne: String.raw`(?<=${unit}半?[\s,]+)(?<priceOfOne>${writtenFigure})一(?<pricedOne>${unit})`,
     // Likewise 一桶160, if nothing follows.
