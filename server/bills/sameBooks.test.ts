@@ -1134,6 +1134,7 @@ test.each([
     await pickOnPage(['圆钉'], undefined, (line) => enterPrice(line, line.selectNumber, field, typed))
   }
   expect(page.editor.bill.value.lines.at(-1)).toMatchObject({ salePrice: cost, allPrice: cost })
+  if (name === '拆装') expect(page.editor.bill.value.lines[0].allPrice).toBe(13.27)
   const { id } = await saveAndAudit(page)
   const received = sql('SELECT value FROM movement WHERE bill = ? AND number > 0').all(id)
   expect(received).toEqual([{ value: toUnits(cost) }])

@@ -35,14 +35,12 @@ const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: P
   preventsAdding: (bill, method) => !bill[storehouse] && `请选择${when}仓库${method === 'picker' ? '！' : ''}`,
   inOneStorehouse: true,
   // The cost stays unrounded. Rounded to cents, many small pieces could be worth more than the goods they come from.
-  complete: (lines, goods) =>
-    lines.map((line, index) => ({
-      ...atCost(line, goods[index]),
-      ...atPrice(
-        line.isPriceTyped ? line.discountUnitPrice : priceInUnit(line.costPrice ?? 0, 1, line.unitScale),
-        line,
-      ),
-    })),
+  complete(lines, goods) {
+    // A price that was typed in the picker counts only for goods that come in. The others leave at their cost.
+    const priceOf = ({ isPriceTyped, discountUnitPrice, costPrice = 0, unitScale }: BillLine) =>
+      side === 'in' && isPriceTyped ? discountUnitPrice : priceInUnit(costPrice, 1, unitScale)
+    return lines.map((line, index) => ({ ...atCost(line, goods[index]), ...atPrice(priceOf(line), line) }))
+  },
   inUnit: pricesInUnit,
 })
 
