@@ -933,6 +933,26 @@ test.each([
   },
 )
 
+test.each(['销售订单', '销售出库'])(
+  'lines of a purchase in a %s cost what the chosen customer has last paid, as picked goods do',
+  async (name) => {
+    await booksAfter(
+      true,
+      async (_shop, billId) => {
+        const { editor } = await openBill(name)
+        emitToTop('transferBill', { billId, billName: '采购入库单' })
+        await settled()
+        expect(editor.bill.value.lines).toMatchObject([{ salePrice: 25, allPrice: 250 }])
+      },
+      async ({ enter }) => {
+        enter(billTypes.delivery, customer, [line('1', 1, 25)])
+        enter(billTypes.delivery, supplier, [line('1', 1, 26)])
+        return enter(billTypes.receipt, supplier, [line('1', 10, 14, { side: 'in' })])
+      },
+    )
+  },
+)
+
 test('a production template with a material that never was in stock', () =>
   expectSameBooks(
     async () => {
@@ -1156,29 +1176,31 @@ test('a box at a typed price of 0 keeps it if too little stock is left and the l
 test.each([
   ['销售订单', '采购订单'],
   ['销售出库', '采购入库'],
-])('lines of a %s in a %s have the purchase price, without the tax of the customer and his gifts', (source, name) =>
-  expectSameBooks(
-    async (_shop, id) => {
-      const page = await openBill(name)
-      emitToTop('transferBill', { billId: id, billName: billKinds[pages[source][0]].name })
-      await settled()
-      await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
-      expect(messages).toContain('供应商已改为乙店，请核对')
-      const { lines } = await saveAndAudit(page)
-      const stored = bills.get<Trade>(page.editor.bill.value.id)!.lines
-      const bought = { salePrice: 14, taxRate: 0, isGive: false }
-      expect([lines.length, stored]).toMatchObject([
-        2,
-        [
-          { ...bought, allPrice: 140 },
-          { ...bought, allPrice: 28 },
-        ],
-      ])
-    },
-    async ({ enter }) => {
-      const taxed = { side: source === '销售订单' ? 'none' : 'out', taxRate: 13, taxUnitPrice: 33.9 } as const
-      const lines = [line('1', 10, 30, taxed), line('1', 2, 30, { ...taxed, isGive: true })]
-      return enter(pages[source][0], customer, lines)
-    },
-  ),
+])(
+  'lines of a %s in a %s have the last terms of the chosen supplier, without the tax of the customer and his gifts',
+  (source, name) =>
+    expectSameBooks(
+      async (_shop, id) => {
+        const page = await openBill(name)
+        emitToTop('transferBill', { billId: id, billName: billKinds[pages[source][0]].name })
+        await settled()
+        await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
+        expect(messages).toContain('供应商已改为乙店，请核对')
+        const { lines } = await saveAndAudit(page)
+        const stored = bills.get<Trade>(page.editor.bill.value.id)!.lines
+        const bought = { salePrice: 14, discountRate: 80, taxRate: 0, isGive: false }
+        expect([lines.length, stored]).toMatchObject([
+          2,
+          [
+            { ...bought, allPrice: 112 },
+            { ...bought, allPrice: 22.4 },
+          ],
+        ])
+      },
+      async ({ enter }) => {
+        const taxed = { side: source === '销售订单' ? 'none' : 'out', taxRate: 13, taxUnitPrice: 33.9 } as const
+        const lines = [line('1', 10, 30, taxed), line('1', 2, 30, { ...taxed, isGive: true })]
+        return enter(pages[source][0], customer, lines)
+      },
+    ),
 )

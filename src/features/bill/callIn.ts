@@ -32,7 +32,7 @@ export interface Source<B extends CallingBill> {
   /** Selects what is copied into the bill on the page. */
   bring(source: Wire, bill: B): CalledBill<B>
   /** Replaces the prices of the lines, if those of the source bill mean nothing to the bill on the page. */
-  reprice?(called: CalledBill<B>): Promise<unknown>
+  reprice?(called: CalledBill<B>, bill: B): Promise<unknown>
 }
 
 async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, id: string): Promise<Wire | undefined> {
@@ -87,7 +87,7 @@ export function useCallIn<B extends CallingBill>(
   async function transferBill(answer: Wire[] | { billId: string; billName: string }) {
     async function bring(source: Source<B>, wires: Wire[]) {
       const called = wires.map((wire) => source.bring(wire, bill.value))
-      if (source.reprice) await withLoading(Promise.all(called.map(source.reprice)))
+      if (source.reprice) await withLoading(Promise.all(called.map((one) => source.reprice!(one, bill.value))))
       return take(source.kind, called)
     }
     if (Array.isArray(answer)) return answer.length ? bring(chosenSource, answer) : showText('没有选择单据')

@@ -9,7 +9,7 @@ import { asPrice, listPrice } from '@/features/goods/pickedLine'
 import { changeLine, copyLine } from '@/features/lines/billLine'
 import { readLine } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
-import { billKinds } from '@rules/bill/kinds'
+import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
@@ -92,20 +92,22 @@ export function takeRetailPrice(line: BillLine) {
   changeLine(line, { ...newTerms, salePrice: unit ? priceOfUnit(line.goodsManyNorms, unit) : 0 })
 }
 
-/** Replaces price, discount and tax of a sale by those of a new purchase line. The customer is no supplier. */
-async function takePurchasePrice(line: BillLine, hmxStorehouseId?: string) {
+/** Replaces what was agreed with the other side of trade by the terms that goods have when they are picked. */
+async function takeProposedTerms(line: BillLine, { trade }: BillKind, hmxStorehouseId = '', hmxCompanyId = '') {
   const { goodsId, goodsManyNorms, unit, unitScale } = line
   const tracked = await getAppPriorityValue({
     hmxAccountBookId: getAccountBookId(),
+    hmxCompanyId,
     hmxGoodsId: goodsId,
     hmxStorehouseId,
     unit,
     unitScale,
-    bid: 'purchase',
+    bid: trade === 'buys' ? 'purchase' : 'sales',
   })
   const row = goodsManyNorms.find(({ id }) => id === line.unit_id)
-  const salePrice = tracked?.salePrice || (row ? listPrice(goodsManyNorms, row, 'presetBidPrice') : 0)
-  changeLine(line, { ...newTerms, salePrice, discountRate: Number(tracked?.discountRate ?? 100) })
+  const listed = row ? listPrice(goodsManyNorms, row, trade === 'buys' ? 'presetBidPrice' : 'retailPrice') : 0
+  const discountRate = Number(tracked?.discountRate ?? 100)
+  changeLine(line, { ...newTerms, salePrice: tracked?.salePrice || listed, discountRate })
 }
 
 type Contents = ReturnType<CallInSource['contents']>
@@ -153,14 +155,16 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
     ...source,
     bring(reply) {
       const called = contents(reply)
-      const isSale = definition.kind.trade === 'sells'
-      // Goods would be sold at cost without a word. The price of a transfer may be that of the shop.
-      const isAtCost = source.kind.trade === 'buys' || (source.kind.trade !== 'sells' && !seesCosts())
-      if (isSale && isAtCost) called.lines.forEach(takeRetailPrice)
+      // The price of a transfer can be the cost.
+      if (!source.kind.trade && !seesCosts()) called.lines.forEach(takeRetailPrice)
       return asCalledIn(definition, called)
     },
-    ...(definition.kind.trade === 'buys' &&
-      source.kind.trade === 'sells' && {
-        reprice: ({ head, lines }) => Promise.all(lines.map((line) => takePurchasePrice(line, head.hmxStorehouseId))),
+    ...(source.kind.trade &&
+      source.kind.trade !== definition.kind.trade && {
+        // The partner who was chosen before, since the one of the source bill has no prices here.
+        reprice: ({ head, lines }, { hmxCompanyId }) =>
+          Promise.all(
+            lines.map((line) => takeProposedTerms(line, definition.kind, head.hmxStorehouseId, hmxCompanyId)),
+          ),
       }),
   }))
