@@ -13,7 +13,7 @@ import { attributeTexts } from './attributes'
 import { inCategory } from './categories'
 import { withTexts, type Master } from './masters'
 import { hasOpeningStock, openingLinesOf } from './openingStock'
-import { defaultWarehouse, visibleWarehouses, warehouseName, warehouses } from './warehouses'
+import { defaultWarehouse, visibleWarehouses, warehouseName, warehouseRestriction, warehouses } from './warehouses'
 
 /** Goods with their units and prices, stock limits and opening stock. */
 
@@ -117,6 +117,7 @@ export function shownGoods(record: StoredGoods, member: Member, storehouse = '')
         hmxStorehouseName: warehouseName(row.hmxStorehouseId) || newTotalWarning().hmxStorehouseName,
       })),
     initialInventoryInfos: openings,
+    openingStorehouseIds: warehouseRestriction({ member }).storehouseIds,
     stockStatus: String(!currentBook().opened),
     multiStockStatus: String(openings.length > 1),
     ...(isUsed(record) && { doOrder: usedInBills }),

@@ -18,7 +18,7 @@ import {
   type Master,
   type Unique,
 } from './masters'
-import { openingFigures, saveOpeningOfGoods } from './openingStock'
+import { openingFigures, openingLinesOf, saveOpeningOfGoods } from './openingStock'
 import { placesOfUnits } from './recordsInUse'
 import { defaultWarehouse, isOwnWarehouse, warehouseName, warehouses } from './warehouses'
 
@@ -102,19 +102,31 @@ function refuseForeignLimits(record: Limited, { member }: SaveRequest, stored: L
 
 const openingRow = field.record('期初库存', { ...openingFigures, storehouseId: field.id('期初仓库', warehouses) })
 
+/**
+ * A member who is kept to some warehouses is shown, and sends, only the opening stock there. Refuses his page if he may
+ * use others by now, since their opening stock would be deleted.
+ */
+function refuseMissingLines({ id }: StoredGoods, { data, member }: SaveRequest): void {
+  const shownIn = field.optional(field.list('仓库', field.text('仓库')))(data.openingStorehouseIds)
+  if (shownIn && openingLinesOf(id, member).some(({ hmxStorehouseId }) => !shownIn.includes(hmxStorehouseId)))
+    throw new Refusal('您可以使用的仓库已有变动，请重新打开商品后再修改')
+}
+
 const quantitiesIn = (rows: { number?: unknown }[]) => rows.flatMap(({ number }) => Number(number) || []).join()
 
 /**
  * Saves the opening stock of a goods, which can only change until the account book is opened. If that has happened while
  * the page was open (`stockStatus`), it refuses what the user has typed there.
  */
-function saveOpeningStock(record: StoredGoods, { data, member }: SaveRequest): void {
+function saveOpeningStock(record: StoredGoods, call: SaveRequest): void {
+  const { data, member } = call
   const { opened } = currentBook()
   if (opened && !field.flag('期初库存')(data.stockStatus)) return
   const stored = openingRows(record, member)
   const sent = field.list('期初库存', openingRow)(data.initialInventoryInfos ?? stored)
   if (opened && quantitiesIn(sent) !== quantitiesIn(stored)) throw new Refusal('账套已经开账，期初库存不能修改')
   if (opened) return
+  refuseMissingLines(record, call)
   const rows = sent.filter(({ number }) => number)
   const defaultId = defaultWarehouse()?.id ?? ''
   if (!defaultId && rows.some(({ storehouseId }) => !storehouseId)) throw new Refusal('分仓库期初的仓库名称不能为空！')

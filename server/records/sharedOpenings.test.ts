@@ -2,12 +2,15 @@ import openingDebts from '@/pages/opening/qichuyingshouyingfu'
 import OpeningFigures from '@/features/opening/OpeningFigures.vue'
 import type { OpeningDefinition } from '@/features/opening/definition'
 import { enterCost, type OpeningBill } from '@/features/opening/stock'
+import GoodsEditor from '@/pages/goods_info/goods_add.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import type { MasterRecord } from '@/features/record/recordKind'
 import { messages, open, settled, signIn } from '@/testing/phone'
+import type { EditedGoods } from '@rules/goods/types'
+import { allPermissions } from '@rules/menus'
 import { beforeEach, expect, test } from 'vitest'
 import type { VNode } from 'vue'
-import { changeBookState } from '../access/books'
+import { changeBookState, roles } from '../access/books'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
 import { createBusiness } from '../testing'
@@ -24,9 +27,11 @@ beforeEach(async () => {
   shop = createBusiness()
   goods = ['圆钉', '木螺丝', '合页'].map((name) => shop.addGoods(name, { goodsWarnings: [] }))
   changeBookState({ opened: false })
-  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
-  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
+  await enter(shop.call.user)
 })
+
+const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+const enter = (user: { id: string }) => signIn(user, startSession(user.id), shop.id, send)
 
 const debtsPath = 'POST /openAccount/enterOpeningCollectionAndPay'
 
@@ -128,4 +133,39 @@ test('the opening stock of a warehouse does not lose goods that somebody else ha
   await edit({ revision: undefined, initialInventoryInfos: [{ ...row, number: 3, stockPrice: '' }] })
   await changeCost(page, 10)
   expect(openingLines.find().map(({ number, costPrice }) => [number, costPrice])[0]).toEqual([2, 9])
+})
+
+test('the page of a goods does not delete opening stock in warehouses that its user may use only since', async () => {
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  for (const hmxStorehouseId of ['1', '2'])
+    await shop.ask('POST /openAccount/enterOpeningInventory', {
+      hmxStorehouseId,
+      hmxInitialInventoryInfoList: [{ goodsId: goods[0], number: 5, costPrice: 2 }],
+    })
+  const clerk = shop.hire(allPermissions, { storehouseIds: ['1'] })
+  await enter(clerk.user)
+  interface Page {
+    goods: { value: EditedGoods }
+    load(): Promise<void>
+    form: { save(): Promise<unknown> }
+  }
+  const edit = async (number: number, meanwhile = () => {}) => {
+    const {
+      goods: shown,
+      load,
+      form,
+    } = await open<Page>('/pages/goods_info/goods_add', { goodsId: goods[0] }, GoodsEditor)
+    await load()
+    meanwhile()
+    Object.assign(shown.value.initialInventoryInfos[0], { number, stockPrice: '' })
+    await form.save()
+    await settled()
+    return openingLines.find().map((line) => line.number)
+  }
+
+  expect(await edit(6)).toEqual([6, 5])
+  const allowAll = () => void roles.change(clerk.member.userRoleId, { storehouseIds: undefined })
+  expect(await edit(7, allowAll)).toEqual([6, 5])
+  expect(messages.at(-1)).toContain('重新打开')
+  expect(await edit(7)).toEqual([7, 5])
 })
