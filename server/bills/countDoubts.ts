@@ -19,7 +19,7 @@ export interface CountedLine extends CostedLine {
 
 type Count = StoredBill<StockBill<CountedLine>>
 
-const { count, loss, overflow } = billTypes
+const { count, loss, overflow, transfer } = billTypes
 
 /** Names the first of some goods, and how many there are. */
 const named = ([first, ...others]: string[]) =>
@@ -46,15 +46,16 @@ function countedByOthers({ id, hmxStorehouseId, createOrderDate, lines }: Count)
 
 /**
  * The numbers of the saved bills that will bring or take goods of a warehouse, by side and goods. The differences of
- * other counts are none of them.
+ * other counts are none of them. The lines of a transfer name only the warehouse that the goods leave.
  */
 function waitingMoves(storehouse: string): Map<string, string> {
   const rows = sql(
-    `SELECT side || goods AS move, bill.number FROM bill INDEXED BY bill_list CROSS JOIN line
+    `SELECT iif(line.storehouse = ?1, side, 'in') || goods AS move, bill.number
+     FROM bill INDEXED BY bill_list CROSS JOIN line
        ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
      WHERE bill.kind IN (${Object.keys(billKinds)}) AND bill.status = ${billStatus.saved}
        AND NOT (bill.kind IN (${loss}, ${overflow}) AND bill.category <> '')
-       AND side <> 'none' AND line.storehouse = ?`,
+       AND side <> 'none' AND (line.storehouse = ?1 OR bill.kind = ${transfer} AND bill.storehouse = ?1)`,
   ).all(storehouse) as { move: string; number: string }[]
   return new Map(rows.map(({ move, number }) => [move, number]))
 }

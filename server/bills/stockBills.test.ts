@@ -715,4 +715,11 @@ describe('a count is questioned if it may describe another moment than the books
       expect(await preAudit((await save(other)).id)).toMatchObject({ success: true })
     },
   )
+
+  test('since the goods of a saved transfer may have arrived already', async () => {
+    const { orderNumber } = await shop.ask(`POST ${transfers}/add`, transferOf('1', sentLine(nails, 2)))
+    const hmxCheckOrderInfoList = [sentLine(nails, 2)]
+    const { id } = await shop.ask(`POST ${counts}/add`, { hmxStorehouseId: '2', hmxCheckOrderInfoList })
+    expect(await preAudit(id)).toMatchObject(doubt(`未审核的${orderNumber}`))
+  })
 })
