@@ -241,6 +241,23 @@ test('lines of one receipt share what was picked, and a typed cost comes first',
   expect(inProduction()).toBe(0)
 })
 
+test.for([
+  { picks: [12, 3], parts: [15], left: 0 },
+  { picks: [12, 3], parts: [5, 10], left: 0 },
+  { picks: [9, 6], parts: [5, 10], left: 0 },
+  // For one piece, nothing was picked: its materials are still to be booked.
+  { picks: [12, 3], parts: [5, 11], left: -20 },
+])('more tables than planned cost what was picked for them: %o', async ({ picks, parts, left }) => {
+  await addTemplate(table, { [wood]: 1 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  for (const number of picks)
+    await audited(pickings, picked(line(table, number, 0, { claimMaterialType: 1, ...ofPlan }), line(wood, number, 0)))
+  for (const number of parts)
+    await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
+  expect(inProduction()).toBe(left)
+  expect(stockOf(table, '2').costPrice).toBe(20)
+})
+
 test('the present cost of a product is no typed cost, but what was typed on its last receipt is', async () => {
   await addTemplate(table, { [wood]: 1 })
   openingOf(table, '2', 10, 550)

@@ -92,6 +92,8 @@ const hasKnownCost = (id: string) => goods.get(id)?.goodsNatureId !== nature.goo
 interface Rest {
   value: number
   pieces: number
+  /** The pieces beyond the planned ones, for which materials were picked in further pickings. */
+  furtherPieces: number
   isComplete: boolean
 }
 
@@ -104,13 +106,11 @@ function restOf(planLine: { id: string; bill: string; number: number }, pickedBy
   const received = callsOf(planLine.bill, planLine.id, finishedGoods)
   const picked = sumUnits(pickings, ({ bill, line }) => pickedBy(bill).shares.get(line) ?? 0)
   const most = Math.max(planLine.number, ...pickings.map(({ number }) => number))
-  const pieces = Math.min(
-    most,
-    sumUnits(pickings, ({ number }) => number),
-  )
+  const pickedFor = sumUnits(pickings, ({ number }) => number)
   return {
     value: picked - sumUnits(received, ({ value }) => value),
-    pieces: pieces - sumUnits(received, ({ number }) => number),
+    pieces: Math.min(most, pickedFor) - sumUnits(received, ({ number }) => number),
+    furtherPieces: Math.max(0, pickedFor - most),
     isComplete: pickings.every(({ bill }) => pickedBy(bill).isComplete),
   }
 }
@@ -152,11 +152,14 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
   }
 
   return (line) => {
-    const rest = restFor(line) ?? { value: 0, pieces: 0, isComplete: true }
+    const rest = restFor(line) ?? { value: 0, pieces: 0, furtherPieces: 0, isComplete: true }
     const pieces = basicUnits(line)
     const covered = Math.max(0, Math.min(pieces, rest.pieces))
     const picked = covered ? shareInCents(Math.max(0, rest.value), covered, rest.pieces) : 0
-    const other = pieces > covered ? costOfOther(line) : { cost: 0, isComplete: true }
+    // The last planned pieces take all materials, also those for further pieces that come with them.
+    const further = covered && covered === rest.pieces ? Math.min(pieces - covered, rest.furtherPieces) : 0
+    const otherPieces = pieces - covered - further
+    const other = otherPieces ? costOfOther(line) : { cost: 0, isComplete: true }
     const basis = [line.id, pieces, rest.value, rest.pieces, other.cost]
     rest.value -= picked
     rest.pieces -= covered
@@ -165,6 +168,6 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
     const entered = isComplete ? 0 : costOf(line.goodsId, line.hmxStorehouseId)
     return entered > 0
       ? { value: roundToCents(pieces * entered), isComplete: true, basis: [...basis, entered] }
-      : { value: picked + roundToCents((pieces - covered) * other.cost), isComplete, basis }
+      : { value: picked + roundToCents(otherPieces * other.cost), isComplete, basis }
   }
 }
