@@ -21,9 +21,12 @@ type Count = StoredBill<StockBill<CountedLine>>
 
 const { count, loss, overflow, transfer } = billTypes
 
-/** Names the first of some goods, and how many there are. */
-const named = ([first, ...others]: string[]) =>
-  others.length ? `${goodsName(first)}等${others.length + 1}种商品` : goodsName(first)
+/** Lists names, of very many only the first ones and how many there are. */
+function listed(names: string[], things: string): string {
+  const [all, most] = [[...new Set(names)], 10]
+  return all.slice(0, most).join('、') + (all.length > most ? `等${all.length}${things}` : '')
+}
+const named = (ids: string[]) => listed(ids.map(goodsName), '种商品')
 
 /**
  * The goods that another count has covered since this one was entered, with its number. Two people may have counted
@@ -63,10 +66,9 @@ function waitingMoves(storehouse: string): Map<string, string> {
 export function doubtsAbout(bill: Count, findings: Record<string, Finding>): string[] {
   const doubts: string[] = []
   const counted = countedByOthers(bill)
-  const [other] = counted
-  if (other)
+  if (counted.size)
     doubts.push(
-      `${named([...counted.keys()])}在${other[1]}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,
+      `${named([...counted.keys()])}在${listed([...counted.values()], '张单据')}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,
     )
 
   const differing = Object.keys(findings).filter(
@@ -83,9 +85,10 @@ export function doubtsAbout(bill: Count, findings: Record<string, Finding>): str
   const waiting = waitingMoves(bill.hmxStorehouseId)
   const sideOf = (id: string): Side => (findings[id].missing.number ? 'out' : 'in')
   const awaited = differing.filter((id) => waiting.has(sideOf(id) + id))
+  const numbers = awaited.map((id) => waiting.get(sideOf(id) + id)!)
   if (awaited.length)
     doubts.push(
-      `${named(awaited)}的差异可能来自未审核的${waiting.get(sideOf(awaited[0]) + awaited[0])}。如果货物已经出入库，请先审核该单据，否则数量会重复增减。`,
+      `${named(awaited)}的差异可能来自未审核的${listed(numbers, '张单据')}。如果货物已经出入库，请先审核该单据，否则数量会重复增减。`,
     )
   return doubts
 }

@@ -103,7 +103,7 @@ export const preAudit: Command<Count> = {
     const findings = findingsOf(bill.lines, correctionsOfOthers(bill.hmxStorehouseId, bill.id))
     checkCountedSerials(bill, findings)
     const doubts = context.consent.compulsory ? [] : doubtsAbout(bill, findings)
-    if (doubts.length) throw new Refusal(`${doubts.join('')}是否继续预审核？`, refusalCodes.doubtfulCount)
+    if (doubts.length) throw new Refusal([...doubts, '是否继续预审核？'].join('\n'), refusalCodes.doubtfulCount)
     return { status: preAudited, findings, earlier: waitingCounts(bill.hmxStorehouseId) }
   },
 }
@@ -301,16 +301,15 @@ export const confirm: Command<Count> = {
 }
 
 /**
- * The book stock when the quantity of a line was entered. The phone knows it for a new line, since it may have been open
- * for hours. A quantity that an edit leaves as it is was entered before.
+ * The book stock when the quantity of a line was entered. The phone knows it, since its page may have been open for
+ * hours. A quantity that an edit leaves as it is was entered before.
  */
 function bookStockAtEntry(line: CountedLine, former?: CountedLine): number | undefined {
-  const present = fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId))
-  if (!former) return line.bookStock ?? present
-  const isUnchanged = (['goodsId', 'hmxStorehouseId', 'number', 'unit_id'] as const).every(
-    (name) => line[name] === former[name],
-  )
-  return isUnchanged ? former.bookStock : present
+  const isUnchanged =
+    former &&
+    (['goodsId', 'hmxStorehouseId', 'number', 'unit_id'] as const).every((name) => line[name] === former[name])
+  if (isUnchanged) return former.bookStock
+  return line.bookStock ?? fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId))
 }
 
 const headToReply = (head: Head<Count>, call: Call) => ({

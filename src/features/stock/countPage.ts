@@ -1,9 +1,12 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
+import { askForConsent, type Answer } from '@/features/bill/confirmations'
 import type { BillEditor } from '@/features/bill/editor'
 import { figure } from '@/features/bill/wire'
+import { refusalCodes } from '@rules/bill/numbers'
 import { computed, shallowRef, watch } from 'vue'
 import { compareWithBooks, outcomes, type Count, type CountedLine } from './count'
+import { continueDialog } from './refusals'
 
 /** The book stock and the filter on the page of a stock count. */
 
@@ -12,7 +15,6 @@ type BookStock = Record<string, { opNumber?: unknown } | null>
 /** Keeps the current book stock in the lines, while the count can be changed. */
 export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): void {
   const inventoryData = shallowRef<BookStock>()
-  join({ derivedFields: ['preNumber'] })
 
   async function getByGoods() {
     const storehouseId = bill.value.hmxStorehouseId
@@ -21,7 +23,17 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
     const { code, result } = await getAction<BookStock | null>(path, { storehouseId })
     if (code === 200 && storehouseId === bill.value.hmxStorehouseId) inventoryData.value = result ?? {}
   }
-  watch([() => bill.value.draft, () => bill.value.hmxStorehouseId], getByGoods, { immediate: true })
+  watch([() => bill.value.draft, () => bill.value.revision, () => bill.value.hmxStorehouseId], getByGoods, {
+    immediate: true,
+  })
+
+  /** Asks if the count may describe another moment than the books. Who declines corrects it by what lies there now. */
+  async function acceptDoubts(message: string): Promise<Answer> {
+    const answer = await askForConsent({ compulsory: true }, continueDialog(message))
+    if (!answer) await getByGoods()
+    return answer
+  }
+  join({ derivedFields: ['preNumber'], refusals: () => ({ [refusalCodes.doubtfulCount]: acceptDoubts }) })
 
   watch([inventoryData, bill, () => bill.value.lines.length], ([bookStock]) => {
     if (!bookStock || locked.value) return

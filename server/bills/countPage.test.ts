@@ -1,0 +1,50 @@
+import type { useBill } from '@/features/bill/editor'
+import { changeLine } from '@/features/lines/billLine'
+import { preAudit, type Count } from '@/features/stock/count'
+import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
+import { modal } from '@/platform/dialogs'
+import { messages, open, settled, signIn } from '@/testing/phone'
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billStatus, preAudited } from '@rules/bill/types'
+import { expect, onTestFinished, test } from 'vitest'
+import { watch } from 'vue'
+import { startSession } from '../access/users'
+import { createApp } from '../app'
+import { bill, createBusiness, line } from '../testing'
+
+const { count, receipt, delivery } = billTypes
+
+test('goods that are sold while the quantities of a saved stock count are typed are asked about until they are corrected', async () => {
+  const shop = createBusiness()
+  const [goods, partner] = [['钉子', '螺丝'].map((name) => shop.addGoods(name)), shop.addPartner('甲')]
+  const trade = (kind: number, number: number, side: 'in' | 'out') => {
+    const lines = goods.map((one) => line(one, number, 5, { side }))
+    shop.command(shop.save(kind, bill(partner, lines)).id, commandCodes.audit)
+  }
+  trade(receipt, 50, 'in')
+  const app = createApp('')
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
+  onTestFinished(watch(modal, (question) => question?.answer(false), { flush: 'sync' }))
+
+  // A list of the goods is prepared before the shop opens.
+  const { id } = await shop.ask(`POST ${billKinds[count].path}/add`, {
+    hmxStorehouseId: '1',
+    hmxCheckOrderInfoList: goods.map((goodsId) => ({ goodsId, number: 0, unitId: '1' })),
+  })
+  type Page = { editor: ReturnType<typeof useBill<Count>> }
+  const { editor } = await open<Page>(billKinds[count].page, { id }, StockCount)
+  async function enter(number: number) {
+    for (const counted of editor.bill.value.lines) changeLine(counted, { number })
+    await editor.confirmSave()
+    await editor.updateOrder(preAudit)
+    await settled()
+    return editor.bill.value.status
+  }
+  trade(delivery, 2, 'out')
+  expect(await enter(50)).toBe(billStatus.saved)
+  expect(messages.at(-1)).toContain('钉子、螺丝在盘点期间有出入库')
+  // One piece is missing besides those that were sold.
+  expect(await enter(47)).toBe(preAudited)
+})
