@@ -134,6 +134,15 @@ test.each([
   expect(() => save(changes(stored))).toThrow(message)
 })
 
+test('who may not back-date can edit a back-dated bill, but not move it to another day', () => {
+  const lines = [line(shop.addGoods('钉子'), 1, 2, { side: 'in' })]
+  const stored = shop.save(receipt, bill(shop.addPartner('厂家'), lines))
+  const { member } = shop.hire({ ...allPermissions, 补录单据: [] })
+  const save = (more: object) => saveBill({ ...shop.call, member }, receipt, { ...stored, ...more })
+  expect(() => save({ date: '2026-04-30' })).toThrow('没有补录单据的权限！')
+  expect(save({ remark: '已核对' })).toMatchObject({ date: '2026-05-01', remark: '已核对' })
+})
+
 test('a member restricted to one warehouse cannot run commands on a bill that includes another', () => {
   shop.setParameter('enable_storehouse_permission_area', '1')
   const goods = shop.addGoods('钉子')

@@ -146,7 +146,8 @@ export function saveBill<B extends AnyBill>(
   time = now(),
 ): StoredBill<B> {
   const stored = storedFor(call, kind, sent)
-  if (sent.isSupplement && !stored?.isSupplement && !may(call.member, '补录单据', 'view'))
+  const keepsDate = stored?.isSupplement && stored.date === sent.date?.slice(0, 10)
+  if (sent.isSupplement && !keepsDate && !may(call.member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
   refuseCalledSince(kind, sent.lines, stored?.id)
   const bill = storeBill<B>(kind, sent, { call, consent, time }, stored)
