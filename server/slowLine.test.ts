@@ -12,7 +12,10 @@ import Home from '@/pages/home/home.vue'
 import GoodsEdit from '@/pages/productionManage/goodsEdit/goodsEdit.vue'
 import Picking from '@/pages/productionManage/productionPicking/productionPicking.vue'
 import type { ProductionEditor } from '@/features/production/editor'
+import type { BillEditor } from '@/features/bill/editor'
 import type { GoodsEntry } from '@/features/lines/entry'
+import type { Count } from '@/features/stock/count'
+import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
 import { switchAccountBook } from '@/common/utils/accountBooks'
 import { setAccountBookId, type AccountBook } from '@/common/utils/session'
@@ -216,4 +219,24 @@ test('who has switched the account book on another phone is not signed out while
   navigateTo('/pages/salesBills/salesDelivery/salesDelivery')
   await showing
   expect(topPage.value?.path).toBe('pages/salesBills/salesDelivery/salesDelivery')
+})
+
+test('a stock count does not take the book stock of the warehouse that was chosen before', async () => {
+  const barCode = '6901234567892'
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+  const nails = shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  const received = bill(shop.addPartner('五金厂'), [line(nails, 10, 2, { side: 'in' })])
+  shop.command(shop.save(billTypes.receipt, received).id, commandCodes.audit)
+
+  const path = '/pages/stockManage/stockBill/billInventoryOrder'
+  const { editor, list } = await open<{ editor: BillEditor<Count>; list: GoodsEntry<Count> }>(path, {}, StockCount)
+  editor.bill.value.hmxStorehouseId = '1'
+  await settled()
+  broken = 'getByMap'
+  editor.bill.value.hmxStorehouseId = '2'
+  await settled()
+  await list.handlePDAGoods(barCode)
+  await editor.confirmSave()
+  const counted = { id: editor.bill.value.id }
+  expect(await shop.send('GET /hmxCheckOrder/hmxCheckOrder/preAudit', counted)).toMatchObject({ success: true })
 })

@@ -17,6 +17,8 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
   const inventoryData = shallowRef<BookStock>()
 
   async function getByGoods() {
+    // If the reply is late or lost, the figures of another warehouse would look like movements during the count.
+    inventoryData.value = undefined
     const storehouseId = bill.value.hmxStorehouseId
     if (!storehouseId) return
     const path = '/hmxStorehouseGoods/hmxStorehouseGoods/getByMap'
