@@ -16,15 +16,18 @@ import type { BillEditor } from '@/features/bill/editor'
 import type { GoodsEntry } from '@/features/lines/entry'
 import type { Count } from '@/features/stock/count'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
+import LossOrOverflow from '@/features/stock/LossOrOverflowBill.vue'
+import { overflow } from '@/features/stock/lossAndOverflow'
 import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
-import { switchAccountBook } from '@/common/utils/accountBooks'
+import { loadParameters, switchAccountBook } from '@/common/utils/accountBooks'
 import { setAccountBookId, type AccountBook } from '@/common/utils/session'
 import { emitToTop } from '@/platform/events'
 import { navigateTo, openPages, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
-import { loading } from '@/platform/dialogs'
+import { loading, mayLeave } from '@/platform/dialogs'
 import { open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billStatus } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import type { Ref } from 'vue'
 import { createBook } from './access/books'
@@ -219,6 +222,26 @@ test('who has switched the account book on another phone is not signed out while
   navigateTo('/pages/salesBills/salesDelivery/salesDelivery')
   await showing
   expect(topPage.value?.path).toBe('pages/salesBills/salesDelivery/salesDelivery')
+})
+
+test('who has his bills audited as soon as they are saved cannot leave before that', async () => {
+  const barCode = '6901234567892'
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+  shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  shop.setParameter('verify_order_after_document_saved', '1')
+  await loadParameters()
+  type Page = { stock: { editor: BillEditor; list: GoodsEntry } }
+  const path = '/pages/stockManage/stockBill/billOverflowOrder'
+  const { stock } = await open<Page>(path, {}, LossOrOverflow, { definition: overflow })
+  const { bill, confirmSave } = stock.editor
+  Object.assign(bill.value, { hmxStorehouseId: '1' })
+  await stock.list.handlePDAGoods(barCode)
+  Object.assign((bill.value as Count).lines[0], { salePrice: 2 })
+  await confirmSave()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(bill.value.status).toBe(billStatus.saved)
+  expect(mayLeave.value).toBe(false)
+  await expect.poll(() => bill.value.status, { timeout: 3000 }).toBe(billStatus.audited)
 })
 
 test('a stock count does not take the book stock of the warehouse that was chosen before', async () => {

@@ -3,7 +3,7 @@ import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { showDialog, withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
-import { delays } from '@/platform/timing'
+import { delays, wait } from '@/platform/timing'
 import { billStatus, type Bill, type Consent } from '@rules/bill/types'
 import { computed, toRaw } from 'vue'
 import type { BillDefinition } from './definition'
@@ -83,8 +83,10 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
     const { id } = bill.value
     const { verify_order_after_document_saved, open_new_order_after_document_saved } = sysConfig()
     if (verify_order_after_document_saved && (audit ? mayAudit.value : may.value.ShenHe)) {
-      // By then the page may show another bill.
-      page.later(delays.autoAudit, () => bill.value.id === id && alone(onToExamine)())
+      // Under the mask, since the bill would stay unaudited without a word if the user left it before.
+      withLoading(wait(delays.autoAudit)).then(() => {
+        if (page.isOpen() && bill.value.id === id) return alone(onToExamine)()
+      })
     } else if (open_new_order_after_document_saved && may.value.LuRu) editor.startAnew()
   }
 
