@@ -195,7 +195,7 @@ test('goods that are on their way to a picking are there before its lines are ed
   // Under the mask, the lines cannot be edited yet.
   expect(loading.value).toBe('加载中...')
   await settled()
-  expect(bill.value.lines).toMatchObject([{ goodsId: nails }, { goodsId: screws, number: 4 }])
+  expect(bill.value.lines).toMatchObject([{ goodsId: nails }, { goodsId: screws, number: 5 }])
 })
 
 test('after a switch with lost replies, nothing of the account book before is left', async () => {

@@ -5,6 +5,7 @@ import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import { topPage } from '@/platform/stack'
+import { delays } from '@/platform/timing'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
@@ -76,4 +77,29 @@ test('goods without a cost are no longer sold at a cost of 0 once the parameter 
 
   expect(topPage.value!.path).toContain('CostPriceInput')
   expect(bills.get(saved.id)!.status).toBe(billStatus.saved)
+})
+
+test('a phone that stays on its bill page audits what it saves only as long as the parameter says so', async () => {
+  const { id, call, addGoods, addPartner, save, command, setParameter } = createBusiness()
+  const [partner, goods] = [addPartner('客户'), addGoods('钉子')]
+  command(save(billTypes.receipt, bill(partner, [line(goods, 5, 2, { side: 'in' })])).id, 5)
+  const automatic = (on: boolean) => setParameter('verify_order_after_document_saved', on ? '1' : '0')
+  automatic(true)
+
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(call.user, startSession(call.user.id), id, send)
+  type Page = { editor: BillEditor<Trade> }
+  const { page } = billKinds[billTypes.delivery]
+  const { editor } = await open<Page>(page, {}, TradeBill, { definition: delivery }, [Inside, {}])
+  const enter = async () => {
+    editor.startAnew(bill(partner, [line(goods, 1, 10)]))
+    await settled()
+    await editor.confirmSave()
+    await new Promise((resolve) => setTimeout(resolve, delays.autoAudit))
+    await settled()
+    return bills.get(editor.bill.value.id)!.status
+  }
+  expect(await enter()).toBe(billStatus.audited)
+  automatic(false)
+  expect(await enter()).toBe(billStatus.saved)
 })

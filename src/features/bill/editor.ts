@@ -1,3 +1,4 @@
+import { loadParameters } from '@/common/utils/accountBooks'
 import { showText } from '@/common/utils/toast'
 import { handlePermissions } from '@/common/utils/permissions'
 import { showDialog } from '@/platform/dialogs'
@@ -33,7 +34,12 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const browser = billBrowser(kind.path, requests.browse, words)
   const mayLeave = useUnsavedGuard(state, parts)
 
+  // Some phones stay on bills all day, and never come by the home page, which reads the parameters, too.
+  const followParameters = () => void loadParameters().catch(() => undefined)
+  followParameters()
+
   function startAnew(fields: Partial<B> = {}) {
+    followParameters()
     browser.restart()
     show({ ...state.blank(), ...fields })
   }
