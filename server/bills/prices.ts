@@ -1,6 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
+import { updateResultByFormula } from '@rules/goods/formula'
 import { isFinerThanCents, priceInUnit, priceOfUnit } from '@rules/goods/units'
 import { parameter } from '../access/books'
 import { Refusal, type Call } from '../core/api'
@@ -80,6 +81,36 @@ function checkPricesFit(line: BillLine, step: number): void {
 /** The results of the formulas with which the user has calculated the line. */
 const formulaResults = (line: object) => Object.entries(line).filter(([name]) => /^extendValue\d$/.test(name))
 
+const extensionFields = [1, 2, 3, 4, 5].map((number) => `extendField${number}`)
+/** What a formula can calculate with. Amounts and unit prices follow from these. */
+const formulaInputs = [
+  'formulaId',
+  'number',
+  'unit_id',
+  'salePrice',
+  'discountRate',
+  'taxRate',
+  'isGive',
+  ...extensionFields,
+]
+
+/**
+ * Calculates the formula of a line where no page has done it: on generated bills, and for users who may not see prices.
+ * The results of an unchanged line stay, as on the page, even if the formula has changed since.
+ */
+export function withFormulaResults(line: BillLine, former?: BillLine): BillLine {
+  const valuesOf = (one: object) =>
+    JSON.stringify(formulaInputs.map((name) => (one as Record<string, unknown>)[name] || ''))
+  if (former?.goodsId === line.goodsId && valuesOf(former) === valuesOf(line))
+    return { ...line, ...Object.fromEntries(formulaResults(former)) }
+  const calculated = { ...line, formulaList: formulas.find({ goodsId: line.goodsId }) }
+  updateResultByFormula(calculated)
+  return {
+    ...line,
+    ...Object.fromEntries(formulaResults(calculated).map(([name, result]) => [name, String(result) || undefined])),
+  }
+}
+
 /** The line from which a line was called in or copied, if it has the same goods and a price. */
 export function sourceLine({ callDocumentId, copiedId = '', goodsId }: BillLine): BillLine | undefined {
   const row = lineRowWithId(callDocumentId || copiedId)
@@ -148,18 +179,17 @@ function pricedBefore(line: BillLine, former?: BillLine, proposePrice?: ProposeP
 function withKnownPrice(line: BillLine, former?: BillLine, proposePrice?: ProposePrice): BillLine {
   const { unitScale, discountRate, taxRate } = line
   const source = pricedBefore(line, former, proposePrice)
-  const results = Object.fromEntries(formulaResults(source ?? {}))
   const inUnit = (price: number) => priceInUnit(price, source?.unitScale ?? 1, unitScale)
   if (source?.discountRate === discountRate && source.taxRate === taxRate) {
     const sourcePrices = [source.salePrice, source.discountUnitPrice, source.taxUnitPrice]
     const [salePrice, discountUnitPrice, taxUnitPrice] = sourcePrices.map(inUnit)
-    return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
+    return { ...line, salePrice, discountUnitPrice, taxUnitPrice }
   }
   const salePrice = source ? inUnit(source.salePrice) : (proposePrice?.(line) ?? inUnit(knownCost(line)))
   const places = isFinerThanCents(salePrice) ? 12 : decimalPlaces('unit_price')
   const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, places)
   const taxUnitPrice = round(accMul(discountUnitPrice, 100 + taxRate) / 100, places)
-  return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
+  return { ...line, salePrice, discountUnitPrice, taxUnitPrice }
 }
 
 /**
@@ -180,7 +210,7 @@ export function pricedLines(
     checkPricesFit(line, step)
     const [tax, amount] = [accMul(accMul(discountUnitPrice, taxRate), number) / 100, accMul(taxUnitPrice, number)]
     if (Math.max(amount, line.salePrice * number) > largestFigure) throw new Refusal(`${line.goodsName}的金额过大！`)
-    return {
+    const priced = {
       ...line,
       goodsManyNorms: [],
       compulsory: undefined,
@@ -193,6 +223,7 @@ export function pricedLines(
       taxPrice: round(tax, places),
       allPrice: isGive ? 0 : round(amount, places),
     }
+    return hidden ? withFormulaResults(priced, formerOf(sent)) : priced
   })
 }
 

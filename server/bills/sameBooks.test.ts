@@ -58,12 +58,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
-import { sql } from '../core/database'
+import { sql, transaction } from '../core/database'
 import { toUnits } from '../ledger/units'
+import { formulas } from '../records/formulas'
 import { goods, goodsCategories } from '../records/goods'
 import { otherTypes } from '../records/otherTypes'
 import { seededRandom } from '../sample/seededRandom'
 import { bill, createBusiness, line } from '../testing'
+import { generateFrom } from './generation'
 import { bills } from './store'
 
 /**
@@ -1186,6 +1188,7 @@ test.each([
         await settled()
         await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
         expect(messages).toContain('供应商已改为乙店，请核对')
+        page.editor.bill.value.hmxCompanyId = supplier
         const { lines } = await saveAndAudit(page)
         const stored = bills.get<Trade>(page.editor.bill.value.id)!.lines
         const bought = { salePrice: 14, discountRate: 80, taxRate: 0, isGive: false }
@@ -1197,10 +1200,48 @@ test.each([
           ],
         ])
       },
-      async ({ enter }) => {
+      async ({ enter, addPartner }) => {
+        enter(billTypes.receipt, addPartner('丙厂'), [line('1', 50, 20, { side: 'in' })])
         const taxed = { side: source === '销售订单' ? 'none' : 'out', taxRate: 13, taxUnitPrice: 33.9 } as const
         const lines = [line('1', 10, 30, taxed), line('1', 2, 30, { ...taxed, isGive: true })]
         return enter(pages[source][0], customer, lines)
       },
     ),
+)
+
+test.each([
+  ['采购入库', '采购订单', 'called in', '120'],
+  ['采购入库', '采购订单', 'generated', '120'],
+  ['采购退货', '采购入库', 'called in', '120'],
+  ['采购订单', '销售订单', 'called in', '56'],
+  ['销售出库', '销售订单', 'generated', '120'],
+])('%s with 4 of the 10 pieces of a %s, %s: their formula is calculated again', (name, source, road, extendValue1) =>
+  expectSameBooks(
+    async ({ call }, id) => {
+      const { kind, orderNumber } = bills.get<Trade>(id)!
+      const generated = road === 'generated' && transaction(() => generateFrom(call, kind, orderNumber))
+      const page = await openBill(name, generated ? { id: generated.id } : {})
+      if (!generated) {
+        emitToTop('transferBill', { billId: id, billName: billKinds[kind].name })
+        await settled()
+        changeLine(page.editor.bill.value.lines[0], { number: 4 })
+      }
+      await saveAndAudit(page)
+      expect(bills.get<Trade>(page.editor.bill.value.id)!.lines).toMatchObject([{ number: 4, extendValue1 }])
+    },
+    async ({ enter }) => {
+      const keys = ['number', '*', 'salePrice', '=', 'extendValue1'].map((props) => ({ text: props, props }))
+      const formulaId = formulas.add({ goodsId: '1', name: '合计', formulaJson: JSON.stringify(keys) }).id
+      const [kind, called] = [pages[source][0], pages[name][0]]
+      const partner = billKinds[kind].trade === 'buys' ? supplier : customer
+      const side = kind === billTypes.receipt ? 'in' : 'none'
+      const id = enter(kind, partner, [line('1', 10, 30, { side, formulaId, extendValue1: '300' })])
+      const [{ id: callDocumentId }] = bills.get<Trade>(id)!.lines
+      if (road === 'generated')
+        enter(called, partner, [
+          line('1', 6, 30, { side: called === billTypes.receipt ? 'in' : 'out', callDocumentId }),
+        ])
+      return id
+    },
+  ),
 )

@@ -14,7 +14,7 @@ import type { Family, CommandContext } from './family'
 import { checkGoodsLines, summaryOf } from './goodsLines'
 import { nestedRecord } from './head'
 import { proposedPurchasePrice } from './pricePriorities'
-import { pricedLineColumns, pricedLines } from './prices'
+import { pricedLineColumns, pricedLines, withFormulaResults } from './prices'
 import { shareOfRebates } from './rebates'
 import { suggestedPrice } from './replenishment'
 import { bills, lineRowWithId, type BillColumns, type StoredBill } from './store'
@@ -47,7 +47,8 @@ function storedMoney({ rebate, paid, logistics }: Trade, { costsHidden }: Member
 function proposedPrice(line: BillLine, bill: Trade, call: Call): number {
   const storehouse = (line.side === 'out' && bill.hmxOutStorehouseId) || bill.hmxStorehouseId
   // The partner of a sales bill, from which the line was called in, is no supplier.
-  const supplier = line.callDocumentId ? '' : bill.hmxCompanyId
+  const source = bills.head<Trade>(lineRowWithId(line.callDocumentId)?.bill ?? '')
+  const supplier = source?.hmxCompanyId === bill.hmxCompanyId ? '' : bill.hmxCompanyId
   return (
     (line.isPriceNamed && line.salePrice) ||
     suggestedPrice(line, call.user.id) ||
@@ -65,12 +66,13 @@ function copiedRebate(bill: Trade & { kind: number }, sent: BillLine[]): number 
 function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
   const { isGenerated } = bill
   const hidden = !isGenerated && billKinds[bill.kind].trade === 'buys' && !entersCosts(call.member)
+  const lines = pricedLines(bill.lines, stored, hidden, (line) => proposedPrice(line, bill, call))
   const computed = {
     ...bill,
     isGenerated: undefined,
     ...(hidden && storedMoney(bill, call.member, stored)),
     hmxCompanyName: partnerName(bill.hmxCompanyId),
-    lines: pricedLines(bill.lines, stored, hidden, (line) => proposedPrice(line, bill, call)),
+    lines: isGenerated ? lines.map((line) => withFormulaResults(line)) : lines,
   }
   const copied = hidden && !stored && copiedRebate(computed, bill.lines)
   if (copied) return { ...computed, rebate: copied }

@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import { getFormulaText } from '@/common/utils/formula'
+import { getFormulaText } from '@rules/goods/formula'
 import { showText } from '@/common/utils/toast'
 import { whileReading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'

@@ -1,6 +1,6 @@
 import { hasColorSize } from '@rules/goods/record'
 import { nature } from '@rules/goods/choices'
-import { getFormulaText } from '@/common/utils/formula'
+import { getFormulaText } from '@rules/goods/formula'
 import { formatNumber } from '@/common/utils/numbers'
 import { getAccountBookId } from '@/common/utils/session'
 import { figure, isYes, withoutFields, records, text, type Wire } from '@/features/bill/wire'

@@ -1,5 +1,5 @@
-import type { Formula } from '@rules/goods/types'
-import { accAdd, accMul, accSub } from './numbers'
+import type { Formula } from './types'
+import { accAdd, accMul, accSub } from '../exact'
 
 /** The formulas of goods, which compute extra columns of bill lines. */
 
