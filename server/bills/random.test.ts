@@ -133,7 +133,9 @@ test.for([
 
   // Chains of bills are taken back from the end, and audited again from the beginning.
   const before = allFigures()
-  const audits = sql('SELECT kind, CAST(bill AS TEXT) AS id FROM posting WHERE live AND bill ORDER BY id DESC').all()
+  const audits = sql(
+    'SELECT kind, CAST(bill AS TEXT) AS id FROM posting WHERE live AND bill ORDER BY posting.id DESC',
+  ).all()
   const takenBack = (audits as { kind: number; id: string }[]).filter(
     ({ kind, id }) =>
       (randomFamilies.get(kind)!.commands ?? defaultCommands).includes(unaudit) &&
