@@ -9,6 +9,7 @@ import CostPriceInput from '@/pages/common/CostPriceInput.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import RoleRights from '@/pages/power_sets/power_sets.vue'
 import Home from '@/pages/home/home.vue'
+import Login from '@/pages/login/login.vue'
 import GoodsEdit from '@/pages/productionManage/goodsEdit/goodsEdit.vue'
 import Picking from '@/pages/productionManage/productionPicking/productionPicking.vue'
 import type { ProductionEditor } from '@/features/production/editor'
@@ -31,7 +32,7 @@ import { billStatus } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import type { Ref } from 'vue'
 import { createBook } from './access/books'
-import { startSession, users } from './access/users'
+import { hashPassword, startSession, users } from './access/users'
 import { createApp } from './app'
 import { bill, createBusiness, line } from './testing'
 
@@ -213,6 +214,18 @@ test('after a switch with lost replies, nothing of the account book before is le
   lost = 'getUserIsLeader'
   await expect(switchAccountBook(shop.id)).rejects.toThrow('无法连接服务器')
   expect(openPages.value).not.toContain(before)
+})
+
+test('papers name the business after the sign-in, also before the home page has listed the account books', async () => {
+  const { id, phone: username } = shop.call.user
+  users.change(id, { password: await hashPassword('secret1') })
+  type Page = Record<'phone' | 'password' | 'agreed', Ref> & { goToJudgeIsHaveAccount(): Promise<void> }
+  const { phone, password, agreed, goToJudgeIsHaveAccount } = await open<Page>('/pages/login/login', {}, Login)
+  Object.assign(phone, { value: username })
+  Object.assign(password, { value: 'secret1' })
+  Object.assign(agreed, { value: true })
+  await goToJudgeIsHaveAccount()
+  expect(storage.get('account_book_info')).toMatchObject({ companyName: '测试商行' })
 })
 
 test('who has switched the account book on another phone is not signed out while he enters a bill', async () => {

@@ -95,7 +95,7 @@ export async function switchAccountBook(id: string): Promise<boolean> {
       await Promise.all([setAccountBookId(id), getIsLeader(), loadParameters()])
     } finally {
       // Also if a reply was lost, since the pages show the previous book. The home page reads again what is missing.
-      clearPreviousBook(id)
+      replacePreviousBook(id)
       rebuildPages()
     }
     return true
@@ -105,8 +105,11 @@ export async function switchAccountBook(id: string): Promise<boolean> {
   }
 }
 
-/** Clears the stored data of the previous account book at once, because pages may read it before home is shown. */
-function clearPreviousBook(id: string): void {
+/**
+ * Puts the stored data of this account book in the place of the previous one at once, because papers and reports may read
+ * it before home has listed the account books.
+ */
+export function replacePreviousBook(id: string): void {
   const book = storage.get<AccountBook>('account_book')
   for (const key of ['account_book_info', 'account_book_name', 'current_account_period_start']) storage.remove(key)
   if (book?.id === id) storeCurrentBook(book)
