@@ -41,6 +41,12 @@ function tree(call: Call) {
 
 const warehouse = field.record('仓库', { hmxStorehouseId: field.id('仓库', warehouses) })
 
+/** Staff get their role by its name, so two roles with one name could not be told apart. */
+function refuseTakenName(roleName?: string): void {
+  if (roleName && roles.find().some((other) => other.roleName === roleName))
+    throw new Refusal(`角色“${roleName}”已存在`)
+}
+
 /**
  * The warehouses ticked for a role, or undefined if it may use all of them, including later ones. A role that may not
  * does not get this right by ticks on all that there are. Requests without `allStorehouses` leave it as it is.
@@ -94,13 +100,17 @@ export default {
 
   [`POST ${path}/add`]: needs(menu, 'edit', (call) => {
     const { storehouseIds } = roles.get(call.member.userRoleId)!
-    const { roleName } = roles.add({ ...read(roleFields, call.data), roleCode: '', permissions: {}, storehouseIds })
+    const fields = read(roleFields, call.data)
+    refuseTakenName(fields.roleName)
+    const { roleName } = roles.add({ ...fields, roleCode: '', permissions: {}, storehouseIds })
     noteOperation(call, { type: '新增', subject: roleName })
     return new Success('保存成功')
   }),
   [`PUT ${path}/edit`]: needs(menu, 'edit', (call) => {
-    const { id } = requestedRole(call, call.data.id)
-    roles.change(id, onlyTyped(read(roleFields, call.data), field.typed(call.data.typedFields)))
+    const role = requestedRole(call, call.data.id)
+    const changes = onlyTyped(read(roleFields, call.data), field.typed(call.data.typedFields))
+    if (changes.roleName !== role.roleName) refuseTakenName(changes.roleName)
+    roles.change(role.id, changes)
     return new Success('保存成功')
   }),
   [`POST ${path}/delete`]: needs(menu, 'edit', (call) => {

@@ -85,6 +85,20 @@ test('a role of an older version shows the entries of its menus at once, and its
   await saveTree()
 })
 
+test('two roles cannot have the same name, since staff get their role by it', async () => {
+  const { ask } = createBusiness()
+  const add = (roleName: string) => ask(`POST ${role}/add`, { roleName })
+  await add('店员')
+  await add('会计')
+  await expect(add('店员')).rejects.toThrow('角色“店员”已存在')
+
+  const { id } = roles.find().at(-1)!
+  const edit = (changes: object) => ask(`PUT ${role}/edit`, { id, roleName: '会计', ...changes })
+  await expect(edit({ roleName: '店员' })).rejects.toThrow('角色“店员”已存在')
+  await edit({ backup: '兼职' })
+  expect(roles.get(id)).toMatchObject({ roleName: '会计', backup: '兼职' })
+})
+
 test('a member cannot grant permissions or warehouses beyond his own, and the administrator role keeps all', async () => {
   const shop = createBusiness()
   const own = { 权限设置: ['view', 'edit'], 往来单位: ['view'] }
