@@ -110,6 +110,21 @@ export class Phone {
     await this.settles()
     return this.errors.splice(0)
   }
+
+  /** Switches system parameters on, for this phone only: also in what it reads from the server later. */
+  async switchOn(...names: string[]) {
+    await this.page.route('**/queryByHmxAccountBookId*', async (route) => {
+      const reply = await (await route.fetch()).json()
+      for (const entry of reply.result.sysConfigList) if (names.includes(entry.code)) entry.value = '1'
+      await route.fulfill({ json: reply })
+    })
+    await this.settles()
+    const switched = Object.fromEntries(names.map((name) => [name, true]))
+    await this.page.evaluate(
+      (on) => tabStorage!.set('sysConfigList', { ...tabStorage!.get<object>('sysConfigList'), ...on }),
+      switched,
+    )
+  }
 }
 
 /** Each test file has its own server and browser, and each test a new phone. */

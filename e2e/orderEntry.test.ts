@@ -55,10 +55,7 @@ async function choosePicture(phone: Phone, buffer: Buffer) {
 test('with price tracking, order entry needs a partner first, and exchanges do not offer it', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
-  await phone.settles()
-  await page.evaluate(() => {
-    tabStorage!.set('sysConfigList', { ...tabStorage!.get<object>('sysConfigList'), enable_price_tracking: true })
-  })
+  await phone.switchOn('enable_price_tracking')
   for (const [path, partner] of [
     [receiptPage, '供应商'],
     ['pages/salesBills/salesDelivery/salesDelivery', '客户'],

@@ -113,10 +113,7 @@ test('with the right parameters, printing is offered after a delivery is saved a
   await phone.open(delivery)
   await bill.choosePartner('客户', '滨江建筑劳务队')
   await bill.addGoods('万向脚轮 3寸')
-  await page.evaluate(() => {
-    const switchedOn = { print_after_save_sale: true, print_after_verify: true }
-    tabStorage!.set('sysConfigList', { ...tabStorage!.get<object>('sysConfigList'), ...switchedOn })
-  })
+  await phone.switchOn('print_after_save_sale', 'print_after_verify')
   const choice = page.getByRole('button', { name: '蓝牙打印' })
   for (const command of ['保存', '审核']) {
     await phone.press(command)

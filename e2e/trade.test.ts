@@ -4,16 +4,6 @@ import { BillPage, stockOf } from './billPage'
 import { connect } from './client'
 import { test, type Phone } from './harness'
 
-/** Switches system parameters on, for this phone only. */
-async function switchOn(phone: Phone, ...names: string[]) {
-  await phone.settles()
-  const switched = Object.fromEntries(names.map((name) => [name, true]))
-  await phone.page.evaluate(
-    (on) => tabStorage!.set('sysConfigList', { ...tabStorage!.get<object>('sysConfigList'), ...on }),
-    switched,
-  )
-}
-
 async function expectReloadWarning({ page }: Phone) {
   const asking = page.waitForEvent('dialog').then((dialog) => dialog.dismiss())
   await page.evaluate(() => location.reload())
@@ -101,7 +91,7 @@ test('an order with a deposit is delivered in two parts, and is then completed a
   await bill.enter('整单优惠', '1')
   await expectReloadWarning(phone)
   // This page already asks for confirmation, so the parameter must not add a second question.
-  await switchOn(phone, 'prompt_on_save')
+  await phone.switchOn('prompt_on_save')
   await bill.press('确认生成')
   await bill.press('确认')
   await bill.row('单据编号').waitFor()
@@ -227,7 +217,7 @@ test('without tracked prices, a scan adds no line to a delivery, and one at the 
   const { records } = await call<Listed>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 1 })
   const [{ barCode, retailPrice }] = records[0].goodsManyNorms
   await phone.signIn()
-  await switchOn(phone, 'enable_price_tracking')
+  await phone.switchOn('enable_price_tracking')
   const refusal = { success: false, code: 500, message: '跟踪价格读取失败' }
   await page.route('**/getAppPriorityConfValById*', (route) => route.fulfill({ json: refusal }))
 
