@@ -78,6 +78,8 @@ export interface Member {
    * Undefined if the request does not tell.
    */
   costsHidden?: boolean
+  /** Whether pages of the phone may have been read without costs, although it shows them. */
+  costsUnread?: boolean
 }
 
 export interface Role {
@@ -193,10 +195,11 @@ export const seesCosts = (member: Member) => !member.costsHidden && may(member, 
 
 /**
  * Whether the costs and purchase prices that a member sends are saved. Others take their place if he may not see costs.
- * If he could when he typed them, he is told first.
+ * If he could when he typed them, he is told first. So is he who got the right back, since the costs that his page was read
+ * without would be saved as 0.
  */
 export function entersCosts(member: Member): boolean {
-  if (seesCosts(member)) return true
+  if (seesCosts(member) && !member.costsUnread) return true
   if (member.costsHidden !== false) return false
   const message = '您查看成本价的权限已被取消，您填写的进价或成本不会保存。如果再次保存，将由系统填写'
   throw new Refusal(message, refusalCodes.costsWithdrawn)

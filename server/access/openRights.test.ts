@@ -1,11 +1,21 @@
 import { useRights } from '@/features/permissions/useRights'
+import { useBill } from '@/features/bill/editor'
+import TradeBill from '@/features/trade/TradeBill.vue'
+import GoodsEditor from '@/pages/goods_info/goods_add.vue'
+import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import PowerSetsAdd from '@/pages/power_sets/power_sets_add.vue'
-import { open, settled, signIn } from '@/testing/phone'
+import { messages, open, settled, signIn } from '@/testing/phone'
+import { billTypes } from '@rules/bill/numbers'
+import type { EditedGoods } from '@rules/goods/types'
+import { allPermissions } from '@rules/menus'
 import { expect, test } from 'vitest'
 import { createApp } from '../app'
 import { warehouses } from '../records/warehouses'
-import { createBusiness } from '../testing'
-import { roles } from './books'
+import { bill, createBusiness, line } from '../testing'
+import { bills } from '../bills/store'
+import { goods, type StoredGoods } from '../records/goods'
+import type { TradeBill as Trade } from '@rules/bill/types'
+import { costData, roles } from './books'
 import { startSession } from './users'
 
 test('a role with all warehouses also gets later ones, until one is unticked; ticking each does not bring them back', async () => {
@@ -36,4 +46,48 @@ test('a role with all warehouses also gets later ones, until one is unticked; ti
   expect(await save()).toEqual([first, ...others])
   rights.ticks.toggleLaterWarehouses()
   expect(await save()).toBeUndefined()
+})
+
+test('pages that were read while the right to see costs was withdrawn do not save costs of 0 once it is given back', async () => {
+  const shop = createBusiness()
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, unitType: '基本单位', presetBidPrice: 7 }]
+  const goodsId = shop.addGoods('钉子', { goodsWarnings: [], goodsManyNorms })
+  const bought = bill(shop.addPartner('甲厂'), [line(goodsId, 5, 7, { side: 'in' })])
+  const { id } = shop.save(billTypes.receipt, bought)
+  const { user, member } = shop.hire(allPermissions)
+  const app = createApp('')
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(user, startSession(user.id), shop.id, send as typeof fetch)
+  const allow = (...codes: 'view'[]) =>
+    void roles.change(member.userRoleId, { permissions: { ...allPermissions, [costData]: codes } })
+
+  allow()
+  const Inside = { setup: () => ({ editor: useBill<Trade>() }) }
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing',
+    { id },
+    TradeBill,
+    { definition: receipt },
+    [Inside, {}],
+  )
+  const page = await open<{ goods: { value: EditedGoods }; load(): Promise<void>; form: { save(): Promise<unknown> } }>(
+    '/pages/goods_info/goods_add',
+    { goodsId },
+    GoodsEditor,
+  )
+  await page.load()
+  allow('view')
+
+  editor.bill.value.remark = page.goods.value.goodsRemark = '靠墙'
+  await editor.confirmSave()
+  await settled()
+  expect(messages.at(-1)).toContain('如果再次保存')
+  await editor.confirmSave()
+  await page.form.save()
+  await settled()
+  expect(bills.get<Trade>(id)).toMatchObject({ remark: '靠墙', total: 35 })
+  expect(goods.get(goodsId) as StoredGoods).toMatchObject({
+    goodsRemark: '靠墙',
+    goodsManyNorms: [{ presetBidPrice: 7 }],
+  })
 })

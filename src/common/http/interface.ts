@@ -1,4 +1,4 @@
-import { hideCosts, seesCosts } from '@/common/utils/permissions'
+import { costsUnread, hideCosts, noteHiddenCosts, seesCosts } from '@/common/utils/permissions'
 import { holdLoading, showToast } from '@/platform/dialogs'
 import { navigateTo, pagePainting, reLaunch, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
@@ -90,11 +90,12 @@ export const sessionHeaders = () => ({
 
 /**
  * Headers that only our own server knows. It must know whether costs are hidden on the phone, since the user may have got
- * or lost the right to see them since he opened the page: hidden ones mean nothing, and typed ones must not get lost.
+ * or lost the right to see them since he opened the page: hidden ones mean nothing, and typed ones must not get lost. "2"
+ * means that the phone shows costs, but has got replies without them.
  */
 const ownHeaders = (id: string, method: Method) => ({
   'X-Request-Id': id,
-  ...(method !== 'GET' && { 'Costs-Hidden': seesCosts() ? '0' : '1' }),
+  ...(method !== 'GET' && { 'Costs-Hidden': seesCosts() ? (costsUnread() ? '2' : '0') : '1' }),
 })
 
 interface Received {
@@ -126,6 +127,7 @@ async function send(options: RequestOptions): Promise<Received> {
       headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, method) } : headers,
       signal: timeLimit(delays.requestTimeout),
     })
+    if (response.headers.get('Costs-Hidden') === String(storage.get('account_book_id'))) noteHiddenCosts()
     const text = await response.text().catch(() => '')
     reply = parse(text)
     return { status: response.status, text, body: reply }

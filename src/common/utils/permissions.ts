@@ -24,8 +24,14 @@ const openingCodes = new Set([
   'dzhhc',
 ])
 
+let hasUnreadCosts = false
+/** Whether the server has hidden costs in a reply since the phone read the permissions, by which it shows them. */
+export const costsUnread = () => hasUnreadCosts
+export const noteHiddenCosts = () => void (hasUnreadCosts = true)
+
 /** Stores the permissions of the user, and the menus that he may view with them. */
 export function storePermissions(permissions: PermissionMap | null): void {
+  hasUnreadCosts = false
   const menus = Object.entries(permissions ?? {})
   const viewable = menus.filter(([, codes]) => codes?.some((code) => openingCodes.has(code))).map(([menu]) => menu)
   storage.set('userPermissions', permissions ?? {})
