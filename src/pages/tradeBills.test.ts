@@ -131,8 +131,8 @@ test.each([
   },
 )
 
-const sold = (line: Wire) => ({ saleOrderPage: { hmxSaleOrderInfoList: [line] } })
-const bought = (line: Wire) => ({ purchaseOrderPage: { hmxPurchaseOrderInfoList: [line] } })
+const sold = (...lines: Wire[]) => ({ saleOrderPage: { hmxSaleOrderInfoList: lines } })
+const bought = (...lines: Wire[]) => ({ purchaseOrderPage: { hmxPurchaseOrderInfoList: lines } })
 const received = (line: Wire) => ({ buyOrderPage: { hmxBuyOrderInfoList: [line] } })
 const delivered = (line: Wire) => ({ saleStorehouseOrderPage: { hmxSaleStorehouseOrderInfoList: [line] } })
 const moved = (line: Wire) => ({ allotOrderInfoList: [line] })
@@ -201,4 +201,15 @@ test.each<[string, TradeDefinition, number, (line: Wire) => Wire, Wire, object]>
   const source = sourcesOf(definition).find(({ kind }) => kind.type === type)!
   const { lines } = source.bring(reply({ id: 'source', number: 10, goodsPrice: 5, ...given }), bill({}))
   expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...brought }])
+})
+
+test.each([
+  ['delivery', delivery, 5, sold, 'deliverNumber', 'notDeliverNumber'],
+  ['receipt', receipt, 1, bought, 'arrivalNumber', 'notArrivalNumber'],
+] as const)('the rest of an order in a %s has no finished lines', (_name, definition, type, reply, executed, open) => {
+  const source = sourcesOf(definition).find(({ kind }) => kind.type === type)!
+  const ordered = (id: string, rest: number) => ({ id, number: 10, [executed]: 10 - rest, [open]: rest })
+  const idsFrom = (...lines: Wire[]) => source.bring(reply(...lines), bill({})).lines.map((one) => one.callDocumentId)
+  expect(idsFrom(ordered('nails', 0), ordered('screws', 4))).toEqual(['screws'])
+  expect(idsFrom(ordered('nails', 0), ordered('screws', 0))).toEqual(['nails', 'screws'])
 })

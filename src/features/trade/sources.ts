@@ -10,7 +10,7 @@ import { changeLine, copyLine } from '@/features/lines/billLine'
 import { readLine } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, executedBy } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
@@ -157,7 +157,9 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
       const called = contents(reply)
       // The price of a transfer can be the cost.
       if (!source.kind.trade && !seesCosts()) called.lines.forEach(takeRetailPrice)
-      return asCalledIn(definition, called)
+      const unfinished = called.lines.filter(openQuantity)
+      const isRest = executedBy[source.kind.type] === definition.kind.type && unfinished.length
+      return asCalledIn(definition, isRest ? { ...called, lines: unfinished } : called)
     },
     ...(source.kind.trade &&
       source.kind.trade !== definition.kind.trade && {
