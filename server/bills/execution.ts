@@ -115,10 +115,11 @@ export function quantitiesBySource(lines: Pick<ExecutingLine, 'sourceLine' | 'nu
 /**
  * Returns a function for the progress of a line: how much of it other bills have executed, and how much is open, in the
  * unit of the line and by colour and size. The progress of a delivery or receipt is how much has been returned.
- * `calledNumber` also counts saved bills, and is in basic units.
+ * `calledNumber` also counts saved bills, and is in basic units. `waitingNumber` is the number of one of these.
  */
-export function progressIn(bill: ExecutedBill & Pick<Head, 'execution'>) {
+export function progressIn(bill: ExecutedBill & Pick<Head, 'execution' | 'status'>) {
   const calling = executingLines(bill)
+  const waiting = waitingIn(bill, calling)
   const audited = calling.filter(({ status }) => status === billStatus.audited)
   const [calledByLine, executedByLine] = [calling, audited].map(quantitiesBySource)
   const executingBills = [...new Set(audited.map((line) => line.bill))]
@@ -137,31 +138,34 @@ export function progressIn(bill: ExecutedBill & Pick<Head, 'execution'>) {
       return { ...cell, openNumber }
     })
     const calledNumber = fromUnits(calledByLine.get(line.id) ?? 0)
-    return { executed, terminated: isTerminated ? notExecuted : 0, open, cells, calledNumber }
+    const terminated = isTerminated ? notExecuted : 0
+    return { executed, terminated, open, cells, calledNumber, waitingNumber: waiting.get(line.id) }
   }
 }
 
 /**
- * The numbers of saved bills that will execute or return the lines of a bill once they are audited, by the id of the
+ * Of the lines that call in an audited bill, those of saved bills: the numbers of these bills by the id of the called-in
  * line. If another bill called in the same line, the goods would be moved twice.
  */
-export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>, by?: number): Map<string, string> =>
+export const waitingIn = ({ status }: Pick<Head, 'status'>, calling: ExecutingLine[]): Map<string, string> =>
   new Map(
-    (bill.status === billStatus.audited ? executingLines(bill, by) : []).flatMap(
-      ({ sourceLine, status, orderNumber }) =>
-        status === billStatus.saved ? [[sourceLine, orderNumber] as const] : [],
-    ),
+    calling
+      .filter((line) => status === billStatus.audited && line.status === billStatus.saved)
+      .map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]),
   )
+
+/** The numbers of saved bills that will execute or return the lines of a bill once they are audited, by these lines. */
+export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>) => waitingIn(bill, executingLines(bill))
 
 /**
  * Returns a function for the fields of a line that was called in before. Other bills take over its full quantity again,
  * so the phone asks the user first.
  */
 export function returnsIn(bill: StoredBill) {
-  const [progressOf, waiting] = [progressIn(bill), waitingBills(bill)]
+  const progressOf = progressIn(bill)
   return function (line: BillLine) {
-    const { executed: returnedNumber, calledNumber } = progressOf(line)
-    return { returnedNumber, calledNumber, waitingNumber: waiting.get(line.id) }
+    const { executed: returnedNumber, calledNumber, waitingNumber } = progressOf(line)
+    return { returnedNumber, calledNumber, waitingNumber }
   }
 }
 

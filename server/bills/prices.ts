@@ -103,7 +103,8 @@ export function withFormulaResults(line: BillLine, former?: BillLine): BillLine 
     JSON.stringify(formulaInputs.map((name) => (one as Record<string, unknown>)[name] || ''))
   if (former?.goodsId === line.goodsId && valuesOf(former) === valuesOf(line))
     return { ...line, ...Object.fromEntries(formulaResults(former)) }
-  const calculated = { ...line, formulaList: formulas.find({ goodsId: line.goodsId }) }
+  // Most lines have no formula, so their goods' formulas are not read.
+  const calculated = { ...line, formulaList: line.formulaId ? formulas.find({ goodsId: line.goodsId }) : [] }
   updateResultByFormula(calculated)
   return {
     ...line,

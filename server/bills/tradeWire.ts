@@ -11,7 +11,7 @@ import { carrierName, carriers } from '../records/carriers'
 import { accountName } from '../records/moneyAccounts'
 import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { progressIn, waitingBills } from './execution'
+import { progressIn } from './execution'
 import type { Entered } from './family'
 import { linesField } from './goodsLines'
 import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from './head'
@@ -168,7 +168,7 @@ export function tradeHeadToReply(head: Head<Trade>, call: Call, names: TradeName
 
 export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, order, progress }: TradeNames) {
   const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
-  const [progressOf, waiting] = progress ? [progressIn(bill), waitingBills(bill)] : []
+  const progressOf = progress && progressIn(bill)
   return bill.lines.map(({ dueDate, ...line }) => {
     const lineProgress = progressOf?.(line)
     return {
@@ -178,7 +178,7 @@ export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, o
       ...(order && { [order.dueDate]: dueDate, terminationQuantity: lineProgress?.terminated }),
       ...(lineProgress && { [progress!.executed]: lineProgress.executed, [progress!.open]: lineProgress.open }),
       calledNumber: lineProgress?.calledNumber,
-      waitingNumber: waiting?.get(line.id),
+      waitingNumber: lineProgress?.waitingNumber,
     }
   })
 }

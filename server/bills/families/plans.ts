@@ -6,7 +6,7 @@ import { fromUnits } from '../../ledger/units'
 import { partnerName } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
-import { calledInAndOpen, executingLines, quantitiesBySource, waitingBills } from '../execution'
+import { calledInAndOpen, executingLines, quantitiesBySource, waitingIn } from '../execution'
 import { defineFamily } from '../family'
 import { masking } from '../head'
 import type { Head, StoredBill } from '../store'
@@ -40,8 +40,8 @@ const headToReply = (head: Head<Trade>, call: Call) => ({
  * picking that will take some. `pickedNumber` includes the quantities of saved pickings, and is in basic units.
  */
 function linesToReply(bill: StoredBill<Trade>, call: Call) {
-  const waiting = waitingBills(bill, picking)
-  const picked = quantitiesBySource(executingLines(bill, picking))
+  const calling = executingLines(bill, picking)
+  const [waiting, picked] = [waitingIn(bill, calling), quantitiesBySource(calling)]
   return tradeLinesToReply(bill, call, names).map((lineReply, index) => {
     const line = bill.lines[index]
     const { calledIn, open } = calledInAndOpen(line, calledInQuantity(bill.id, line.id, picking))
