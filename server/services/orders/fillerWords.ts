@@ -1,4 +1,4 @@
-import { placeholder } from './nameMasking'
+import { noPlaceholder, placeholder } from './nameMasking'
 
 /** Recognises the filler words that people write around the name of a goods, such as 老板，给我来…吧，谢谢. */
 
@@ -33,7 +33,7 @@ const trailingFiller = new RegExp(
  * safely, as in 我这边工地要安全帽 and 球泡不错.
  */
 const anyName = placeholder.source
-const beforeName = new RegExp(`^[^${anyName.slice(1, -1)}]*(?:[要缺订买补送发拿来]|急用|说的)(?=${anyName})`)
+const beforeName = new RegExp(`^${noPlaceholder}*(?:[要缺订买补送发拿来]|急用|说的)(?=${anyName})`)
 const afterName = new RegExp(
   `(?<=${anyName}[^\\s,]{0,6})(?:质量|效果|用着)?(?:各种|不错|不够|好用|快?没|挺|有货|什么|怎么|多少)[^\\d${anyName.slice(1, -1)}]*$`,
 )

@@ -62,6 +62,8 @@ export function restoreBlanks(text: string, names: string[]): string {
 const firstPlaceholder = 0xe000
 /** A character of Unicode's private use area, which stands for the name of a goods. */
 export const placeholder = /[\ue000-\uf8ff]/
+/** The source of a regular expression for any other character. */
+export const noPlaceholder = String.raw`[^\ue000-\uf8ff]`
 const allPlaceholders = new RegExp(placeholder, 'g')
 
 /**

@@ -1,7 +1,7 @@
 import { accAddMoreParam, round } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { choicesIn } from './matching'
-import { placeholder } from './nameMasking'
+import { noPlaceholder, placeholder } from './nameMasking'
 import { figure, pricePer } from './numerals'
 import { spanFinder, type NameLookup, type Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
@@ -9,10 +9,9 @@ import { withoutFiller, isChatter, isQuestion } from './fillerWords'
 
 /** Builds the rows of an order from its tokens. Later tokens can complete, correct or cancel earlier rows. */
 
-const notName = `[^${placeholder.source.slice(1, -1)}]*`
 /** Matches a text that surely excludes its first goods: 不要雪碧, but neither 不要雪碧要5箱 nor 别送错了雪碧. */
 const excludesName = new RegExp(
-  `^${notName}(?:除了|不含|不是|取消|[不别]再?[要用能拿发送]+(?:[改换]成)?)${placeholder.source}(?![也要来送拿多再加]+$|[也要来送拿多再加]*\\s*${figure})`,
+  `^${noPlaceholder}*(?:除了|不含|不是|取消|[不别]再?[要用能拿发送]+(?:[改换]成)?)${placeholder.source}(?![也要来送拿多再加]+$|[也要来送拿多再加]*\\s*${figure})`,
 )
 
 const isAside = ({ kind }: Token) => ['price', 'remark', 'exclusion', 'note'].includes(kind)
@@ -82,7 +81,7 @@ export function rowReader(names: NameLookup) {
     /** Rows whose price may be that of the whole row. */
     const rowsWithTotal = new Set<RecognisedRow>()
     /** Rows from questions such as 生料带有货吗. They are dropped in the end if no quantity has followed. */
-    let questions: RecognisedRow[] = []
+    const questions: RecognisedRow[] = []
     /** The rows to which the next price, remark or correction applies. */
     let current: RecognisedRow[] = []
     /** Asides before the first row. */
@@ -394,7 +393,7 @@ export function rowReader(names: NameLookup) {
       else if (span.action === 'rename') rename(span)
       else if (span.action === 'cancel') span.names.forEach(cancel)
       else add(span)
-      if (span.isQuestion) questions = [...questions, ...current]
+      if (span.isQuestion) questions.push(...current)
       ;[isReplacing, isSameSentence, isDirectlyAfterRow] = [false, true, true]
       isAfterCancelled = span.action === 'cancel'
       // Text in parentheses belongs to the greeting or the heading there.

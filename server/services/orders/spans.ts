@@ -1,6 +1,6 @@
 import { memoize } from '../../core/memo'
 import type { Matcher, NamedGoods } from './matching'
-import { placeholder } from './nameMasking'
+import { noPlaceholder, placeholder } from './nameMasking'
 import { certainty, type Figure, type Gap, type Token } from './tokens'
 import type { Varieties } from './varieties'
 import { withoutFiller, isChatter, isQuestion, afterRequest } from './fillerWords'
@@ -58,7 +58,7 @@ const kindsForSeveralNames = new Set<Token['kind']>(['each', 'respectively'])
 /** Matches names of goods without further words. */
 const onlyNames = new RegExp(`^${placeholder.source}+$`)
 /** Matches texts with words between names, as 可乐照旧雪碧. */
-const separateNames = new RegExp(`${placeholder.source}[^${placeholder.source.slice(1, -1)}]+${placeholder.source}`)
+const separateNames = new RegExp(`${placeholder.source}${noPlaceholder}+${placeholder.source}`)
 const mostTokensOfRow = 12
 const mostTokensOfList = 80
 
@@ -244,11 +244,10 @@ export function spanFinder({
     }
   }
 
-  /** Reads a name after its quantity: 3箱可乐. `before` are the tokens before the quantity. */
-  function quantityThenName([quantity, next, ...others]: Token[], before: Token[]): Span | undefined {
+  /** Reads a name after its quantity: 3箱可乐. `previous` is the token before the quantity, apart from gaps. */
+  function quantityThenName([quantity, next, ...others]: Token[], previous?: Token): Span | undefined {
     if (!isFigure(quantity) || !next) return undefined
     // In 花蛤30斤 6.5 黄鱼20斤 18 the second number is a price.
-    const previous = before.filter(({ kind }) => kind !== 'gap').at(-1)
     const mayBePrice = !quantity.unit && isFigure(previous) && previous.certainty >= certainty.measured
     // In 20米的铜线 the number is a quantity. In 20的弯头 it is a size, and in 20米的,铜线 it belongs to the text before.
     if (next.text.startsWith('的') && (!quantity.unit || others[0]?.kind === 'gap')) return undefined
@@ -333,7 +332,7 @@ export function spanFinder({
       // In 换成麻绳5卷 the quantity belongs to the name, too.
       const next = tokens.slice(end).find(({ text }) => text.trim())
       for (const span of [
-        quantityThenName(all, tokens.slice(Math.max(0, start - 2), start)),
+        quantityThenName(all, previous),
         last.kind === 'words' && !isFigure(next) && readRenaming(all),
         nameAlone(all),
       ])
