@@ -26,6 +26,16 @@ async function openDelivery(phone: Phone) {
   return { number, due }
 }
 
+/** Enters a new delivery with one goods, which is not saved yet. */
+async function enterDelivery(phone: Phone) {
+  const bill = new BillPage(phone)
+  await phone.signIn()
+  await phone.open(delivery)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('万向脚轮 3寸')
+  return bill
+}
+
 test(
   'a delivery is printed with its template, and the user is told if the connection breaks',
   { timeout: 40_000 },
@@ -108,11 +118,7 @@ test('with the right parameters, printing is offered after a delivery is saved a
   phone,
 }) => {
   const { page } = phone
-  const bill = new BillPage(phone)
-  await phone.signIn()
-  await phone.open(delivery)
-  await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.addGoods('万向脚轮 3寸')
+  await enterDelivery(phone)
   await phone.switchOn('print_after_save_sale', 'print_after_verify')
   const choice = page.getByRole('button', { name: '蓝牙打印' })
   for (const command of ['保存', '审核']) {
@@ -127,11 +133,7 @@ test('a bill that was changed since its save is neither printed, shared nor chec
   phone,
 }) => {
   const { page } = phone
-  const bill = new BillPage(phone)
-  await phone.signIn()
-  await phone.open(delivery)
-  await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.addGoods('万向脚轮 3寸')
+  const bill = await enterDelivery(phone)
   await phone.press('保存')
   await phone.showsMessage('新增成功！')
   await bill.enter('整单优惠', '1')
