@@ -89,7 +89,7 @@ function normalise(text: string, unit: string, names: string[]): string {
     .replace(formal, (digits) => [...digits].map((digit) => plainDigits[formalDigits.indexOf(digit)]).join(''))
     .replace(mixedFigure, (_, count, place) => String(accMul(count, valueOf(`一${place}`))))
     .replace(measureWord, '一个')
-    .replace(/(?<=\d)#(?!\d)/g, '的')
+    .replace(new RegExp(String.raw`(?<=\d)#(?!\d(?!\d*(?:\.\d+)?${unit}))`, 'gu'), '的')
     .replace(coloursWithCounts, ' ')
     .replace(/\(((?:改|换|取消|不[要用]了)[^()]*)\)/g, ',$1')
     .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')
@@ -98,6 +98,15 @@ function normalise(text: string, unit: string, names: string[]): string {
       names.some((name) => name.includes(`${from}-${to}`)) ? range : `${from}到`,
     )
     .replace(/(?<=[路街道巷弄])\s+(?=\d+\s*号)|(?<=\d)\s+(?=[号弄幢栋室楼])/g, '')
+}
+
+/** Puts each item of a numbered list on a line of its own, as in 1、大葱5斤2、生姜3斤, whose 2 is no price. */
+function withItemsOnLines(line: string, unit: string): string {
+  const number = new RegExp(String.raw`(?<=^|[\s,;:。)元块]|${unit})\d{1,2}(?=[、)]|\.(?!\d))`, 'gu')
+  const starts: number[] = []
+  for (const found of line.matchAll(number)) if (Number(found[0]) === starts.length + 1) starts.push(found.index)
+  if (starts.length < 2) return line
+  return [0, ...starts].map((start, index) => line.slice(start, starts[index])).join('\n')
 }
 
 /**
@@ -142,7 +151,8 @@ export function readOrder(
   let columns: Column[] | undefined
   let textLines: string[] = []
   const readTextLines = () => {
-    const lines = withoutLineNumbers(textLines).join('\n').replaceAll('|', '\t')
+    const items = textLines.flatMap((line) => withItemsOnLines(line, unit).split('\n'))
+    const lines = withoutLineNumbers(items).join('\n').replaceAll('|', '\t')
     const prepared = withUnitsJoined(withLengthsWritten(withWeightsWritten(lines), unit), unit).replace(numbering, '')
     const masked = prepared.split('\n').map(mask).join('\n')
     rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, (name) => matchOf(name).goods.length > 0))))

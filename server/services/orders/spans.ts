@@ -356,10 +356,16 @@ export function spanFinder({
     // If the amount follows, it is certainly the price.
     const amount = tokens[position + 2]
     const isProven = isFigure(amount) && Math.abs(amount.value - quantity.value * price.value) < 0.01
+    // In 生姜3斤8块,大蒜2斤 it is no quantity of the next goods.
+    const isMoney =
+      price.unit === '块' &&
+      quantity.unit !== '块' &&
+      position === end &&
+      (tokens[position + 1]?.kind ?? 'gap') === 'gap'
     return {
       end: isProven ? position + 3 : position + 1,
       price: { value: price.value, mayBeTotal: !isProven },
-      score: isProven ? 2 : 0.3,
+      score: isProven || isMoney ? 2 : 0.3,
     }
   }
 

@@ -101,8 +101,10 @@ function patterns(unit: string, nextNames: string[]) {
   // 铁丝不要换成麻绳5卷 orders 麻绳. Without a quantity it may mean that 铁丝 must not be replaced.
   const replacement = String.raw`[改换]成[^,;。!\n]*${figure}`
   const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发|去掉|划掉|删掉)(?:了|啦)?'
+  // In 雪碧330ml*24罐 5箱 the quantity is 5箱. The name has become a placeholder.
+  const packOfName = String.raw`(?<=[\ue000-\uf8ff]\s*)[x*×]\s*\d{1,3}\s*(?:${unit})?(?=\s+${writtenFigure}\s*(?!块)${unit})`
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>(?:(?![\s,;、。]+[\ue000-\uf8ff])[^\n])*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|${figure}(?!块)${unit}/${unit}(?=[^,;。\n]*\d)|(?<=${unit}[\s,]+)[一1]${unit}\s*[有装]?\s*${figure}(?!块)${unit}(?=[\s,;。]|$))|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}${untilNextRow}*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消(?![改换])|除了|不含)(?!了|啦|${replacement}|[\s,;、。!]|$)${untilNextRow}+)`,
+    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>(?:(?![\s,;、。]+[\ue000-\uf8ff])[^\n])*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|${figure}(?!块)${unit}/${unit}(?=[^,;。\n]*\d)|(?<=${unit}[\s,]+)[一1]${unit}\s*[有装]?\s*${figure}(?!块)${unit}(?=[\s,;。]|$)|${packOfName})|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}${untilNextRow}*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消(?![改换])|除了|不含)(?!了|啦|${replacement}|[\s,;、。!]|$)${untilNextRow}+)`,
     // In 500ml*15瓶 10箱 the quantity is 10箱. What stands before it is the size of a pack.
     // 3/4 is a size in inches.
     packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d)|${writtenFigure}\s*(?:克|g|毫升|ml)(?=\s*[x*×]\s*\d{1,4}(?:${unit})?(?:[\s,;。]|$)))`,
