@@ -1,10 +1,13 @@
 import { useRights } from '@/features/permissions/useRights'
 import { useBill } from '@/features/bill/editor'
+import SummaryCard from '@/features/home/SummaryCard.vue'
+import { changePrice } from '@/features/lines/billLine'
 import TradeBill from '@/features/trade/TradeBill.vue'
 import GoodsEditor from '@/pages/goods_info/goods_add.vue'
 import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
+import Home from '@/pages/home/home.vue'
 import PowerSetsAdd from '@/pages/power_sets/power_sets_add.vue'
-import { messages, open, settled, signIn } from '@/testing/phone'
+import { messages, open, run, settled, signIn } from '@/testing/phone'
 import { billTypes } from '@rules/bill/numbers'
 import type { EditedGoods } from '@rules/goods/types'
 import { allPermissions } from '@rules/menus'
@@ -48,20 +51,23 @@ test('a role with all warehouses also gets later ones, until one is unticked; ti
   expect(await save()).toBeUndefined()
 })
 
-test('pages that were read while the right to see costs was withdrawn do not save costs of 0 once it is given back', async () => {
+/** A clerk who has not signed in yet, and a saved receipt of 5 nails at 7. */
+function hireClerk() {
   const shop = createBusiness()
   const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, unitType: '基本单位', presetBidPrice: 7 }]
   const goodsId = shop.addGoods('钉子', { goodsWarnings: [], goodsManyNorms })
   const bought = bill(shop.addPartner('甲厂'), [line(goodsId, 5, 7, { side: 'in' })])
   const { id } = shop.save(billTypes.receipt, bought)
   const { user, member } = shop.hire(allPermissions)
-  const app = createApp('')
-  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
-  await signIn(user, startSession(user.id), shop.id, send as typeof fetch)
   const allow = (...codes: 'view'[]) =>
     void roles.change(member.userRoleId, { permissions: { ...allPermissions, [costData]: codes } })
+  const app = createApp('')
+  const enter = (send = async (url: string, init?: RequestInit) => app.request(url, init)) =>
+    signIn(user, startSession(user.id), shop.id, (url, init) => send(String(url), init))
+  return { app, goodsId, id, allow, enter }
+}
 
-  allow()
+async function openReceipt(id: string) {
   const Inside = { setup: () => ({ editor: useBill<Trade>() }) }
   const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
     '/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing',
@@ -70,6 +76,14 @@ test('pages that were read while the right to see costs was withdrawn do not sav
     { definition: receipt },
     [Inside, {}],
   )
+  return editor
+}
+
+test('pages that were read while the right to see costs was withdrawn do not save costs of 0 once it is given back', async () => {
+  const { goodsId, id, allow, enter } = hireClerk()
+  await enter()
+  allow()
+  const editor = await openReceipt(id)
   const page = await open<{ goods: { value: EditedGoods }; load(): Promise<void>; form: { save(): Promise<unknown> } }>(
     '/pages/goods_info/goods_add',
     { goodsId },
@@ -90,4 +104,22 @@ test('pages that were read while the right to see costs was withdrawn do not sav
     goodsRemark: '靠墙',
     goodsManyNorms: [{ presetBidPrice: 7 }],
   })
+})
+
+test('a price counts that is typed after the home page has read the right to see costs, and then a figure that was asked for without', async () => {
+  const { app, id, allow, enter } = hireClerk()
+  allow()
+  await enter(async (url, init) => {
+    const reply = await app.request(url, init)
+    if (url.includes('getOperationsStatement')) await new Promise((resolve) => setTimeout(resolve, 50))
+    return reply
+  })
+  allow('view')
+  await run(Home, {}, [SummaryCard, { menus: ['经营报表'] }])
+
+  const editor = await openReceipt(id)
+  changePrice(editor.bill.value.lines[0], 'salePrice', '9')
+  await editor.confirmSave()
+  await settled()
+  expect(bills.get<Trade>(id)).toMatchObject({ total: 45 })
 })

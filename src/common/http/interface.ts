@@ -118,6 +118,7 @@ async function send(options: RequestOptions): Promise<Received> {
   const { id, ended } = identify(`${method} ${baseUrl}${url}${query}`, body, JSON.stringify(headers))
   const painting = pagePainting()
   if (painting) await painting
+  const showedCosts = seesCosts()
   let reply: Partial<Reply> | undefined
   try {
     const response = await fetch(baseUrl + url + query, {
@@ -127,7 +128,9 @@ async function send(options: RequestOptions): Promise<Received> {
       headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, method) } : headers,
       signal: timeLimit(delays.requestTimeout),
     })
-    if (response.headers.get('Costs-Hidden') === String(storage.get('account_book_id'))) noteHiddenCosts()
+    // If the phone hid costs itself, it has told the server so. By now it may have read that its user sees them.
+    if (showedCosts && response.headers.get('Costs-Hidden') === String(storage.get('account_book_id')))
+      noteHiddenCosts()
     const text = await response.text().catch(() => '')
     reply = parse(text)
     return { status: response.status, text, body: reply }
