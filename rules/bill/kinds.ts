@@ -407,3 +407,7 @@ const kinds: BillKind[] = [
 
 /** All types of bill, by their code in `billTypes`. */
 export const billKinds: Record<number, BillKind> = Object.fromEntries(kinds.map((kind) => [kind.type, kind]))
+
+/** Whether one kind buys and the other sells. What a customer has agreed does not bind the supplier, nor the other way round. */
+export const areOppositeTrades = (one?: Pick<BillKind, 'trade'>, other?: Pick<BillKind, 'trade'>) =>
+  Boolean(one?.trade && other?.trade && one.trade !== other.trade)

@@ -153,8 +153,8 @@ export type ProposePrice = (line: BillLine) => number
 const isSold = ({ callDocumentId }: BillLine) => billKinds[lineRowWithId(callDocumentId)?.kind ?? 0]?.trade === 'sells'
 
 /** Whether a line has another unit than its stored version or the line that it copies, or got its unit again. */
-export const takesUnitPrice = (line: BillLine, source?: BillLine) =>
-  !line.callDocumentId && (line.hasNewUnit || source?.unit_id !== (line.pricedUnitId || line.unit_id))
+export const takesUnitPrice = (line: BillLine, source?: BillLine, isAgreed = Boolean(line.callDocumentId)) =>
+  !isAgreed && (line.hasNewUnit || source?.unit_id !== (line.pricedUnitId || line.unit_id))
 
 /**
  * The line whose price stays, as on the page: the stored version of the line, or the one that was called in or copied.
@@ -163,14 +163,16 @@ export const takesUnitPrice = (line: BillLine, source?: BillLine) =>
  */
 function pricedBefore(line: BillLine, former?: BillLine, proposePrice?: ProposePrice): BillLine | undefined {
   const isStored = former?.goodsId === line.goodsId
-  const source = isStored ? former : proposePrice && isSold(line) ? undefined : sourceLine(line)
+  const isFromSale = Boolean(proposePrice) && isSold(line)
+  const source = isStored ? former : isFromSale ? undefined : sourceLine(line)
   if (!source || !proposePrice) return source
   const { unit_id, unit, unitScale, salePrice } = source
   const isProposed = () => {
     const price = proposePrice({ ...line, unit_id, unit, unitScale })
     return [price, round(price, decimalPlaces('unit_price'))].includes(salePrice)
   }
-  return takesUnitPrice(line, source) || (line.pricedUnitId && isProposed()) ? undefined : source
+  const isAgreed = Boolean(line.callDocumentId) && !isFromSale
+  return takesUnitPrice(line, source, isAgreed) || (line.pricedUnitId && isProposed()) ? undefined : source
 }
 
 /**

@@ -935,6 +935,37 @@ test.each([
   },
 )
 
+test.each([
+  ['采购订单', '销售订单'],
+  ['采购入库', '销售出库'],
+  ['销售订单', '采购订单'],
+  ['销售出库', '采购入库'],
+])('%s: a line of a %s that changes to boxes has the price of picked boxes, before and after a save', (name, source) =>
+  expectSameBooks(
+    async (_shop, billId) => {
+      const picked = await openBill(name)
+      await pick(picked, ['圆钉'], '12')
+      await picked.editor.confirmSave()
+      const { editor, goods } = await openBill(name)
+      emitToTop('transferBill', { billId, billName: billKinds[pages[source][0]].name })
+      await settled()
+      editor.bill.value.hmxCompanyId = picked.editor.bill.value.hmxCompanyId
+      const [{ unitChange }] = goods.lists
+      const termsOf = (page: BillPage) => {
+        const [{ salePrice, discountRate, taxRate }] = bills.get<Trade>(page.editor.bill.value.id)!.lines
+        return { salePrice, discountRate, taxRate }
+      }
+      for (const unit of ['12', '1', '12']) {
+        await unitChange(editor.bill.value.lines[0], unit)
+        await editor.confirmSave()
+        await settled()
+      }
+      expect(termsOf({ editor, goods })).toEqual(termsOf(picked))
+    },
+    async (shop) => (await roads['picked goods'].enter(source, '', shop).then(saveAndAudit)).id,
+  ),
+)
+
 test.each(['销售订单', '销售出库'])(
   'lines of a purchase in a %s cost what the chosen customer has last paid, as picked goods do',
   async (name) => {

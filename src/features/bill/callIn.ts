@@ -3,7 +3,7 @@ import { showText, showTextTimeout } from '@/common/utils/toast'
 import { confirms, showDialog, withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
-import type { BillKind } from '@rules/bill/kinds'
+import { areOppositeTrades, type BillKind } from '@rules/bill/kinds'
 import type { Bill, WithGoods, WithPartner } from '@rules/bill/types'
 import { doubtsAbout, rebateNotCalledIn, type CallInSource } from './doubts'
 import type { BillEditor } from './editor'
@@ -75,7 +75,7 @@ export function useCallIn<B extends CallingBill>(
     }
     onAdded?.(bill.value.lines.slice(before))
     const { trade } = editor.definition.kind
-    if (trade && kind.trade && kind.trade !== trade)
+    if (areOppositeTrades(kind, editor.definition.kind))
       showTextTimeout(`${trade === 'buys' ? '供应商' : '客户'}已改为${filled.at(-1)!.head.hmxCompanyName}，请核对`)
     const rebates = filled.flatMap((source) => rebateNotCalledIn(editor.definition.kind, kind, source))
     if (rebates.length)

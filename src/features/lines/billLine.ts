@@ -105,11 +105,13 @@ export function pickedPricesInUnit(line: BillLine, unit: Pick<GoodsUnit, 'scale'
     : pricesInUnit(line, unit)
 }
 
-/** The prices in another unit. A called-in line converts its agreed price, any other takes the price of the unit. */
-export const defaultPricesInUnit = (line: BillLine, unit: GoodsUnit): Partial<BillLine> =>
-  line.callDocumentId
-    ? pricesInUnit(line, unit)
-    : { salePrice: listPrice(line.goodsManyNorms, unit), isPriceTyped: false }
+/** The prices in another unit. A line with an agreed price converts it, any other takes the price of the unit. */
+export const defaultPricesInUnit = (
+  line: BillLine,
+  unit: GoodsUnit,
+  isAgreed = Boolean(line.callDocumentId),
+): Partial<BillLine> =>
+  isAgreed ? pricesInUnit(line, unit) : { salePrice: listPrice(line.goodsManyNorms, unit), isPriceTyped: false }
 
 /** Sets the quantity of a line in basic units. If its unit would need more than two decimals, the unit changes. */
 export function setPieces(line: BillLine, pieces: number, pricesFor?: PricesFor): void {

@@ -4,6 +4,7 @@ import { showTextTimeout } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { firstPrice } from '@/features/goods/pickedLine'
 import { withLoading } from '@/platform/dialogs'
+import { billKinds, areOppositeTrades } from '@rules/bill/kinds'
 import { pricesInUnit } from '@rules/bill/lineQuantities'
 import type { Bill, BillLine, WithPartner } from '@rules/bill/types'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
@@ -14,7 +15,10 @@ import type { GoodsBill, LineList } from './definition'
 import { changeLine, reduceToStock, defaultPricesInUnit } from './billLine'
 
 /** The lines of one list, with the rules for their warehouse, quantity and price. */
-export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {
+export function useLineState<B extends GoodsBill>(
+  { bill, definition, locked, whenSaved }: BillEditor<B>,
+  list: LineList<B>,
+) {
   const lines = computed(() => bill.value.lines.filter(({ side }) => side === list.side) as B['lines'])
   const storehouseId = () => bill.value[list.storehouse]
   const storehouseIdOf = (line: BillLine) => (list.inOneStorehouse ? storehouseId() : line.hmxStorehouseId)
@@ -34,7 +38,11 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
     }
   }
 
-  const pricesFor = (line: BillLine, unit: GoodsUnit) => (list.inUnit ?? defaultPricesInUnit)(line, unit, bill.value)
+  /** Whether the price was agreed on the bill from which the line was called in. */
+  const isAgreed = ({ callDocumentId, callDocumentType }: BillLine) =>
+    Boolean(callDocumentId) && !areOppositeTrades(billKinds[Number(callDocumentType)], definition.kind)
+  const pricesFor = (line: BillLine, unit: GoodsUnit) =>
+    list.inUnit?.(line, unit, bill.value) ?? defaultPricesInUnit(line, unit, isAgreed(line))
 
   /** Reduces a line to the usable stock. This may change its unit, and then its price. */
   async function keepWithinStock(line: BillLine) {
@@ -51,7 +59,7 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
    * text has named for the unit `before` stays, or a special price would silently become the usual one.
    */
   async function takeTermsOfNewUnit(line: BillLine, before: BillLine) {
-    if (!list.tracked || line.callDocumentId) return
+    if (!list.tracked || isAgreed(line)) return
     line.pricedUnitId = before.unit_id
     const { goodsManyNorms, goodsId, unit_id, discountRate } = before
     const unit = goodsManyNorms.find(({ id }) => id === unit_id)
@@ -105,6 +113,7 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
     limited,
     countsSerials,
     hasDerivedQuantity,
+    isAgreed,
     watchEditable,
     pricesFor,
     keepWithinStock,
@@ -112,10 +121,13 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
   }
 }
 
-/** Gives a line whose unit has changed the tracked terms for this unit. A called-in line keeps the agreed ones. */
-export async function takeTrackedTerms({ trackedTerms }: Pick<LineState<GoodsBill>, 'trackedTerms'>, line: BillLine) {
+/** Gives a line whose unit has changed the tracked terms for this unit, unless it has agreed ones. */
+export async function takeTrackedTerms(
+  { isAgreed, trackedTerms }: Pick<LineState<GoodsBill>, 'isAgreed' | 'trackedTerms'>,
+  line: BillLine,
+) {
   const { unit_id } = line
-  if (line.callDocumentId) return
+  if (isAgreed(line)) return
   // The loading mask keeps the user from saving the retail price before the tracked price has arrived.
   const terms = await withLoading(trackedTerms(line.goodsId, line))
   if (terms && line.unit_id === unit_id) changeLine(line, terms)

@@ -1,5 +1,6 @@
 import type { BillEditor } from '@/features/bill/editor'
 import type { BillLine } from '@rules/bill/types'
+import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
 import { useLineChoices } from './unitAndStorehouse'
 import type { GoodsBill } from './definition'
@@ -15,7 +16,8 @@ test.each([
   ['the tracked price of the partner', {}, { unitScale: 1, discountRate: 80, allPrice: 86.4 }],
 ])('in another unit a line takes %s', async (_case, fields, changed) => {
   const lineState = {
-    pricesFor: defaultPricesInUnit,
+    isAgreed: ({ callDocumentId }: BillLine) => Boolean(callDocumentId),
+    pricesFor: (line: BillLine, unit: GoodsUnit) => defaultPricesInUnit(line, unit),
     trackedTerms: async () => ({ salePrice: 9, discountRate: 80 }),
   } as unknown as LineState<GoodsBill>
   const line = {

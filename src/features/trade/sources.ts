@@ -9,7 +9,7 @@ import { asPrice, listPrice } from '@/features/goods/pickedLine'
 import { changeLine, copyLine } from '@/features/lines/billLine'
 import { readLine } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
-import { billKinds, type BillKind } from '@rules/bill/kinds'
+import { areOppositeTrades, billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, executedBy } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
@@ -83,7 +83,7 @@ export const transfers: CallInSource = {
   },
 }
 
-/** What a customer has agreed does not bind the supplier, nor the other way round: gifts have to be paid again. */
+/** The other side of trade has agreed to none of the terms: gifts have to be paid again. */
 const newTerms = { discountRate: 100, taxRate: 0, isGive: false }
 
 /** Replaces a cost by the retail price, and drops the discount, the tax and the gifts of the supplier. */
@@ -161,12 +161,9 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
       const isRest = executedBy[source.kind.type] === definition.kind.type && unfinished.length
       return asCalledIn(definition, isRest ? { ...called, lines: unfinished } : called)
     },
-    ...(source.kind.trade &&
-      source.kind.trade !== definition.kind.trade && {
-        // The partner who was chosen before, since the one of the source bill has no prices here.
-        reprice: ({ head, lines }, { hmxCompanyId }) =>
-          Promise.all(
-            lines.map((line) => takeProposedTerms(line, definition.kind, head.hmxStorehouseId, hmxCompanyId)),
-          ),
-      }),
+    ...(areOppositeTrades(source.kind, definition.kind) && {
+      // The partner who was chosen before, since the one of the source bill has no prices here.
+      reprice: ({ head, lines }, { hmxCompanyId }) =>
+        Promise.all(lines.map((line) => takeProposedTerms(line, definition.kind, head.hmxStorehouseId, hmxCompanyId))),
+    }),
   }))
