@@ -7,6 +7,8 @@ import StaffAdd from '@/pages/staff/staff_info_add.vue'
 import type { Column } from '@/common/columns/column'
 import CostPriceInput from '@/pages/common/CostPriceInput.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
+import BookEdit from '@/pages/account_manage/account_manage_edit.vue'
+import RecordDialog from '@/features/record/RecordDialog.vue'
 import RoleRights from '@/pages/power_sets/power_sets.vue'
 import Home from '@/pages/home/home.vue'
 import Login from '@/pages/login/login.vue'
@@ -17,15 +19,17 @@ import type { BillEditor } from '@/features/bill/editor'
 import type { GoodsEntry } from '@/features/lines/entry'
 import type { Count } from '@/features/stock/count'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
+import GoodsAdjust from '@/pages/goods_info/goods_adjust.vue'
 import LossOrOverflow from '@/features/stock/LossOrOverflowBill.vue'
 import { overflow } from '@/features/stock/lossAndOverflow'
 import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
 import { loadParameters, switchAccountBook } from '@/common/utils/accountBooks'
+import { putAction, type Data } from '@/common/http/interface'
 import { setAccountBookId, type AccountBook } from '@/common/utils/session'
 import { emitToTop } from '@/platform/events'
 import { navigateTo, openPages, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
-import { loading, mayLeave } from '@/platform/dialogs'
+import { loading, mayLeave, toast } from '@/platform/dialogs'
 import { open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
@@ -275,4 +279,69 @@ test('a stock count does not take the book stock of the warehouse that was chose
   await editor.confirmSave()
   const counted = { id: editor.bill.value.id }
   expect(await shop.send('GET /hmxCheckOrder/hmxCheckOrder/preAudit', counted)).toMatchObject({ success: true })
+})
+
+interface Setting {
+  /** Types the first or the second value. */
+  enter(value: 0 | 1): unknown
+  save(): Promise<void>
+  read(): Promise<unknown>
+}
+
+/** Pages that tell the server what the user has changed, each with a setting that has the first value. */
+const settings: Record<string, () => Promise<Setting>> = {
+  async 'hmxGoodsType/edit'() {
+    const path = '/hmxGoodsType/hmxGoodsType'
+    const names = ['五金', '工具']
+    await shop.ask(`POST ${path}/add`, { goodsTypeName: names[0], pid: '0' })
+    const stored = async () => (await shop.ask(`GET ${path}/typeList`))[0]
+    const dialog = await run<{ record: Ref<object>; confirm(): Promise<void>; open(record: object): void }>(
+      RecordDialog,
+      { fields: [], name: 'goodsTypeName', save: (record: Data) => putAction(`${path}/edit`, record) },
+    )
+    dialog.open(await stored())
+    return {
+      enter: (value) => Object.assign(dialog.record.value, { goodsTypeName: names[value] }),
+      save: dialog.confirm,
+      read: async () => names.indexOf((await stored()).goodsTypeName),
+    }
+  },
+  async 'hmxStorehouse/setDefault'() {
+    const path = '/hmxStorehouse/hmxStorehouse'
+    await shop.ask(`GET ${path}/setDefault`, { id: '1' })
+    type Page = { warehouseId: Ref<string>; load(): Promise<void>; save(): Promise<void> }
+    const page = await open<Page>('/pages/account_manage/account_manage_edit', { aid: shop.id }, BookEdit)
+    await page.load()
+    return {
+      enter: (value) => (page.warehouseId.value = String(value + 1)),
+      save: page.save,
+      read: async () => Number((await shop.ask(`GET ${path}/getAccountBookDefaultStorehouse`)).id) - 1,
+    }
+  },
+}
+
+test.each(Object.keys(settings))('%s: what is set back after a lost reply is stored so', async (path) => {
+  const { enter, save, read } = await settings[path]()
+  enter(1)
+  lost = path.split('/')[1]
+  await expect(save()).rejects.toThrow()
+  expect(await read()).toBe(1)
+  lost = ''
+  enter(0)
+  await save()
+  expect(await read()).toBe(0)
+})
+
+test('prices that are set back after a lost reply are not reported as saved while the change stays', async () => {
+  const goodsId = shop.addGoods('圆钉', { goodsManyNorms: [{ id: '1', unit: '个', scale: 1, retailPrice: 3 }] })
+  const list = [{ id: goodsId, goodsName: '圆钉', retailPrice: 3 }]
+  type Page = { enterValue(typed: string): void; saveAdjust(): Promise<void> }
+  const { enterValue, saveAdjust } = await open<Page>('/pages/goods_info/goods_adjust', { list }, GoodsAdjust)
+  enterValue('2')
+  lost = 'updatePriceInfoById'
+  await expect(saveAdjust()).rejects.toThrow()
+  lost = ''
+  enterValue('0')
+  await saveAdjust()
+  expect(toast.value?.text).toContain('已被他人修改')
 })
