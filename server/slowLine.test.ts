@@ -13,6 +13,7 @@ import RoleRights from '@/pages/power_sets/power_sets.vue'
 import Home from '@/pages/home/home.vue'
 import Login from '@/pages/login/login.vue'
 import GoodsEdit from '@/pages/productionManage/goodsEdit/goodsEdit.vue'
+import FinishedGoods from '@/pages/productionManage/finishedProductWarehousing/finishedProductWarehousing.vue'
 import Picking from '@/pages/productionManage/productionPicking/productionPicking.vue'
 import type { ProductionEditor } from '@/features/production/editor'
 import type { BillEditor } from '@/features/bill/editor'
@@ -344,4 +345,25 @@ test('prices that are set back after a lost reply are not reported as saved whil
   enterValue('0')
   await saveAdjust()
   expect(toast.value?.text).toContain('已被他人修改')
+})
+
+test('an audited receipt of finished goods shows the cost that was booked, also if it is read late', async () => {
+  const barCode = '6901234567892'
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 3, barCode }]
+  const chair = shop.addGoods('椅子', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  const received = bill(shop.addPartner('木器厂'), [line(chair, 10, 2, { side: 'in' })])
+  shop.command(shop.save(billTypes.receipt, received).id, commandCodes.audit)
+  const path = '/pages/productionManage/finishedProductWarehousing/finishedProductWarehousing'
+  const { production } = await open<{ production: ProductionEditor }>(path, {}, FinishedGoods)
+  const { bill: shown, confirmSave, onToExamine } = production.editor
+  Object.assign(shown.value, { hmxStorehouseId: '1' })
+  await production.goods.lists[0].handlePDAGoods(barCode)
+  const prices = () => [shown.value.status, shown.value.lines[0].salePrice]
+  await confirmSave()
+  expect(prices()).toEqual([billStatus.saved, 3])
+  lost = 'getBuyOrderById'
+  await onToExamine()
+  expect(prices()).toEqual([billStatus.audited, 3])
+  lost = ''
+  await expect.poll(prices, { timeout: 3000 }).toEqual([billStatus.audited, 2])
 })

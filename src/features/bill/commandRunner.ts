@@ -34,6 +34,8 @@ export interface EditorCore<B extends Bill> extends BillState<B> {
   attempt<T>(change: Promise<T | undefined>): Promise<T | undefined>
   /** Reads the bill again. Keeps unsaved changes, unless the status of the bill has changed. */
   reloadUnlessEdited(): Promise<void>
+  /** Does so as soon as the connection is back, if the page still shows this bill then, unchanged. */
+  reloadLater(): void
   startAnew(): void
 }
 
@@ -129,7 +131,7 @@ export function useCommandRunner<B extends Bill>(
     if (!reply || bill.value.id !== id) return false
     if (command.becomes) become(command.becomes)
     else editor.handleData(reply.result, draft)
-    if (command.readsBack) await editor.reloadUnlessEdited().catch(() => undefined)
+    if (command.readsBack) await editor.reloadUnlessEdited().catch(editor.reloadLater)
     return finish(command)
   }
 

@@ -55,6 +55,11 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     if (locked.value || now.status !== status || (now.revision !== revision && !changed())) handleData(result, draft)
   }
 
+  function reloadLater() {
+    const { id } = bill.value
+    withRetry(async () => void (bill.value.id === id && !changed() && (await reloadUnlessEdited())))
+  }
+
   async function attempt<T>(change: Promise<T | undefined>): Promise<T | undefined> {
     const { id } = bill.value
     const readAgain = async () => void (id && bill.value.id === id && (await reloadUnlessEdited()))
@@ -76,5 +81,5 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   if (page.params.id) getOrderDetailById(page.params.id)
   else getExtendDataList()
 
-  return { show, handleData, getOrderDetailById, reloadUnlessEdited, attempt }
+  return { show, handleData, getOrderDetailById, reloadUnlessEdited, reloadLater, attempt }
 }

@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { useRetry } from '@/common/http/retry'
 import type { BillEditor } from '@/features/bill/editor'
 import { outerFields } from '@/features/goods/materialCodes'
 import type { PartnerGoods, WithPartner } from '@rules/bill/types'
@@ -8,11 +9,12 @@ import type { GoodsBill } from './definition'
 /** Reads the partner's own names and codes for the goods (客户料号) into the lines. */
 export function usePartnerGoods<B extends GoodsBill & WithPartner>({ bill, join }: BillEditor<B>): void {
   join({ derivedFields: outerFields.map(({ key }) => key) })
+  const withRetry = useRetry()
 
   async function getCustomerMaterialCode(companyId: string, goodIds: string) {
-    const { success, result } = await getAction<(PartnerGoods & { goodsId: string })[] | null>(
-      '/hmxCustomerMaterialCode/hmxCustomerMaterialCode/getCustomerMaterialCodeByGroup',
-      { companyId, goodIds },
+    const path = '/hmxCustomerMaterialCode/hmxCustomerMaterialCode/getCustomerMaterialCodeByGroup'
+    const { success, result } = await withRetry(() =>
+      getAction<(PartnerGoods & { goodsId: string })[] | null>(path, { companyId, goodIds }),
     )
     if (!success || companyId !== bill.value.hmxCompanyId) return
     const codes = new Map(result?.map((code) => [code.goodsId, code]))
