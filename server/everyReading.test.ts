@@ -59,6 +59,7 @@ function business(openingCost = cost): { shop: Shop; queries: object[] } {
     goodsId,
     hmxGoodsId: goodsId,
     companyId: partner,
+    hmxCompanyId: partner,
     beginTime: '2026-01-01',
     endTime: '2026-12-31',
   }
@@ -71,10 +72,10 @@ function business(openingCost = cost): { shop: Shop; queries: object[] } {
 
 const hireWithoutCosts = (shop: Shop) => shop.hire({ ...allPermissions, [costData]: [] })
 
-async function requestsWithCosts({ send }: Pick<Shop, 'send'>, queries: object[]) {
+async function requestsWithCosts({ send }: Pick<Shop, 'send'>, queries: object[], searched = secret) {
   const found = new Set<string>()
   for (const request of readRequests)
-    for (const query of queries) if (secret.test(JSON.stringify(await send(request, query)))) found.add(request)
+    for (const query of queries) if (searched.test(JSON.stringify(await send(request, query)))) found.add(request)
   return [...found].filter((request) => !hasAllowedTotals.test(request))
 }
 
@@ -85,6 +86,14 @@ test('a user without permission for costs reads no cost or profit anywhere, and 
   expect((await requestsWithCosts(shop, queries)).join()).toMatch(/getBuyOrderById.*salesMarginDetailList/)
   expect(await requestsWithCosts(clerk, queries)).toEqual([])
   expect(operations.ids({})).toEqual(logged)
+}, 120_000)
+
+test('who only counts the stock reads nowhere at which price something was sold', async () => {
+  const { shop, queries } = business()
+  const soldAt = RegExp(`\\b${price}\\b`)
+  expect((await requestsWithCosts(shop, queries, soldAt)).join()).toMatch(/getAppPriorityConfValById/)
+  const counter = shop.hire({ 盘点单: allPermissions.盘点单, [costData]: ['view'] })
+  expect(await requestsWithCosts(counter, queries, soldAt)).toEqual([])
 }, 120_000)
 
 test('what the opening stock has cost changes no reply to a user without permission for costs, not even a sum', async () => {

@@ -1,5 +1,7 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { hiddenFigure } from '@rules/exact'
-import { seesCosts } from '../access/books'
+import { may, seesCosts, type Member } from '../access/books'
 import { anyMember, needs, Success, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { goods, type StoredGoods } from '../records/goods'
@@ -58,6 +60,22 @@ const queryFields = {
   unit: field.text('单位'),
 }
 
+const tradingKinds = (trade: 'sells' | 'buys', otherMove: number) =>
+  Object.values(billKinds).filter((kind) => kind.trade === trade || kind.type === otherMove)
+const [sales, purchases] = [tradingKinds('sells', billTypes.otherOut), tradingKinds('buys', billTypes.otherIn)]
+/** The kinds of bill for whose lines each type of proposal is made. */
+const kindsFor: Record<number, typeof sales> = {
+  1: sales,
+  2: purchases,
+  3: sales,
+  4: purchases,
+  5: [billKinds[billTypes.finishedGoods]],
+}
+
+/** Whether the member enters or changes such bills. To others, the proposals would tell what partners have last paid. */
+const needsProposals = (member: Member, type: number) =>
+  kindsFor[type].some(({ menu }) => may(member, menu, 'enter') || may(member, menu, 'edit'))
+
 /**
  * The proposals for a new line, by type, and the price of a purchase, with or without price tracking. From a price that
  * is a cost, users who may not see costs learn only the unit. The server puts it in when they save the bill.
@@ -70,7 +88,7 @@ function proposals({ data, member }: Call) {
   const masked = { val: hiddenFigure, valAuxiliary: hiddenFigure }
   const product = { goodsId: record.id, unit_id: unitOf(query).id }
   const proposalOf = (type: number) => {
-    const found = firstProposal(type, query)
+    const found = needsProposals(member, type) && firstProposal(type, query)
     if (!found) return null
     const { proposal, source } = found
     if (priceSources[type].isCost && !seesCosts(member)) return { ...proposal, ...masked }
