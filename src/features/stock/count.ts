@@ -99,7 +99,8 @@ function read(reply: Wire): Count {
   }
 }
 
-const noDifference = { plusOrMinusNumber: undefined, plusOrMinusPrice: undefined }
+/** A copy is compared with the books of its own time. */
+const notCompared = { preNumber: undefined, plusOrMinusNumber: undefined, plusOrMinusPrice: undefined }
 
 export const count: StockDefinition<Count> = {
   kind,
@@ -107,7 +108,7 @@ export const count: StockDefinition<Count> = {
   copy: ({ date, lines }) => ({
     date,
     plusOrMinusList: [],
-    lines: lines.map((line) => copyLine(line, true, noDifference)),
+    lines: lines.map((line) => copyLine(line, true, notCompared)),
   }),
   list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), allowsZero: true, longRemarks: true },
   requests: stockRequests('queryById', 'getByPage'),
