@@ -7,6 +7,10 @@ import StaffAdd from '@/pages/staff/staff_info_add.vue'
 import type { Column } from '@/common/columns/column'
 import CostPriceInput from '@/pages/common/CostPriceInput.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
+import BillLogistics from '@/features/trade/BillLogistics.vue'
+import { noLogistics } from '@/features/trade/requestParts'
+import TradePage from '@/features/trade/TradeBill.vue'
+import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import BookEdit from '@/pages/account_manage/account_manage_edit.vue'
 import RecordDialog from '@/features/record/RecordDialog.vue'
 import RoleRights from '@/pages/power_sets/power_sets.vue'
@@ -33,7 +37,7 @@ import { storage } from '@/platform/storage'
 import { loading, mayLeave, toast } from '@/platform/dialogs'
 import { open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { billStatus } from '@rules/bill/types'
+import { billStatus, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import type { Ref } from 'vue'
 import { createBook } from './access/books'
@@ -382,4 +386,23 @@ test('an audited receipt of finished goods shows the cost that was booked, also 
   expect(prices()).toEqual([billStatus.audited, 3])
   lost = ''
   await expect.poll(prices, { timeout: 3000 }).toEqual([billStatus.audited, 2])
+})
+
+test('freight that is typed before the accounts are read is paid from the default one, as always', async () => {
+  lost = 'hmxBank/listNoPage'
+  type Page = { bill: Ref<TradeBill>; setFreight(typed: number): void; setPaid(paid: boolean): void }
+  const path = '/pages/salesBills/salesDelivery/salesDelivery'
+  const early = () =>
+    open<Page>(path, {}, TradePage, { definition: delivery }, [BillLogistics, { carried: '物流代收' }])
+  const pages = [await early(), await early()]
+  for (const page of pages) {
+    page.bill.value.logistics = noLogistics()
+    page.setFreight(20)
+  }
+  pages[1].setPaid(false)
+  lost = ''
+  const paid = { expressPayStatus: true, accounts: [{ bankId: '1', price: 20 }] }
+  await expect.poll(() => pages[0].bill.value.logistics, { timeout: 3000 }).toMatchObject(paid)
+  await settled()
+  expect(pages[1].bill.value.logistics).toMatchObject({ expressPayStatus: false, expressPrice: 20 })
 })
