@@ -176,9 +176,15 @@ test('an open editor of the former default account does not make it the default 
 
 test('an open editor of an employee who has left the account book does not let him in again', async () => {
   const clerk = business.hire(allPermissions)
-  const { records } = await business.ask('GET /dept/hmxAccountBookDept/getDeptUsers', {})
+  const edit = 'POST /dept/hmxAccountBookDept/editAccountBookUser'
+  const readClerk = async () =>
+    (await business.ask('GET /dept/hmxAccountBookDept/getDeptUsers', {})).records.find(
+      (one: Data) => one.id === clerk.user.id,
+    )
+  // The same editor has saved him before.
+  await business.ask(edit, { ...(await readClerk()), draft: 'outdated' })
+  const read = await readClerk()
   await clerk.ask('POST /accountbookinfo/hmxAccountBook/exitAccountBook')
-  const read = records.find((one: Data) => one.id === clerk.user.id)
-  await saveOutdated('POST /dept/hmxAccountBookDept/editAccountBookUser', read)
+  await saveOutdated(edit, read)
   expect(members.first({ userId: clerk.user.id })).toMatchObject({ isAllowLogin: 0, userRoleId: '' })
 })

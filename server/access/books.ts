@@ -283,7 +283,7 @@ const clearedFields = { isResign: 1, isAllowLogin: 0, userRoleId: '', phone: '',
 export function leaveBook(member: Member & Stored): void {
   if (member.isLeader !== 1) {
     // An editor of the member that is still open must not let him in again.
-    members.change(member.id, { ...clearedFields, revision: (member.revision ?? 0) + 1 })
+    members.change(member.id, { ...clearedFields, revision: (member.revision ?? 0) + 1, draft: '' })
     return updateLeftUser(member)
   }
   const bookId = currentBookId()

@@ -59,7 +59,9 @@ export const postscript: Action = (call, kinds) => {
   const { id, revision } = bill
   // The page gets the new revision, so it must have shown the bill as it was before.
   refuseOutdatedBill(bill, field.figure('单据版本')(call.data.revision))
-  bills.change(id, { postscript: field.text('附记')(call.data.postscript), revision: revision + 1 })
+  // With the draft name of this page, so that another one which has saved the bill before does not overwrite the text.
+  const { postscript, draft } = read({ postscript: field.text('附记'), draft: field.text('单据') }, call.data)
+  bills.change(id, { postscript, draft, revision: revision + 1 })
   return new Success('附记修改成功！', revision + 1)
 }
 

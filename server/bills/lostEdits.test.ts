@@ -11,6 +11,7 @@ import CostAdjustment from '@/pages/stockManage/stockBill/billCostAdjustment.vue
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
 import { emitToTop, on } from '@/platform/events'
 import { messages, open, settled, signIn } from '@/testing/phone'
+import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -118,6 +119,57 @@ test('a new bill whose reply was lost is neither stored twice nor overwritten af
   lost = ''
   expect(await save('下午送')).toEqual(['自提'])
   expect(messages.at(-1)).toContain('已被')
+})
+
+/** Counts goods of which there are 9 pieces, and corrects the stock. */
+async function count(...found: [goodsId: string, number: number][]) {
+  const path = billKinds[billTypes.count].path
+  const hmxCheckOrderInfoList = found.map(([goodsId, number]) => ({ goodsId, number, unitId: '1' }))
+  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+  await shop.ask(`GET ${path}/preAudit`, { id, compulsory: '1' })
+  await shop.ask(`GET ${path}/audit`, { id })
+}
+
+test.each<[string, object, Component, () => string | Promise<string>, (id: string) => Promise<unknown>]>([
+  [
+    'the postscript of a delivery',
+    delivery,
+    TradeBill,
+    () => shop.save(billTypes.delivery, bill('1', [line('1', 1, 3)])).id,
+    (orderId) => shop.ask(`GET ${billKinds[billTypes.delivery].path}/addPostScript`, { orderId, postscript: '已付' }),
+  ],
+  [
+    'a loss whose goods were counted again',
+    loss,
+    LossOrOverflowBill,
+    async () => {
+      await count(['1', 7], ['2', 7])
+      const [{ id }] = bills.find({ kinds: [billTypes.loss] })
+      shop.command(id, commandCodes.unaudit)
+      return id
+    },
+    () => count(['1', 9]),
+  ],
+])('%s is not overwritten by the page that had saved the bill before', async (_, definition, page, enter, change) => {
+  const id = await enter()
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    { id },
+    page,
+    { definition },
+    [Inside, {}],
+  )
+  const save = async (remark: string) => {
+    editor.bill.value.remark = remark
+    await editor.confirmSave()
+    await settled()
+  }
+  await save('上午')
+  await change(id)
+  const changed = bills.get<Trade>(id)!
+  await save('下午')
+  expect(messages.at(-1)).toContain('已被修改')
+  expect(bills.get(id)).toEqual({ ...changed, remark: '上午' })
 })
 
 test('the list of goods reads new prices although the reply to their change was lost', async () => {

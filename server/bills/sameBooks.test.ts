@@ -336,6 +336,16 @@ const roads: Record<string, Road> = {
       return page
     },
   },
+  'goods that are picked while nobody may see costs, which the phone does not know': {
+    only: ['报损', '报溢', '同价调拨'],
+    async enter(name, id, shop) {
+      const before = roles.find()
+      for (const role of before) roles.change(role.id, { permissions: { ...role.permissions, [costData]: [] } })
+      const page = await roads['picked goods'].enter(name, id, shop)
+      for (const { id, permissions } of before) roles.change(id, { permissions })
+      return page
+    },
+  },
   'goods with colours, whose box costs half a cent, and with serial numbers': {
     async before(_name, { addGoods, enter }) {
       const record = { defaultUnit: '箱', goodsManyNorms: units, goodsWarnings: [], specialFunctionType: '1' }

@@ -134,6 +134,10 @@ function unauditOvertaken(one: StoredBill<Difference>, context: CommandContext):
   }
 }
 
+/** Without the draft name of the page that has saved the bill last, since that would no longer count as outdated. */
+const storeLines: typeof storeBill<Difference> = (kind, entered, ...rest) =>
+  storeBill<Difference>(kind, { ...entered, draft: '' }, ...rest)
+
 /**
  * Brings the loss and overflow bills up to date with the differences that other counts have left, and writes those that
  * are missing. Bills that the user has already audited are un-audited for that. Lines that the user has changed stay as
@@ -158,7 +162,7 @@ function updateGenerated(bill: StoredBill<Count>, context: CommandContext): NonN
 
   function write(kind: number, lines: stock.CostedLine[], stored?: StoredBill<Difference>) {
     const entered = stored ?? { hmxStorehouseId, sysUserId, remark: `由盘点单${orderNumber}生成`, count: id }
-    return { kind, id: storeBill<Difference>(kind, { ...entered, lines }, context, stored).id }
+    return { kind, id: storeLines(kind, { ...entered, lines }, context, stored).id }
   }
   const generated = [...differences].flatMap(([kind, differing]) => {
     const stored = former.find((one) => one.kind === kind)
@@ -219,7 +223,7 @@ function withdrawUnaudited(
     const one = bills.get<Difference>(row.id)!
     const lines = one.lines.filter(({ goodsId }) => !isRight(goodsId))
     if (bills.head(one.count)?.status !== billStatus.audited || lines.length === one.lines.length) continue
-    if (lines.length) storeBill<Difference>(one.kind, { ...one, lines }, context, one)
+    if (lines.length) storeLines(one.kind, { ...one, lines }, context, one)
     else runCommand(voidBill, one, context)
   }
 }

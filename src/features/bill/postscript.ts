@@ -23,8 +23,8 @@ export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition
 
   async function storePostScript(id: string, postscript: string): Promise<void> {
     const [action, key = ''] = requests.postscript!
-    const revision = bill.value.id === id ? bill.value.revision : undefined
-    const reply = await getAction(`${kind.path}/${action}`, { [key]: id, postscript, revision }).catch(
+    const { revision, draft } = bill.value.id === id ? bill.value : {}
+    const reply = await getAction(`${kind.path}/${action}`, { [key]: id, postscript, revision, draft }).catch(
       (error: Error) => {
         if (error instanceof SignedOut) throw error
         return { code: 0, message: error.message, result: null }
