@@ -93,11 +93,13 @@ export const colours = '红黄蓝绿黑白灰银金橙紫粉棕青彩'
 const colourSuffix = new RegExp(`(?<=[${colours}])色`, 'g')
 const endingColour = new RegExp(`(?<=\\p{Script=Han}{2})[${colours}]色$`, 'u')
 
-/** Converts different spellings to one: 红色 to 红, M码 to M, mm2 to 平方. */
+/** Converts xxl to 2xl. The text must be in lower case. */
+export const withLettersCounted = (text: string) =>
+  text.replace(/(?<![a-z\d])x{2,4}(?=l(?![a-z]))/g, (letters) => `${letters.length}x`)
+
+/** Converts different spellings to one: 红色 to 红, M码 to M, XXL to 2XL, mm2 to 平方. */
 const normalised = (text: string) =>
-  inSimplified(text)
-    .normalize('NFKC')
-    .toLowerCase()
+  withLettersCounted(inSimplified(text).normalize('NFKC').toLowerCase())
     .replace(/mm2(?!\d)/g, '平方')
     .replace(colourSuffix, '')
     .replace(/(?<![a-z])([smlx]+)码/g, '$1')
@@ -257,7 +259,8 @@ function isOneChoice({ terms, figures }: Pick<Features, 'terms' | 'figures'>, ch
   let rest = { terms, figures }
   for (const list of choices) {
     const without = list.map(featuresOfChoice).map((choice) => ({
-      terms: rest.terms.filter((term) => !choice.terms.includes(term)),
+      // Each only once: XL 2XL are two sizes.
+      terms: rest.terms.filter((term, index) => !choice.terms.includes(term) || rest.terms.indexOf(term) < index),
       figures: rest.figures.filter((figure) => !choice.figures.some((other) => isSame(figure, other))),
     }))
     const restLength = (each: typeof rest) => each.terms.length + each.figures.length

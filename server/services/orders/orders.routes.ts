@@ -12,7 +12,7 @@ import { warehouses } from '../../records/warehouses'
 import { candidateFinder, goodsMatcher } from './matching'
 import { restoreBlanks } from './nameMasking'
 import { textInPicture } from './pictures'
-import { readOrder } from './readOrder'
+import { readOrder, stylesOf } from './readOrder'
 
 /** Requests to read an order from a text or a picture, and to find the goods that its rows mean. */
 
@@ -79,7 +79,8 @@ function readRows(order: string, restore = (text: string, _names: string[]) => t
       .map(Number)
       .filter((price) => price > 0)
   }
-  return readOrder(restore(order, names), { names, units: unitNames, choices, matchOf, usualPrices }).map((row) => {
+  const vocabulary = { names, units: unitNames, choices, styles: stylesOf(entries), matchOf, usualPrices }
+  return readOrder(restore(order, names), vocabulary).map((row) => {
     const { goods: matches, isSure } = matchOf(row.goodsName)
     // Colours and sizes of such goods are chosen on the bill. Until then, the remark keeps what the customer has
     // written.

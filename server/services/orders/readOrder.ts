@@ -31,6 +31,8 @@ export interface Vocabulary {
   units: string[]
   /** The colours and the sizes that are chosen on the bill. */
   choices?: string[][]
+  /** The goods by their style numbers, as `stylesOf` returns them. */
+  styles?: Map<string, string>
   matchOf?: Matcher<NamedGoods>
   /** The usual prices for one such unit of the goods that a name surely means. */
   usualPrices?(name: string, unit: string): number[]
@@ -100,6 +102,36 @@ function normalise(text: string, unit: string, names: string[]): string {
     .replace(/(?<=[路街道巷弄])\s+(?=\d+\s*号)|(?<=\d)\s+(?=[号弄幢栋室楼])/g, '')
 }
 
+/**
+ * The names of the goods with colours or sizes by their style numbers, which may be a part of the name or the number of
+ * the goods. Those of several goods are left out.
+ */
+export function stylesOf(
+  catalogue: { goodsName: string; codes: string[]; choices: string[][] }[],
+): Map<string, string> {
+  const styles = new Map<string, string>()
+  for (const { goodsName, codes, choices } of catalogue)
+    for (const style of choices.length
+      ? new Set([...(goodsName.match(/[a-z]*\d{3,6}(?![\d.]|[a-z])/gi) ?? []), ...codes])
+      : [])
+      styles.set(style.toLowerCase(), styles.has(style.toLowerCase()) ? '' : goodsName)
+  return styles
+}
+
+/** Writes the name of the goods for its style number before a colour or size, as in 8801黑XL 3件. */
+function withStylesNamed(text: string, styles: Map<string, string>, choices: string[][]): string {
+  const beginnings = choices.flat().flatMap((choice) => choice.toLowerCase().replace(/(?<=.)色$/, '') || [])
+  const style = /(\p{Script=Han}*)\s*(?<![a-z\d.*×/-])([a-z]*\d{3,})[款号的\s]*/giu
+  return text.replace(style, (written, before: string, number: string, place: number) => {
+    const name = styles.get(number.toLowerCase())
+    const after = text.slice(place + written.length).toLowerCase()
+    if (!name || !beginnings.some((beginning) => after.startsWith(beginning))) return written
+    // The order may write a part of the name, too, as in 来件羽绒服8801黑XL.
+    const start = [...before].findIndex((_, index) => name.includes(before.slice(index)))
+    return `${start < 0 ? before : before.slice(0, start)} ${name} `
+  })
+}
+
 /** Puts each item of a numbered list on a line of its own, as in 1、大葱5斤2、生姜3斤, whose 2 is no price. */
 function withItemsOnLines(line: string, unit: string): string {
   const number = new RegExp(String.raw`(?<=^|[\s,;:。)元块]|${unit})\d{1,2}(?=[、)]|\.(?!\d))`, 'gu')
@@ -139,12 +171,20 @@ function withPlainPrice(row: RecognisedRow): RecognisedRow {
 /** Reads the rows of an order, which may be a chat, a list, a table or a spoken sentence. */
 export function readOrder(
   text: string,
-  { names, units, choices = [], matchOf = matcherByName(names), usualPrices = () => [] }: Vocabulary,
+  {
+    names,
+    units,
+    choices = [],
+    styles = new Map(),
+    matchOf = matcherByName(names),
+    usualPrices = () => [],
+  }: Vocabulary,
 ): RecognisedRow[] {
   const unit = unitPattern(units)
   const { mask, unmask } = masker(names, unit)
   const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf, choices), usualPrices })
-  const order = withSizesMarked(withModelsWritten(normalise(text, unit, names), names, unit), names, choices.at(1))
+  const written = withStylesNamed(withModelsWritten(normalise(text, unit, names), names, unit), styles, choices)
+  const order = withSizesMarked(written, names, unit, choices.at(1))
   const toTokens = tokenizer(unit, units, namesAfterNumbers(order, names))
 
   const rows: RecognisedRow[] = []

@@ -1,3 +1,5 @@
+import { withLettersCounted } from './matching'
+
 /** Tells sizes from the quantities after them, as in 劳保鞋 41*2 42*5 and T恤 M2 L3. */
 
 const letters = String.raw`\d?x{0,4}[sml]`
@@ -12,26 +14,35 @@ const lettersBeforeCount = new RegExp(
   String.raw`(?<![\da-z])${letters}码?(?=[*×x:/\s-]*\d+(?![\dxsml]))${outsideRemark}`,
   'gi',
 )
-const sizeAtEnd = new RegExp(String.raw`(?:^|\s)(\d{2,3}|${letters})码?$`, 'i')
+const sizeAtEnd = new RegExp(String.raw`(?:^|\s|(?<=\p{Script=Han}))(\d{2,3}|${letters})码?$`, 'iu')
 
 /**
  * Adds 的 to the sizes that a quantity follows. `names` are those of the goods, and `choices` the sizes that are chosen
  * on the bill.
  */
-export function withSizesMarked(text: string, names: string[], choices: string[] = []): string {
+export function withSizesMarked(text: string, names: string[], unit: string, choices: string[] = []): string {
   const chosen = new Set(choices.map((size) => size.toLowerCase()))
-  /** Marks sizes only in a list, since 600*600 is a dimension and M8 a thread. */
-  function markList(before: string, pattern: RegExp): string {
+  const lettersBeforeQuantity = new RegExp(
+    String.raw`(?<![\da-z])${letters}码?(?=\d+\s*${unit})${outsideRemark}`,
+    'giu',
+  )
+  const hasThreads = names.some((name) => /m\d/i.test(name))
+  /**
+   * Marks sizes only in a list, since 600*600 is a dimension and M8 a thread, or if they are surely no thread, as in 黑XL5件.
+   */
+  function markList(before: string, pattern: RegExp, fewest = 2): string {
     const written = new Set([...before.matchAll(pattern)].map(([size]) => size.toLowerCase()))
-    if (written.size < 2) return before
-    const sizes = new Set([...names, ...chosen].flatMap((name) => sizeAtEnd.exec(name)?.[1].toLowerCase() ?? []))
-    const isSize = (size: string) => sizes.has(size.toLowerCase().replace('码', ''))
-    return [...written].filter(isSize).length < 2
+    if (written.size < fewest) return before
+    const plain = (size: string) => withLettersCounted(size.toLowerCase().replace('码', ''))
+    const sizes = new Set([...names, ...chosen].flatMap((name) => plain(sizeAtEnd.exec(name)?.[1] ?? '') || []))
+    const isSize = (size: string) => sizes.has(plain(size))
+    return [...written].filter(isSize).length < fewest
       ? before
       : before.replace(pattern, (size) => (isSize(size) ? `${size}的` : size))
   }
   const marked = text.replace(sizeBeforeCount, (match, size: string, count: string) =>
     chosen.has(size) && !chosen.has(count) ? `${size}的 ` : match,
   )
-  return markList(markList(marked, product), lettersBeforeCount)
+  const lists = markList(markList(marked, product), lettersBeforeCount)
+  return hasThreads ? lists : markList(lists, lettersBeforeQuantity, 1)
 }

@@ -149,7 +149,7 @@ const trades: Record<string, Trade> = {
     ],
   },
   'a vegetable market with drinks': {
-    goods: '大葱, 生姜, 大蒜, 豆腐, 电池5号, 电池7号, 铁丝14#, 铁丝16#, 雪碧330ml, 雪碧500ml',
+    goods: '大葱, 生姜, 大蒜, 豆腐, 电池5号, 电池7号, 铁丝14#, 铁丝16#, 雪碧330ml, 雪碧500ml, 童装套装110, 童装套装120',
     units: '斤 块 节 箱',
     orders: [
       // The numbers of a list on one line are no prices.
@@ -158,6 +158,7 @@ const trades: Record<string, Trade> = {
       ['1、5号电池10节2、7号电池5节', ['电池5号|10|节', '电池7号|5|节']],
       // After a weight, 块 is money, even if the book sells tofu by it.
       ['大葱5斤3块，生姜3斤8块 大蒜2斤6块5，豆腐4块', ['大葱|5|斤|3', '生姜|3|斤|8', '大蒜|2|斤|6.5', '豆腐|4|块']],
+      ['童装110*3 120*5', ['童装套装110|3', '童装套装120|5']],
       ['铁丝14#20斤，16#10斤', ['铁丝14#|20|斤', '铁丝16#|10|斤']],
       // A pack of 24 is no quantity.
       ['雪碧330ml*24罐 5箱，雪碧500ml×12 2箱', ['雪碧330ml|5|箱||*24罐', '雪碧500ml|2|箱||×12']],
