@@ -258,6 +258,25 @@ test.for([
   expect(stockOf(table, '2').costPrice).toBe(20)
 })
 
+test('tables whose materials have all come back cost what was picked for them without the plan', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 8 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const materials = [line(wood, 12, 0), line(screws, 96, 0)]
+  const first = await audited(pickings, picked(line(table, 12, 0, { claimMaterialType: 1, ...ofPlan }), ...materials))
+  const [, ...taken] = first.hmxClaimMaterialOrderInfoList
+  const returnedMaterialOrderInfoList = taken.map((one: { id: string }, index: number) => ({
+    ...materials[index],
+    ...calling(one, 38),
+  }))
+  await audited(returns, { hmxStorehouseId: '1', returnedMaterialOrderInfoList })
+  expect(inProduction()).toBe(0)
+  await audited(pickings, picked(...materials))
+  for (const number of [5, 7])
+    await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
+  expect(stockOf(table, '2').costPrice).toBe(24)
+  expect(inProduction()).toBe(0)
+})
+
 test('the present cost of a product is no typed cost, but what was typed on its last receipt is', async () => {
   await addTemplate(table, { [wood]: 1 })
   openingOf(table, '2', 10, 550)

@@ -4,7 +4,7 @@ import { billStatus } from '@rules/bill/types'
 import { templateState } from '@rules/states'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
-import { callsOf, valueOfCalls } from '../ledger/links'
+import { calledInQuantity, callsOf, valueOfCalls } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
 import { bookedMoves } from '../ledger/postings'
 import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
@@ -70,6 +70,8 @@ interface Picked {
   shares: Map<string, number>
   /** Whether all of them have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
   isComplete: boolean
+  /** Whether all of them were returned. The products are then made of others. */
+  isReturned: boolean
 }
 
 function pickedWith(id: string): Picked {
@@ -82,6 +84,7 @@ function pickedWith(id: string): Picked {
   const parts = splitByWeight(value, weights)
   return {
     isComplete: taken.every((move) => move.value || hasKnownCost(move.goods)),
+    isReturned: taken.every((move) => calledInQuantity(id, move.line, materialReturn) >= 0 - move.number),
     shares: new Map(products.map((line, index) => [line.id, parts[index]])),
   }
 }
@@ -102,7 +105,7 @@ interface Rest {
  * pieces that had some already, so there are never more pieces than planned or picked for at once.
  */
 function restOf(planLine: { id: string; bill: string; number: number }, pickedBy: (id: string) => Picked): Rest {
-  const pickings = callsOf(planLine.bill, planLine.id, picking)
+  const pickings = callsOf(planLine.bill, planLine.id, picking).filter(({ bill }) => !pickedBy(bill).isReturned)
   const received = callsOf(planLine.bill, planLine.id, finishedGoods)
   const picked = sumUnits(pickings, ({ bill, line }) => pickedBy(bill).shares.get(line) ?? 0)
   const most = Math.max(planLine.number, ...pickings.map(({ number }) => number))

@@ -51,6 +51,7 @@ const lineMakers: Record<number, (random: RandomChoices, into: string, from: str
   [receipt]: (random, into) => (random.roll(3) ? openPlanLines(random) : someLines(random, 'in', into)),
 }
 
+const pieces = ({ number, unitScale }: BillLine) => number * unitScale
 const sum = (figures: number[]) => figures.reduce((total, one) => total + one, 0)
 const valuesIn = (bill: string) => new Map(bookedMoves(bill).map(({ line, value }) => [line, fromUnits(value)]))
 
@@ -80,13 +81,20 @@ function pickedFor({ bill, line }: { bill: ProductionBill; line: ProductionLine 
   return ((0 - sum([...valuesIn(bill.id).values()]) - back) * (line.weight ?? 1)) / sum(weights)
 }
 
+/** Whether some of the materials have not come back. */
+const isInUse = ({ bill }: { bill: ProductionBill }) =>
+  bill.lines.some((one) => {
+    const returned = callers(materialReturn, one.id).map(({ line }) => pieces(line))
+    return valuesIn(bill.id).has(one.id) && sum(returned) < pieces(one)
+  })
+
 /** If a receipt brings the last pieces for which materials were picked, nothing of these is left in production. */
 function checkReceipt({ id, lines }: ProductionBill): void {
-  const pieces = ({ number, unitScale }: BillLine) => number * unitScale
   for (const line of lines.filter(({ unpriced, goodsNatureId }) => unpriced && goodsNatureId !== nature.service)) {
     const planned = lineRowWithId(line.callDocumentId)
     if (planned?.kind !== plan || lines.filter((one) => one.callDocumentId === planned.id).length > 1) continue
-    const [pickings, receipts] = [picking, receipt].map((kind) => callers(kind, planned.id))
+    const pickings = callers(picking, planned.id).filter(isInUse)
+    const receipts = callers(receipt, planned.id)
     const [picked, received] = [pickings, receipts].map((calls) => calls.map((one) => pieces(one.line)))
     const expected = Math.min(sum(picked), Math.max(fromUnits(planned.number), ...picked))
     if (Math.abs(sum(received) - expected) > 1e-6) continue
