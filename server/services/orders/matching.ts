@@ -433,17 +433,24 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
     const [rarestFigure] = query.figures.map(withFigure).sort((a, b) => a.length - b.length)
     const matches: { goods: Goods; score: number }[] = []
     let compared = 0
+    /** Whether another goods begins with this very name: 空滤 is no short form of 空调滤 if there is a 空滤卡罗拉. */
+    let isBeginning = false
     for (const goods of rarestFigure?.length < rarestTerm.size ? new Set(rarestFigure) : rarestTerm) {
       if (!withTerms.every((others) => others.has(goods)) || !hasFigures(entryFor(goods), query.figures)) continue
       if (++compared > mostCompared) break
       if (performance.now() > deadline) moveIfLong()
       const score = scoreOf(query, entryFor(goods))
       if (score) matches.push({ goods, score })
+      else isBeginning ||= entryFor(goods).text.startsWith(query.text)
     }
     matches.sort((a, b) => b.score - a.score)
+    const isShort = matches.length > 0 && !entryFor(matches[0].goods).text.includes(query.text)
     return {
       goods: matches.map(({ goods }) => goods),
-      isSure: compared <= mostCompared && (matches.length === 1 || matches[0]?.score > matches[1]?.score),
+      isSure:
+        compared <= mostCompared &&
+        !(isShort && isBeginning) &&
+        (matches.length === 1 || matches[0]?.score > matches[1]?.score),
     }
   }
 

@@ -8,6 +8,9 @@ export const fold = (text: string) =>
 
 const longestName = 60
 
+/** A model such as 5W-40 or 205/55R16. */
+export const model = /\d[a-z\d.]*(?:[/-][a-z\d.]+)+/i
+
 interface NameInText {
   name: string
   end: number
@@ -77,7 +80,9 @@ export function masker(names: string[], unit: string) {
   const sizes = names
     .flatMap((name) => name.split(' ').slice(1))
     .filter((size) => /\d[/+-]\d|\p{Script=Han}\d+$|^\p{Script=Han}{3,}$/u.test(size))
-  const namesAt = nameFinder([...sizes, ...names.map((name) => name.split(' ')[0]), ...names])
+  // In 5W-40 and 205/55R16 nothing is a quantity, wherever they stand in the name.
+  const models = names.flatMap((name) => normalised(name).match(model) ?? [])
+  const namesAt = nameFinder([...sizes, ...models, ...names.map((name) => name.split(' ')[0]), ...names])
   const figureGoesOn = new RegExp(String.raw`^(?:\d|\.\d|\s*${unit})`)
   const masked: string[] = []
   const endsHere = (text: string, { name, end }: NameInText) =>

@@ -65,7 +65,9 @@ function withModelsWritten(text: string, names: string[], unit: string): string 
   const figure = String.raw`\d+(?:\.\d+)?`
   const three = new RegExp(String.raw`(?<![\d.])${figure}(?:\s+${figure}){2}(?![\d.]|\s*${unit})`, 'gu')
   if (!three.test(text)) return text
-  const words = names.flatMap((name) => name.split(' ')).filter((word) => numbersIn(word).length === 3)
+  const words = names
+    .flatMap((name) => name.split(' ').map((word) => word.replace(/^\p{Script=Han}+/u, '')))
+    .filter((word) => numbersIn(word).length === 3)
   const models = new Map(words.map((word) => [numbersIn(word).join(), word]))
   return text.replace(three, (written) => models.get(numbersIn(written).join()) ?? written)
 }

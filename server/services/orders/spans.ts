@@ -175,6 +175,7 @@ export function spanFinder({
     return (areNames || varieties.hasSameKind(name, next.text)) && !matchOf(unmask(`${name} ${next.text}`)).goods.length
   }
 
+  const isClauseEnd = (token?: Token) => token?.kind === 'gap' && ['comma', 'line'].includes(token.separator)
   const isLineEnd = (token: Token) => token.kind === 'gap' && token.separator === 'line'
   const scoreOfGapBeside = (token?: Token) => (token?.kind === 'gap' ? gapBesideNameScores[token.separator] : 0)
   const isFigure = (token?: Token): token is Figure => token?.kind === 'figure'
@@ -331,13 +332,25 @@ export function spanFinder({
         if (cancelled) yield [end, { ...cancelled, action: 'cancel', score: cancelled.score + 1 }]
       // In 换成麻绳5卷 the quantity belongs to the name, too.
       const next = tokens.slice(end).find(({ text }) => text.trim())
-      for (const span of [
-        quantityThenName(all, previous),
-        last.kind === 'words' && !isFigure(next) && readRenaming(all),
-        nameAlone(all),
-      ])
+      // In 蓝莓一板12盒,草莓10斤 the name has a quantity of its own.
+      const counted = !(isClauseEnd(second) && isFigure(next) && next.unit) && quantityThenName(all, previous)
+      // 3斤大葱8块 has a price.
+      const price = tokens[end]
+      if (counted && isFigure(price) && isMoney(tokens, end, first as Figure))
+        yield [end + 1, { ...counted, price: { value: price.value, mayBeTotal: true }, score: counted.score + 2 }]
+      for (const span of [counted, last.kind === 'words' && !isFigure(next) && readRenaming(all), nameAlone(all)])
         if (span) yield [end, span]
     }
+  }
+
+  /**
+   * Whether a number directly after a row is surely its price, even if the book sells some goods by 块: in 生姜3斤8块,大蒜2斤 it
+   * is no quantity of the next goods.
+   */
+  function isMoney(tokens: Token[], position: number, quantity: Figure): boolean {
+    const token = tokens[position]
+    const isAtEnd = (tokens[position + 1]?.kind ?? 'gap') === 'gap'
+    return isFigure(token) && token.unit === '块' && quantity.unit !== '块' && isAtEnd
   }
 
   /** A second number after the quantity, if it is the price: 可乐 3箱 45 or 可乐3箱45块. */
@@ -356,16 +369,10 @@ export function spanFinder({
     // If the amount follows, it is certainly the price.
     const amount = tokens[position + 2]
     const isProven = isFigure(amount) && Math.abs(amount.value - quantity.value * price.value) < 0.01
-    // In 生姜3斤8块,大蒜2斤 it is no quantity of the next goods.
-    const isMoney =
-      price.unit === '块' &&
-      quantity.unit !== '块' &&
-      position === end &&
-      (tokens[position + 1]?.kind ?? 'gap') === 'gap'
     return {
       end: isProven ? position + 3 : position + 1,
       price: { value: price.value, mayBeTotal: !isProven },
-      score: isProven || isMoney ? 2 : 0.3,
+      score: isProven || (position === end && isMoney(tokens, position, quantity)) ? 2 : 0.3,
     }
   }
 

@@ -1,4 +1,5 @@
 import { memoize } from '../../core/memo'
+import { model } from './nameMasking'
 import { colours, type Matcher, type NamedGoods } from './matching'
 
 /**
@@ -124,7 +125,9 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
     if (matchOf(plain).isSure) return plain
     // 2P63A after 空气开关 1P 16A means 空气开关 2P 63A.
     const [stem] = matchOf(previous).isSure ? matchOf(previous).goods[0].goodsName.split(' ') : [previous]
-    const full = [`${stem} ${plain}`, `${previous} ${plain}`].find((each) => matchOf(each).isSure)
+    // And 5W-40 4L after 机油5W-30 4L means 机油5W-40 4L.
+    const otherModel = model.test(plain) ? [`${stem.replace(model, '')} ${plain}`] : []
+    const full = [`${stem} ${plain}`, `${previous} ${plain}`, ...otherModel].find((each) => matchOf(each).isSure)
     if (full) return full
     // 香辣的 after 红烧牛肉面 means 香辣牛肉面, and 一字5×75 after 十字螺丝刀 means 一字螺丝刀 5×75.
     const [kind] =
