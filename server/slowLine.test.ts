@@ -21,6 +21,7 @@ import FinishedGoods from '@/pages/productionManage/finishedProductWarehousing/f
 import Picking from '@/pages/productionManage/productionPicking/productionPicking.vue'
 import type { ProductionEditor } from '@/features/production/editor'
 import type { BillEditor } from '@/features/bill/editor'
+import { useBillGoods } from '@/features/lines/billGoods'
 import type { GoodsEntry } from '@/features/lines/entry'
 import type { Count } from '@/features/stock/count'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
@@ -405,4 +406,25 @@ test('freight that is typed before the accounts are read is paid from the defaul
   await expect.poll(() => pages[0].bill.value.logistics, { timeout: 3000 }).toMatchObject(paid)
   await settled()
   expect(pages[1].bill.value.logistics).toMatchObject({ expressPayStatus: false, expressPrice: 20 })
+})
+
+test('a line that goes to a warehouse whose stock is not read is not limited to that of the former one', async () => {
+  const barCode = '6901234567892'
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+  const nails = shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  const inStock = [line(nails, 5, 2, { side: 'in' }), line(nails, 100, 2, { side: 'in', hmxStorehouseId: '2' })]
+  shop.command(shop.save(billTypes.receipt, bill(shop.addPartner('五金厂'), inStock)).id, commandCodes.audit)
+  const path = '/pages/salesBills/salesDelivery/salesDelivery'
+  const { goods } = await open<{ goods: { lists: GoodsEntry[] } }>(path, {}, TradePage, { definition: delivery }, [
+    { setup: () => ({ goods: useBillGoods() }) },
+    {},
+  ])
+  const [{ lines, handlePDAGoods, goodsStorehouseChange, keepWithinStock }] = goods.lists
+  await handlePDAGoods(barCode)
+  const [sold] = lines.value
+  lost = 'getNumberByGoodsIdAndStorehouseId'
+  await expect(goodsStorehouseChange(sold, '2')).rejects.toThrow()
+  sold.number = 50
+  await keepWithinStock(sold)
+  expect(sold.number).toBe(50)
 })

@@ -34,7 +34,9 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineS
 
   async function goodsStorehouseChange(line: BillLine, id: string) {
     if (id === line.hmxStorehouseId) return
-    changeLine(line, { hmxStorehouseId: id, ...(countsSerials(line) && { number: 0, serialNumberList: [] }) })
+    // If the stock is read late, or not at all, that of the former warehouse must not limit the quantity.
+    const unknown = { useNumber: undefined, ...(countsSerials(line) && { number: 0, serialNumberList: [] }) }
+    changeLine(line, { hmxStorehouseId: id, ...unknown })
     const { success, message, result } = await stockIn(line.goodsId, id)
     if (!success) return showText(message)
     if (line.hmxStorehouseId !== id) return
