@@ -20,12 +20,13 @@ import GoodsEdit from '@/pages/productionManage/goodsEdit/goodsEdit.vue'
 import FinishedGoods from '@/pages/productionManage/finishedProductWarehousing/finishedProductWarehousing.vue'
 import Picking from '@/pages/productionManage/productionPicking/productionPicking.vue'
 import type { ProductionEditor } from '@/features/production/editor'
-import type { BillEditor } from '@/features/bill/editor'
+import { useBill, type BillEditor } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
 import type { GoodsEntry } from '@/features/lines/entry'
 import type { Count } from '@/features/stock/count'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import GoodsAdjust from '@/pages/goods_info/goods_adjust.vue'
+import Disassembly from '@/pages/stockManage/stockBill/billDisassemble.vue'
 import LossOrOverflow from '@/features/stock/LossOrOverflowBill.vue'
 import { overflow } from '@/features/stock/lossAndOverflow'
 import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
@@ -40,7 +41,7 @@ import { open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
-import type { Ref } from 'vue'
+import type { Component, Ref } from 'vue'
 import { createBook } from './access/books'
 import { hashPassword, startSession, users } from './access/users'
 import { createApp } from './app'
@@ -395,36 +396,50 @@ test('freight that is typed before the accounts are read is paid from the defaul
   const path = '/pages/salesBills/salesDelivery/salesDelivery'
   const early = () =>
     open<Page>(path, {}, TradePage, { definition: delivery }, [BillLogistics, { carried: '物流代收' }])
-  const pages = [await early(), await early()]
-  for (const page of pages) {
+  const [unpaid, usual] = [await early(), await early()]
+  for (const page of [unpaid, usual]) {
     page.bill.value.logistics = noLogistics()
     page.setFreight(20)
   }
-  pages[1].setPaid(false)
+  unpaid.setPaid(false)
   lost = ''
   const paid = { expressPayStatus: true, accounts: [{ bankId: '1', price: 20 }] }
-  await expect.poll(() => pages[0].bill.value.logistics, { timeout: 3000 }).toMatchObject(paid)
+  await expect.poll(() => usual.bill.value.logistics, { timeout: 3000 }).toMatchObject(paid)
   await settled()
-  expect(pages[1].bill.value.logistics).toMatchObject({ expressPayStatus: false, expressPrice: 20 })
+  expect(unpaid.bill.value.logistics).toMatchObject({ expressPayStatus: false, expressPrice: 20 })
 })
 
-test('a line that goes to a warehouse whose stock is not read is not limited to that of the former one', async () => {
+test('goods that are taken from another warehouse are not limited to the stock of the former one', async () => {
   const barCode = '6901234567892'
   const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
   const nails = shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
   const inStock = [line(nails, 5, 2, { side: 'in' }), line(nails, 100, 2, { side: 'in', hmxStorehouseId: '2' })]
   shop.command(shop.save(billTypes.receipt, bill(shop.addPartner('五金厂'), inStock)).id, commandCodes.audit)
-  const path = '/pages/salesBills/salesDelivery/salesDelivery'
-  const { goods } = await open<{ goods: { lists: GoodsEntry[] } }>(path, {}, TradePage, { definition: delivery }, [
-    { setup: () => ({ goods: useBillGoods() }) },
-    {},
-  ])
-  const [{ lines, handlePDAGoods, goodsStorehouseChange, keepWithinStock }] = goods.lists
-  await handlePDAGoods(barCode)
-  const [sold] = lines.value
+
+  /** Adds the goods to the last list of a page, moves them to the other warehouse, and enters 50 pieces. */
+  async function take(component: Component, move: (list: GoodsEntry, editor: BillEditor) => unknown, props = {}) {
+    type Page = { goods: { lists: GoodsEntry[] }; editor: BillEditor }
+    const path = '/pages/salesBills/salesDelivery/salesDelivery'
+    const inside = { setup: () => ({ goods: useBillGoods(), editor: useBill() }) }
+    const { goods, editor } = await open<Page>(path, {}, component, props, [inside, {}])
+    Object.assign(editor.bill.value, { hmxStorehouseId: '1', hmxOutStorehouseId: '1' })
+    await settled()
+    const list = goods.lists.find(({ side }) => side === 'out')!
+    await list.handlePDAGoods(barCode)
+    await move(list, editor)
+    await settled()
+    const [taken] = list.lines.value
+    taken.number = 50
+    await list.keepWithinStock(taken)
+    return taken.number
+  }
+  const moveBill = (_list: GoodsEntry, { bill }: BillEditor) =>
+    Object.assign(bill.value, { hmxStorehouseId: '2', hmxOutStorehouseId: '2' })
+  expect(await take(Picking, moveBill)).toBe(50)
+  expect(await take(Disassembly, moveBill)).toBe(50)
+  // The line has a warehouse of its own, whose stock cannot be read now.
   lost = 'getNumberByGoodsIdAndStorehouseId'
-  await expect(goodsStorehouseChange(sold, '2')).rejects.toThrow()
-  sold.number = 50
-  await keepWithinStock(sold)
-  expect(sold.number).toBe(50)
+  const moveLine = async ({ lines, goodsStorehouseChange }: GoodsEntry) =>
+    expect(goodsStorehouseChange(lines.value[0], '2')).rejects.toThrow()
+  expect(await take(TradePage, moveLine, { definition: delivery })).toBe(50)
 })

@@ -31,15 +31,15 @@ export function useStorehouses<B extends GoodsBill>(
     if (id) preset(Object.fromEntries(defaultFields.map((field) => [field, id])) as Partial<B>)
   })
 
-  // Lines that were added before a warehouse was chosen get it now.
-  for (const { side, storehouse } of lists)
-    watch(
-      () => bill.value[storehouse],
-      (id) => {
-        const linesWithoutStorehouse = bill.value.lines.filter((line) => line.side === side && !line.hmxStorehouseId)
-        if (!locked.value) linesWithoutStorehouse.forEach((line) => (line.hmxStorehouseId = id))
-      },
-    )
+  for (const { side, storehouse, inOneStorehouse } of lists)
+    watch([() => bill.value[storehouse], () => bill.value.draft], ([id, draft], [, draftBefore]) => {
+      if (locked.value) return
+      const lines = bill.value.lines.filter((line) => line.side === side)
+      // Lines that were added before a warehouse was chosen get it now.
+      for (const line of lines) line.hmxStorehouseId ||= id
+      // The goods now come from the new warehouse, whose stock the next save brings. The old one must not limit them.
+      if (inOneStorehouse && draft === draftBefore) for (const line of lines) line.useNumber = undefined
+    })
 
   return {
     options,
