@@ -277,6 +277,41 @@ test('tables whose materials have all come back cost what was picked for them wi
   expect(inProduction()).toBe(0)
 })
 
+test.for([
+  // Only half of the tables are made, and the materials of the others come back before the first ones are received.
+  { picks: 12, back: [6, 24], parts: [6], cost: 22 },
+  { picks: 12, back: [6, 24], parts: [2, 4], cost: 22 },
+  // Too much was picked.
+  { picks: 15, back: [3, 12], parts: [5, 7], cost: 22 },
+  // The others are made after all, of materials that are picked anew.
+  { picks: 12, back: [6, 24], parts: [6], again: 6, cost: 22 },
+  // Only some of the screws are left.
+  { picks: 12, back: [0, 24], parts: [5, 7], cost: 21 },
+  // A little of everything is left.
+  { picks: 12, back: [0.6, 2.4], parts: [5, 7], cost: 20.9 },
+])('tables cost the materials that have not come back: %o', async ({ picks, back, parts, again = 0, cost }) => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const pick = (number: number) => {
+    const product = line(table, number, 0, { claimMaterialType: 1, ...ofPlan })
+    return audited(pickings, picked(product, line(wood, number, 0), line(screws, 4 * number, 0)))
+  }
+  const receive = (number: number) =>
+    audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
+  const [, ...taken] = (await pick(picks)).hmxClaimMaterialOrderInfoList
+  const returnedMaterialOrderInfoList = taken.flatMap((one: { id: string; goodsId: string }, index: number) =>
+    back[index] ? line(one.goodsId, back[index], 0, calling(one, 38)) : [],
+  )
+  await audited(returns, { hmxStorehouseId: '1', returnedMaterialOrderInfoList })
+  for (const number of parts) await receive(number)
+  if (again) {
+    await pick(again)
+    await receive(again)
+  }
+  expect(stockOf(table, '2').costPrice).toBeCloseTo(cost, 6)
+  expect(inProduction()).toBe(0)
+})
+
 test('the present cost of a product is no typed cost, but what was typed on its last receipt is', async () => {
   await addTemplate(table, { [wood]: 1 })
   openingOf(table, '2', 10, 550)

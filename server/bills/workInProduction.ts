@@ -4,7 +4,7 @@ import { billStatus } from '@rules/bill/types'
 import { templateState } from '@rules/states'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
-import { calledInQuantity, callsOf, valueOfCalls } from '../ledger/links'
+import { callsOf, linksTo, valueOfCalls } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
 import { bookedMoves } from '../ledger/postings'
 import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
@@ -70,11 +70,15 @@ interface Picked {
   shares: Map<string, number>
   /** Whether all of them have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
   isComplete: boolean
-  /** Whether all of them were returned. The products are then made of others. */
-  isReturned: boolean
+  /**
+   * For which part of the products there are still materials: that of the material of which the least was returned. If
+   * some of each came back, fewer products are made of them.
+   */
+  part: number
 }
 
 function pickedWith(id: string): Picked {
+  const returns = linksTo(id, materialReturn)
   const bill = bills.get<ProductionBill>(id)!
   const taken = bookedMoves(id)
   const value = 0 - sumUnits(taken, (move) => move.value) - valueOfCalls(id, materialReturn)
@@ -82,9 +86,13 @@ function pickedWith(id: string): Picked {
   const isNoted = products.every(({ weight }) => weight !== undefined)
   const weights = isNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
   const parts = splitByWeight(value, weights)
+  const partLeft = ({ line, number }: (typeof taken)[number]) => {
+    const returned = returns.filter(({ sourceLine }) => sourceLine === line)
+    return 1 + sumUnits(returned, (one) => one.number) / number
+  }
   return {
     isComplete: taken.every((move) => move.value || hasKnownCost(move.goods)),
-    isReturned: taken.every((move) => calledInQuantity(id, move.line, materialReturn) >= 0 - move.number),
+    part: returns.length ? Math.max(0, ...taken.map(partLeft)) : 1,
     shares: new Map(products.map((line, index) => [line.id, parts[index]])),
   }
 }
@@ -95,7 +103,7 @@ const hasKnownCost = (id: string) => goods.get(id)?.goodsNatureId !== nature.goo
 interface Rest {
   value: number
   pieces: number
-  /** The pieces beyond the planned ones, for which materials were picked in further pickings. */
+  /** The pieces for which materials were picked besides: beyond the planned ones, or before a part of them came back. */
   furtherPieces: number
   isComplete: boolean
 }
@@ -105,15 +113,19 @@ interface Rest {
  * pieces that had some already, so there are never more pieces than planned or picked for at once.
  */
 function restOf(planLine: { id: string; bill: string; number: number }, pickedBy: (id: string) => Picked): Rest {
-  const pickings = callsOf(planLine.bill, planLine.id, picking).filter(({ bill }) => !pickedBy(bill).isReturned)
+  const pickings = callsOf(planLine.bill, planLine.id, picking).filter(({ bill }) => pickedBy(bill).part > 0)
   const received = callsOf(planLine.bill, planLine.id, finishedGoods)
   const picked = sumUnits(pickings, ({ bill, line }) => pickedBy(bill).shares.get(line) ?? 0)
-  const most = Math.max(planLine.number, ...pickings.map(({ number }) => number))
-  const pickedFor = sumUnits(pickings, ({ number }) => number)
+  const numbers = pickings.map(({ bill, number }) => Math.round(number * pickedBy(bill).part))
+  const most = Math.max(planLine.number, ...numbers)
+  const pickedFor = Math.min(
+    most,
+    sumUnits(numbers, (number) => number),
+  )
   return {
     value: picked - sumUnits(received, ({ value }) => value),
-    pieces: Math.min(most, pickedFor) - sumUnits(received, ({ number }) => number),
-    furtherPieces: Math.max(0, pickedFor - most),
+    pieces: pickedFor - sumUnits(received, ({ number }) => number),
+    furtherPieces: sumUnits(pickings, ({ number }) => number) - pickedFor,
     isComplete: pickings.every(({ bill }) => pickedBy(bill).isComplete),
   }
 }

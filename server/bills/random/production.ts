@@ -81,21 +81,22 @@ function pickedFor({ bill, line }: { bill: ProductionBill; line: ProductionLine 
   return ((0 - sum([...valuesIn(bill.id).values()]) - back) * (line.weight ?? 1)) / sum(weights)
 }
 
-/** Whether some of the materials have not come back. */
-const isInUse = ({ bill }: { bill: ProductionBill }) =>
-  bill.lines.some((one) => {
-    const returned = callers(materialReturn, one.id).map(({ line }) => pieces(line))
-    return valuesIn(bill.id).has(one.id) && sum(returned) < pieces(one)
-  })
+/** For how many pieces of its product a picking still has some of each material. */
+function piecesPicked({ bill, line }: { bill: ProductionBill; line: ProductionLine }): number {
+  const parts = bill.lines
+    .filter((one) => valuesIn(bill.id).has(one.id))
+    .map((one) => 1 - sum(callers(materialReturn, one.id).map((back) => pieces(back.line))) / pieces(one))
+  return round(pieces(line) * Math.max(0, ...parts), 6)
+}
 
 /** If a receipt brings the last pieces for which materials were picked, nothing of these is left in production. */
 function checkReceipt({ id, lines }: ProductionBill): void {
   for (const line of lines.filter(({ unpriced, goodsNatureId }) => unpriced && goodsNatureId !== nature.service)) {
     const planned = lineRowWithId(line.callDocumentId)
     if (planned?.kind !== plan || lines.filter((one) => one.callDocumentId === planned.id).length > 1) continue
-    const pickings = callers(picking, planned.id).filter(isInUse)
+    const pickings = callers(picking, planned.id).filter(piecesPicked)
     const receipts = callers(receipt, planned.id)
-    const [picked, received] = [pickings, receipts].map((calls) => calls.map((one) => pieces(one.line)))
+    const [picked, received] = [pickings.map(piecesPicked), receipts.map((one) => pieces(one.line))]
     const expected = Math.min(sum(picked), Math.max(fromUnits(planned.number), ...picked))
     if (Math.abs(sum(received) - expected) > 1e-6) continue
     const taken = receipts.map((one) => valuesIn(one.bill.id).get(one.line.id) ?? 0)
