@@ -196,12 +196,12 @@ export const seesCosts = (member: Member) => !member.costsHidden && may(member, 
 /**
  * Whether the costs and purchase prices that a member sends are saved. Others take their place if he may not see costs.
  * If he could when he typed them, he is told first. So is he who got the right back, since the costs that his page was read
- * without would be saved as 0.
+ * without would be saved as 0. `andAmounts` names what else will not be saved.
  */
-export function entersCosts(member: Member): boolean {
+export function entersCosts(member: Member, andAmounts = ''): boolean {
   if (seesCosts(member) && !member.costsUnread) return true
   if (member.costsHidden !== false) return false
-  const message = '您查看成本价的权限已被取消，您填写的进价或成本不会保存。如果再次保存，将由系统填写'
+  const message = `您查看成本价的权限已被取消，您填写的进价或成本${andAmounts}不会保存。如果再次保存，价格将由系统填写`
   throw new Refusal(message, refusalCodes.costsWithdrawn)
 }
 

@@ -1129,6 +1129,8 @@ test.each(Object.keys(pages).filter((name) => ![...costed, '报损', '报溢', '
     expect(saved() - before).toBe(countsPrices ? 0 : 1)
     if (!countsPrices) return
     expect(messages.join()).toContain('您查看成本价的权限已被取消')
+    // A page that hides prices sends no payment either.
+    expect(messages.join().includes('付款')).toBe(billKinds[kind].trade === 'buys')
     expect(page.goods.pricesHidden.value).toBe(true)
     await page.editor.confirmSave()
     await settled()

@@ -65,7 +65,7 @@ function copiedRebate(bill: Trade & { kind: number }, sent: BillLine[]): number 
 
 function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
   const { isGenerated } = bill
-  const hidden = !isGenerated && billKinds[bill.kind].trade === 'buys' && !entersCosts(call.member)
+  const hidden = !isGenerated && billKinds[bill.kind].trade === 'buys' && !entersCosts(call.member, '、优惠和付款金额')
   const lines = pricedLines(bill.lines, stored, hidden, (line) => proposedPrice(line, bill, call))
   const computed = {
     ...bill,
