@@ -79,6 +79,7 @@ function normalise(text: string, unit: string, names: string[]): string {
   const measureWord = new RegExp(`(?<=[要来拿加])个(?!\\s*${figure}\\s*(?:${unit}|[\\s,;。]|$))(?=[^\\s,;。])`, 'gu')
   // In 2千个 and 1.5万, but not in 5千克, whose unit is 千克.
   const mixedFigure = new RegExp(`(?<![\\d.])(\\d+(?:\\.\\d+)?)(?!${unit})([百千万])(?=${unit}|[\\s,;。]|$)`, 'gu')
+  const numbered = names.filter((name) => name.includes('#')).map((name) => name.slice(0, name.indexOf('#') + 1))
   return inSimplified(
     text
       .replace(/[①-⑳]/g, '\n')
@@ -93,7 +94,12 @@ function normalise(text: string, unit: string, names: string[]): string {
     .replace(formal, (digits) => [...digits].map((digit) => plainDigits[formalDigits.indexOf(digit)]).join(''))
     .replace(mixedFigure, (_, count, place) => String(accMul(count, valueOf(`一${place}`))))
     .replace(measureWord, '一个')
-    .replace(new RegExp(String.raw`(?<=\d)#(?!\d(?!\d*(?:\.\d+)?${unit}))`, 'gu'), '的')
+    .replace(
+      new RegExp(String.raw`(?<=\d)#(?!\d(?!\d*(?:\.\d+)?${unit}))`, 'gu'),
+      (sign, place: number, whole: string) =>
+        // Unless it belongs to the name, as in 槽钢10#.
+        numbered.some((beginning) => whole.slice(0, place + 1).endsWith(beginning)) ? sign : '的',
+    )
     .replace(coloursWithCounts, ' ')
     .replace(/\(((?:改|换|取消|不[要用]了)[^()]*)\)/g, ',$1')
     .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')

@@ -162,9 +162,21 @@ export function spanFinder({
     )
     const scores = names.map((name) => scoreOfName(name))
     if (!names.length || scores.includes(undefined)) return undefined
-    const sizes = tokens.map((token) => (token.kind === 'figure' ? figureScores.sizeInList[token.certainty] : 0))
-    return { score: sum(scores as number[]) + sum(sizes), names }
+    const sizes = tokens.map((token, index) =>
+      token.kind === 'figure' ? figureScores.sizeInList[token.certainty] - doubtOfSize(token, tokens.slice(index)) : 0,
+    )
+    // In 6斤苦瓜,冬瓜、小葱各1盒 the comma ends a row of its own.
+    const isMixed = ['comma', 'and'].every((separator) =>
+      tokens.some((token) => token.kind === 'gap' && token.separator === separator),
+    )
+    const isSentenceEnd = ({ kind, text }: Token) => kind === 'gap' && /[;。]/.test(text)
+    const doubt = isMixed ? (tokens.some(isSentenceEnd) ? 4 : 1) : 0
+    return { score: sum(scores as number[]) + sum(sizes) - doubt, names }
   }
+
+  /** In 再加6斤苦瓜,冬瓜、小葱各1盒 the weight before the comma is a quantity rather than a size. */
+  const doubtOfSize = ({ unit, certainty: level }: Figure, [, ...after]: Token[]) =>
+    level === certainty.measured && /[斤两]$/.test(unit) && after.some(isClauseEnd) ? 8 : 0
 
   /** Whether a new name begins after a space: in PPR三通 20 25, it does at the second number. */
   function startsNewName([next]: Token[], before: Token[]): boolean {
@@ -231,7 +243,9 @@ export function spanFinder({
         isChange && parts.length === 1 ? { names: [], score: 2 } : readName(isChange ? parts.slice(0, -1) : parts)
       if (!one) return
       // In 手套有货吗 3把管钳 the quantity rather belongs to the text after it.
-      const doubt = isQuestion(textOf(parts)) ? 0.5 : 0
+      // So it does for certain in 手套有货吗,再加3把管钳.
+      const isBeforeName = tokens[end]?.kind === 'words' && placeholder.test(tokens[end].text)
+      const doubt = parts.some(({ text }) => isQuestion(text)) ? (isBeforeName ? 4 : 0.5) : 0
       // The bonus of 0.1 prefers the usual order, with the name first, between readings of the same score.
       const row: Span = {
         ...one,
