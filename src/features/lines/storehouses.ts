@@ -31,15 +31,20 @@ export function useStorehouses<B extends GoodsBill>(
     if (id) preset(Object.fromEntries(defaultFields.map((field) => [field, id])) as Partial<B>)
   })
 
-  for (const { side, storehouse, inOneStorehouse } of lists)
-    watch([() => bill.value[storehouse], () => bill.value.draft], ([id, draft], [, draftBefore]) => {
-      if (locked.value) return
-      const lines = bill.value.lines.filter((line) => line.side === side)
-      // Lines that were added before a warehouse was chosen get it now.
-      for (const line of lines) line.hmxStorehouseId ||= id
-      // The goods now come from the new warehouse, whose stock the next save brings. The old one must not limit them.
-      if (inOneStorehouse && draft === draftBefore) for (const line of lines) line.useNumber = undefined
-    })
+  for (const { side, storehouse, inOneStorehouse } of lists) {
+    const chosen = () => bill.value[storehouse]
+    const ownLines = () => (locked.value ? [] : bill.value.lines.filter((line) => line.side === side))
+    // Lines that were added before a warehouse was chosen get it now.
+    watch(chosen, (id) => ownLines().forEach((line) => (line.hmxStorehouseId ||= id)))
+    // The goods now come from the new warehouse, whose stock the next save brings. That of the old one must not limit
+    // them. Lines that are called in together with their warehouse come later, and bring its stock.
+    if (inOneStorehouse)
+      watch(
+        [chosen, () => bill.value.draft],
+        ([, draft], [, before]) => draft === before && ownLines().forEach((line) => (line.useNumber = undefined)),
+        { flush: 'sync' },
+      )
+  }
 
   return {
     options,
