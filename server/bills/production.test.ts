@@ -7,6 +7,7 @@ import { fromUnits, toUnits } from '../ledger/units'
 import { bookedMoves, postOpening } from '../ledger/postings'
 import { findLedgerFaults } from '../ledger/consistency'
 import { stockOf } from '../ledger/stock'
+import { seededRandom } from '../sample/seededRandom'
 import { createBusiness } from '../testing'
 
 const [plans, pickings, returns, receipts, disassemblies, templates] = [
@@ -277,39 +278,65 @@ test('tables whose materials have all come back cost what was picked for them wi
   expect(inProduction()).toBe(0)
 })
 
+/** Picks materials for so many tables, each of which costs 22, and returns the lines of the materials. */
+async function pickForTables(number: number, ofPlan: object) {
+  const product = line(table, number, 0, { claimMaterialType: 1, ...ofPlan })
+  const sent = picked(product, line(wood, number, 0), line(screws, 4 * number, 0))
+  return (await audited(pickings, sent)).hmxClaimMaterialOrderInfoList.slice(1) as { id: string; goodsId: string }[]
+}
+const giveBack = (taken: { id: string; goodsId: string }[], numbers: number[]) =>
+  audited(returns, {
+    hmxStorehouseId: '1',
+    returnedMaterialOrderInfoList: taken.flatMap((one, index) =>
+      numbers[index] ? line(one.goodsId, numbers[index], 0, calling(one, 38)) : [],
+    ),
+  })
+
 test.for([
-  // Only half of the tables are made, and the materials of the others come back before the first ones are received.
-  { picks: 12, back: [6, 24], parts: [6], cost: 22 },
-  { picks: 12, back: [6, 24], parts: [2, 4], cost: 22 },
   // Too much was picked.
-  { picks: 15, back: [3, 12], parts: [5, 7], cost: 22 },
-  // The others are made after all, of materials that are picked anew.
-  { picks: 12, back: [6, 24], parts: [6], again: 6, cost: 22 },
+  { picks: 15, back: [3, 12], cost: 22 },
   // Only some of the screws are left.
-  { picks: 12, back: [0, 24], parts: [5, 7], cost: 21 },
+  { picks: 12, back: [0, 24], cost: 21 },
   // A little of everything is left.
-  { picks: 12, back: [0.6, 2.4], parts: [5, 7], cost: 20.9 },
-])('tables cost the materials that have not come back: %o', async ({ picks, back, parts, again = 0, cost }) => {
-  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  { picks: 12, back: [0.6, 2.4], cost: 20.9 },
+])('tables cost the materials that have not come back: %o', async ({ picks, back, cost }) => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
-  const pick = (number: number) => {
-    const product = line(table, number, 0, { claimMaterialType: 1, ...ofPlan })
-    return audited(pickings, picked(product, line(wood, number, 0), line(screws, 4 * number, 0)))
-  }
-  const receive = (number: number) =>
-    audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
-  const [, ...taken] = (await pick(picks)).hmxClaimMaterialOrderInfoList
-  const returnedMaterialOrderInfoList = taken.flatMap((one: { id: string; goodsId: string }, index: number) =>
-    back[index] ? line(one.goodsId, back[index], 0, calling(one, 38)) : [],
-  )
-  await audited(returns, { hmxStorehouseId: '1', returnedMaterialOrderInfoList })
-  for (const number of parts) await receive(number)
-  if (again) {
-    await pick(again)
-    await receive(again)
-  }
+  await giveBack(await pickForTables(picks, ofPlan), back)
+  for (const number of [5, 7])
+    await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
   expect(stockOf(table, '2').costPrice).toBeCloseTo(cost, 6)
   expect(inProduction()).toBe(0)
+})
+
+test('each table of a plan costs its own materials, in whatever order they are picked, returned and received', async () => {
+  openingOf(wood, '1', 900, 18_000)
+  openingOf(screws, '1', 9900, 4950)
+  for (let seed = 1; seed <= 25; seed++) {
+    const { roll } = seededRandom(seed)
+    const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+    const unused: { taken: Awaited<ReturnType<typeof pickForTables>>; number: number }[] = []
+    const before = inProduction()
+    let open = 12
+    const steps: string[] = []
+    for (let step = 0; step < 8 && open; step++) {
+      const ready = unused.reduce((sum, { number }) => sum + number, 0)
+      const action = ready ? roll(3) : 0
+      const number = 1 + roll([open - ready, unused[0]?.number, ready][action])
+      if (action === 0 && ready < open) unused.push({ taken: await pickForTables(number, ofPlan), number })
+      if (action === 1) await giveBack(unused[0].taken, [number, 4 * number])
+      if (action === 2) await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
+      steps.push(`${['pick', 'return', 'receive'][action]} ${number}`)
+      if (action === 2) open -= number
+      for (let left = action ? number : 0; left;) {
+        const used = Math.min(left, unused[0].number)
+        left -= used
+        unused[0].number -= used
+        if (!unused[0].number) unused.shift()
+      }
+      const inUse = unused.reduce((sum, one) => sum + one.number, 0)
+      expect([steps, inProduction() - before]).toEqual([steps, 22 * inUse])
+    }
+  }
 })
 
 test('the present cost of a product is no typed cost, but what was typed on its last receipt is', async () => {
