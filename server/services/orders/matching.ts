@@ -270,16 +270,18 @@ function isOneChoice({ terms, figures }: Pick<Features, 'terms' | 'figures'>, ch
 }
 
 /** The colour and the size of the goods that a name contains, each undefined if there is none. */
-export function choicesIn(name: string, { choices = [] }: NamedGoods): (string | undefined)[] {
+export function choicesIn(name: string, { goodsName, choices = [] }: NamedGoods): (string | undefined)[] {
   const { terms, figures } = featuresOf(name)
   const isIn = (choice: Features) =>
     choice.terms.every((term) => terms.includes(term)) &&
     choice.figures.every((figure) => figures.some((other) => isSame(figure, other)))
+  // 小白鞋灰色 is grey.
+  const isOfGoods = (choice: string) => goodsName.includes(choice.replace(colourSuffix, ''))
   // 2XL contains XL, too.
   return choices.map((list) =>
     list
       .filter((choice) => isIn(featuresOfChoice(choice)))
-      .sort((a, b) => b.length - a.length)
+      .sort((a, b) => Number(isOfGoods(a)) - Number(isOfGoods(b)) || b.length - a.length)
       .at(0),
   )
 }

@@ -54,6 +54,8 @@ test.each([
   ['8801黑XL5件', ['羽绒服8801 黑XL*5']],
   ['8801 黑 L 5 XXL 3，6602#白L2件', ['羽绒服8801 黑 L*5', '羽绒服8801 黑 XXL*3', '长款卫衣 白L*2']],
   ['要卫衣6602白色L、2XL各一件，8801黑2件', ['长款卫衣 白色L*1', '长款卫衣 白色2XL*1', '羽绒服8801 黑*2']],
+  // The white in the name is no colour.
+  ['小白鞋灰L2件，白L3件，小白鞋灰L改成5件', ['小白鞋灰L*5', '小白鞋白L*3']],
   ['羽绒服黑L 2XL各3件 89元', ['羽绒服黑L*3', '羽绒服黑2XL*3']],
 ])('in %j, the style number before a colour or size stands for the goods', async (param, expected) => {
   const shop = createBusiness()
@@ -63,10 +65,11 @@ test.each([
       .join()
   const choices = {
     goodsWarnings: [],
-    specialFunctionColorId: idsOf(['黑色', '白色'], '1'),
+    specialFunctionColorId: idsOf(['黑色', '白色', '灰色'], '1'),
     specialFunctionSizeId: idsOf(['L', 'XL', '2XL'], '2'),
   }
   shop.addGoods('羽绒服8801', choices)
+  shop.addGoods('小白鞋', choices)
   shop.addGoods('长款卫衣', { ...choices, goodsNumber: '6602' })
   const { items } = await shop.ask('POST /gptAnalysis/textAnalysis', { param })
   expect(items.map(({ remark, quantity }: RecognisedRow) => `${remark}*${quantity}`)).toEqual(expected)
