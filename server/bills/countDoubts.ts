@@ -5,7 +5,7 @@ import { sql } from '../core/database'
 import { goodsName } from './checks'
 import type { Finding } from './counting'
 import type { CostedLine, StockBill } from './stockBills'
-import { bills, lineRowsOf, type StoredBill } from './store'
+import { lineRowsOf, type StoredBill } from './store'
 
 /**
  * What the user should know before the differences of a stock count are fixed: that the counted and the book quantity
@@ -34,16 +34,16 @@ const named = (ids: string[]) => listed(ids.map(goodsName), '种商品')
  */
 function countedByOthers({ id, hmxStorehouseId, createOrderDate, lines }: Count): Map<string, string> {
   const own = new Set(lines.map(({ goodsId }) => goodsId))
+  // Not limited by their dates: the other one may have been begun on an earlier day.
   const counts = sql(
-    'SELECT id FROM bill WHERE kind = ? AND date >= ? AND status IN (?, ?) AND storehouse = ? AND id <> ?',
+    `SELECT bill.id, number FROM bill JOIN bill_head ON bill_head.id = bill.id
+     WHERE kind = ${count} AND storehouse = ? AND bill.id <> ? AND (status = ${preAudited}
+       OR status = ${billStatus.audited} AND json_extract(doc, '$.auditTime') >= ?)`,
   )
-  const states = [preAudited, billStatus.audited]
-  const rows = counts.all(count, createOrderDate.slice(0, 10), ...states, hmxStorehouseId, id) as { id: number }[]
-  const others = rows.flatMap((row) => {
-    const { status, auditTime = '', orderNumber } = bills.head(String(row.id))!
-    if (status === billStatus.audited && auditTime < createOrderDate) return []
-    return lineRowsOf(String(row.id)).flatMap(({ goods }) => (own.has(goods) ? [[goods, orderNumber] as const] : []))
-  })
+  const found = counts.all(hmxStorehouseId, id, createOrderDate) as { id: number; number: string }[]
+  const others = found.flatMap((other) =>
+    lineRowsOf(String(other.id)).flatMap(({ goods }) => (own.has(goods) ? [[goods, other.number] as const] : [])),
+  )
   return new Map(others)
 }
 

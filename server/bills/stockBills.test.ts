@@ -668,6 +668,15 @@ test('who counts goods that somebody else has counted meanwhile is asked, since 
   vi.setSystemTime(new Date('2026-05-01T14:00'))
   expect(await preAudit(await enter(nails))).toMatchObject({ success: true })
   expect(await preAudit(third)).toMatchObject(refused)
+
+  // The stock-taking of a whole shop takes two days.
+  const begun = await enter(nails)
+  vi.setSystemTime(new Date('2026-05-02T08:00'))
+  const [fourth, fifth] = [await enter(nails), await enter(nails)]
+  expect(await preAudit({ ...begun, compulsory: '1' })).toMatchObject({ success: true })
+  expect(await preAudit(fourth)).toMatchObject(refused)
+  await shop.ask(`GET ${counts}/audit`, begun)
+  expect(await preAudit(fifth)).toMatchObject(refused)
 })
 
 describe('a count is questioned if it may describe another moment than the books', () => {
