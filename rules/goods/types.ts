@@ -152,6 +152,8 @@ export interface GoodsLine extends Goods {
   isPriceNamed?: boolean
   /** Whether the user has typed the price. */
   isPriceTyped?: boolean
+  /** The discount that was last proposed for the line. */
+  trackedDiscount?: number
 }
 
 export interface SerialNumber {

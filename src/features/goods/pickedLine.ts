@@ -135,11 +135,14 @@ export function takeTracked(line: GoodsLine, { price, discountRate }: Tracked, u
   const trackedUnit = unitChosen ? undefined : line.goodsManyNorms.find(({ unit }) => unit === price?.unitAuxiliary)
   const unit = trackedUnit ? inUnit(trackedUnit) : {}
   const { unit: name, unitScale } = { ...line, ...unit }
+  // A discount that was proposed for the former unit may not apply to this one. A typed one stays.
+  const ownDiscount = line.discountRate === line.trackedDiscount ? 100 : line.discountRate
+  const trackedDiscount = discountRate === undefined ? undefined : delcommafy(discountRate)
   const terms = {
     // A price that is hidden from the user tells only the unit.
     salePrice: (price && getTracingPrice(name, unitScale, price)) || (price?.isFinal ? 0 : line.salePrice),
-    discountRate: discountRate === undefined ? line.discountRate : delcommafy(discountRate),
+    discountRate: trackedDiscount ?? ownDiscount,
     taxRate: line.taxRate,
   }
-  return { ...unit, ...priceLine(terms, line.selectNumber), isPriceTyped: Boolean(price?.isTyped) }
+  return { ...unit, ...priceLine(terms, line.selectNumber), isPriceTyped: Boolean(price?.isTyped), trackedDiscount }
 }
