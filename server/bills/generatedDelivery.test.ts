@@ -18,8 +18,8 @@ import { bills } from './store'
 const app = createApp('')
 const { salesOrder, delivery } = billTypes
 
-/** An order of 40 × 3 and 60 × 2, less 24, of which 80 of the first goods have been delivered, less 8. */
-function createOrder() {
+/** An order of 40 × 3 and 60 × 2, less `rebate`, of which 80 of the first goods have been delivered, less `taken`. */
+function createOrder(rebate = 24, taken = 8) {
   const shop = createBusiness()
   shop.setParameter('allow_negative_inventory', '1')
   const [customer, nails, hinges] = [shop.addPartner('客户'), shop.addGoods('钉子'), shop.addGoods('合页')]
@@ -28,9 +28,9 @@ function createOrder() {
     return shop.command(saved.id, commandCodes.audit, { negativeInventory: true, allowZeroCost: true }) && saved
   }
   const ordered = [line(nails, 3, 40, { side: 'none' }), line(hinges, 2, 60, { side: 'none' })]
-  const order = audited(salesOrder, customer, ordered, { rebate: 24 })
+  const order = audited(salesOrder, customer, ordered, { rebate })
   const calling = { callDocumentId: order.lines[0].id, callDocumentType: String(salesOrder) }
-  audited(delivery, customer, [line(nails, 2, 40, calling)], { rebate: 8 })
+  audited(delivery, customer, [line(nails, 2, 40, calling)], { rebate: taken })
   return { shop, order }
 }
 
@@ -62,6 +62,12 @@ test('a delivery that is generated on the phone has the rebate of one that the s
   const expected = transaction(() => generateFrom(shop.call, salesOrder, order.orderNumber)) as unknown as TradeBill
   const made = await generateOnPage(createOrder(), 'querySaleOrderDetailByOrderIds', order.id)
   expect(made).toMatchObject({ total: 160, due: 144, rebate: expected.rebate })
+})
+
+test('a delivery takes no more than its own amount of a rebate from which earlier ones have taken nothing', async () => {
+  const business = createOrder(200, 0)
+  const made = await generateOnPage(business, 'querySaleOrderDetailByOrderIds', business.order.id)
+  expect(made).toMatchObject({ total: 160, rebate: 160 })
 })
 
 test.each([

@@ -8,7 +8,7 @@ import { figure, withoutFields, record, records, text, type Wire } from '@/featu
 import { asPrice, listPrice } from '@/features/goods/pickedLine'
 import { changeLine, copyLine } from '@/features/lines/billLine'
 import { readLine } from '@/features/lines/wire'
-import { openQuantity } from '@rules/bill/amounts'
+import { openQuantity, sumOfLines } from '@rules/bill/amounts'
 import { areOppositeTrades, billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, executedBy } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
@@ -147,7 +147,8 @@ export function shareOfRebate(called: BillLine[], { lines, rebateLeft = 0, amoun
   const prices = new Map(lines.map((line) => [line.id, line.allPrice / piecesOf(line)]))
   const taken = accAddMoreParam(called.map((line) => piecesOf(line) * (prices.get(line.callDocumentId) ?? 0)))
   const amount = amountWithRebate || openAmount(lines)
-  return amount && round(rebateLeft * Math.min(1, taken / amount), 2)
+  // More than the goods cost can be left, if earlier bills have not taken their shares.
+  return amount && Math.min(round(rebateLeft * Math.min(1, taken / amount), 2), sumOfLines(called))
 }
 
 export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
