@@ -443,3 +443,25 @@ test('goods that are taken from another warehouse are not limited to the stock o
     expect(goodsStorehouseChange(lines.value[0], '2')).rejects.toThrow()
   expect(await take(TradePage, moveLine, { definition: delivery })).toBe(50)
 })
+
+test('a line gets the codes of its partner for the goods, although they could not be read at first', async () => {
+  const barCode = '6901234567892'
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+  const goodsId = shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  const companyId = shop.addPartner('五金店')
+  const codes = '/hmxCustomerMaterialCode/hmxCustomerMaterialCode'
+  await shop.ask(`POST ${codes}/add`, { companyId, goodsId, outerGoodsName: '铁钉', outerGoodsNumber: 'T-1' })
+  const { bill: sold, list } = await open<{ bill: Ref<TradeBill>; list: GoodsEntry }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    {},
+    TradePage,
+    { definition: delivery },
+    [{ setup: () => ({ bill: useBill().bill, list: useBillGoods().lists[0] }) }, {}],
+  )
+  Object.assign(sold.value, { hmxCompanyId: companyId, hmxStorehouseId: '1', hmxOutStorehouseId: '1' })
+  lost = 'getCustomerMaterialCodeByGroup'
+  await list.handlePDAGoods(barCode)
+  await settled()
+  lost = ''
+  await expect.poll(() => sold.value.lines[0], { timeout: 3000 }).toMatchObject({ outerGoodsNumber: 'T-1' })
+})
