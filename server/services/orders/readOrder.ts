@@ -72,6 +72,12 @@ function withModelsWritten(text: string, names: string[], unit: string): string 
   return text.replace(three, (written) => models.get(numbersIn(written).join()) ?? written)
 }
 
+/** Matches a quantity in brackets if there is no other one: 土豆(20斤), but neither 可乐3箱(24瓶) nor 雪碧(24瓶)5箱. */
+function countInBrackets(unit: string): RegExp {
+  const counted = String.raw`\d+(?:\.\d+)?\s*(?!毫|厘|[克米升]|[mck]?[mgl](?![a-z]))${unit}`
+  return new RegExp(String.raw`(?<!${counted}[^\n,;。、]*)\((${counted})\)(?=\s*(?:[\n,;。、]|$))`, 'giu')
+}
+
 /** Converts different ways of writing to one, as in 2½, 贰把, 80# and 来个热风枪. */
 function normalise(text: string, unit: string, names: string[]): string {
   const formal = new RegExp(`[${formalDigits}]+(?=\\s*${unit})`, 'gu')
@@ -103,6 +109,7 @@ function normalise(text: string, unit: string, names: string[]): string {
     .replace(coloursWithCounts, ' ')
     .replace(/\(((?:改|换|取消|不[要用]了)[^()]*)\)/g, ',$1')
     .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')
+    .replace(countInBrackets(unit), ' $1 ')
     .replace(/(?<![\d.])(\d{1,3}[码号]?)\s*[-~—–]+\s*(?=(\d{1,3})[码号]?\s*的?[各每])/g, (range, from, to) =>
       // Unless it is a size of its own, as in 拖鞋 38-39.
       names.some((name) => name.includes(`${from}-${to}`)) ? range : `${from}到`,
@@ -160,14 +167,23 @@ function withoutLineNumbers(lines: string[]): string[] {
   return areConsecutive ? lines.map((line, index) => line.slice(numbered[index]?.[0].length ?? 0)) : lines
 }
 
-/** In a table without headings, joins a quantity with its unit, which is in the cellEnd before or after it. */
+/**
+ * In a table without headings, joins a quantity with its unit, which is in the cell before or after it. In a line with
+ * tabs only they separate cells: in PPR弯头 25⇥个⇥30 the quantity is 30.
+ */
 function withUnitsJoined(text: string, unit: string): string {
-  const cellEnd = String.raw`(?=[^\S\n]*(?:[,\t\n]|$)|[^\S\n])`
-  const [before, after] = [
-    new RegExp(String.raw`(?<=[,\t ])(${unit})[,\t ]+(\d+(?:\.\d+)?)${cellEnd}`, 'gu'),
-    new RegExp(String.raw`(?<=[,\t ])(\d+(?:\.\d+)?)[,\t ]+(${unit})${cellEnd}`, 'gu'),
-  ]
-  return text.replace(after, '$1$2').replace(before, '$2$1')
+  const join = (line: string, separator: string) => {
+    const cellEnd = String.raw`(?=[^\S\n]*(?:${separator}|$)|${separator})`
+    const [before, after] = [
+      new RegExp(String.raw`(?<=${separator})(${unit})${separator}+(\d+(?:\.\d+)?)${cellEnd}`, 'gu'),
+      new RegExp(String.raw`(?<=${separator})(\d+(?:\.\d+)?)${separator}+(${unit})${cellEnd}`, 'gu'),
+    ]
+    return line.replace(after, '$1$2').replace(before, '$2$1')
+  }
+  return text
+    .split('\n')
+    .map((line) => join(line, line.includes('\t') ? '\t' : '[, ]'))
+    .join('\n')
 }
 
 /** Leaves the unit of a price out if it is that of the quantity: 45 for 3箱 at 45/箱, but 22.5/盒 for 500个. */
