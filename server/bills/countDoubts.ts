@@ -71,17 +71,15 @@ export function doubtsAbout(bill: Count, findings: Record<string, Finding>): str
       `${named([...counted.keys()])}在${listed([...counted.values()], '张单据')}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,
     )
 
+  // Also without a difference: as many pieces may have been sold since as were missing.
+  const moved = bill.lines
+    .filter(({ goodsId, bookStock }) => bookStock !== undefined && bookStock !== findings[goodsId].book)
+    .flatMap(({ goodsId }) => (counted.has(goodsId) ? [] : goodsId))
+  if (moved.length) doubts.push(`${named(moved)}在盘点期间有出入库。如果盘点数量不含这些变动，请先改为现在的数量。`)
+
   const differing = Object.keys(findings).filter(
     (id) => !counted.has(id) && (findings[id].missing.number || findings[id].surplus.number),
   )
-  const movedSince = new Set(
-    bill.lines
-      .filter(({ goodsId, bookStock }) => bookStock !== undefined && bookStock !== findings[goodsId].book)
-      .map(({ goodsId }) => goodsId),
-  )
-  const moved = differing.filter((id) => movedSince.has(id))
-  if (moved.length) doubts.push(`${named(moved)}在盘点期间有出入库。如果盘点数量不含这些变动，请先改为现在的数量。`)
-
   const waiting = waitingMoves(bill.hmxStorehouseId)
   const sideOf = (id: string): Side => (findings[id].missing.number ? 'out' : 'in')
   const awaited = differing.filter((id) => waiting.has(sideOf(id) + id))

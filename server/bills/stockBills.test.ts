@@ -713,6 +713,12 @@ describe('a count is questioned if it may describe another moment than the books
     expect(await preAudit((await save(70, { preNumber: 72 })).id)).toMatchObject({ success: true })
   })
 
+  test('since as many pieces were sold as had been missing, so that the quantity is that of the books by chance', async () => {
+    const { id } = await save(70)
+    sell()
+    expect(await preAudit(id)).toMatchObject(doubt('有出入库'))
+  })
+
   test.each([
     { kind: billTypes.delivery, side: 'out', counted: 70, other: 74 },
     { kind: billTypes.receipt, side: 'in', counted: 74, other: 70 },

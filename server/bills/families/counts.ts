@@ -23,7 +23,7 @@ import { defineFamily, type CommandContext } from '../family'
 import { formerLines, type GoodsLine } from '../goodsLines'
 import { withDictText } from '../head'
 import { nameOfUser } from '../processLog'
-import { stockMovements } from '../moves'
+import { basicUnits, stockMovements } from '../moves'
 import { storeBill } from '../saving'
 import { checkSerials, refuseRepeatedSerials } from '../serials'
 import * as stock from '../stockBills'
@@ -306,14 +306,16 @@ export const confirm: Command<Count> = {
 
 /**
  * The book stock when the quantity of a line was entered. The phone knows it, since its page may have been open for
- * hours. A quantity that an edit leaves as it is was entered before.
+ * hours. But who has counted as many pieces as the books have now, in ledger units, has counted after all movements. A
+ * quantity that an edit leaves as it is was entered before.
  */
-function bookStockAtEntry(line: CountedLine, former?: CountedLine): number | undefined {
+function bookStockAtEntry(line: CountedLine, counted: number, former?: CountedLine): number | undefined {
   const isUnchanged =
     former &&
     (['goodsId', 'hmxStorehouseId', 'number', 'unit_id'] as const).every((name) => line[name] === former[name])
   if (isUnchanged) return former.bookStock
-  return line.bookStock ?? fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId))
+  const present = quantityInStock(line.goodsId, line.hmxStorehouseId)
+  return counted === present ? fromUnits(present) : (line.bookStock ?? fromUnits(present))
 }
 
 const headToReply = (head: Head<Count>, call: Call) => ({
@@ -375,12 +377,14 @@ export default defineFamily<Count>({
       .allInWarehouse(bill.hmxStorehouseId, bill.lines)
       .map((line) => ({ ...line, side: 'in' as const }))
     const formerOf = formerLines(context.stored)
+    const counted = new Map<string, number>()
+    for (const line of entered) counted.set(line.goodsId, (counted.get(line.goodsId) ?? 0) + basicUnits(line))
     return {
       ...bill,
       lines: stock.costedLines<CountedLine>(entered, context).map((line) => ({
         ...line,
         side: 'none',
-        bookStock: bookStockAtEntry(line, formerOf(line)),
+        bookStock: bookStockAtEntry(line, counted.get(line.goodsId)!, formerOf(line)),
       })),
     }
   },
