@@ -308,35 +308,80 @@ test.for([
   expect(inProduction()).toBe(0)
 })
 
-test('each table of a plan costs its own materials, in whatever order they are picked, returned and received', async () => {
-  openingOf(wood, '1', 900, 18_000)
-  openingOf(screws, '1', 9900, 4950)
+test('each product of a plan costs its own materials, in whatever order they are picked, returned and received', async () => {
+  const [cloth, chair] = ['布料', '椅子'].map((name) => shop.addGoods(name))
+  const materials = [wood, screws, cloth]
+  const costs = [20, 0.5, 3]
+  materials.forEach((goods, index) => openingOf(goods, '1', 9900, 9900 * costs[index]))
+  // For a table and for a chair.
+  const products = [table, chair].map((goods, index) => {
+    const needs = [
+      [1, 4, 0],
+      [0, 6, 2],
+    ][index]
+    return { goods, needs, cost: needs.reduce((sum, count, material) => sum + count * costs[material], 0) }
+  })
+  for (const { goods, needs } of products)
+    await addTemplate(
+      goods,
+      Object.fromEntries(materials.flatMap((id, index) => (needs[index] ? [[id, needs[index]]] : []))),
+    )
+  const needed = (numbers: number[]) =>
+    materials.map((_, index) => products.reduce((sum, { needs }, which) => sum + needs[index] * numbers[which], 0))
+
   for (let seed = 1; seed <= 25; seed++) {
     const { roll } = seededRandom(seed)
-    const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
-    const unused: { taken: Awaited<ReturnType<typeof pickForTables>>; number: number }[] = []
+    const hmxProductionPlanInfoList = products.map(({ goods }) => line(goods, 9, 300))
+    const head = { hmxCompanyId: shop.addPartner(`客户${seed}`), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+    const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+    const linesOf = (numbers: number[], more = {}) =>
+      products.flatMap(({ goods }, which) =>
+        numbers[which]
+          ? line(goods, numbers[which], 0, { ...calling(plan.hmxProductionPlanInfoList[which], 37), ...more })
+          : [],
+      )
     const before = inProduction()
-    let open = 12
+    const open = [9, 9]
+    const picks: { taken: { id: string; goodsId: string }[]; unused: number[] }[] = []
     const steps: string[] = []
-    for (let step = 0; step < 8 && open; step++) {
-      const ready = unused.reduce((sum, { number }) => sum + number, 0)
-      const action = ready ? roll(3) : 0
-      const number = 1 + roll([open - ready, unused[0]?.number, ready][action])
-      if (action === 0 && ready < open) unused.push({ taken: await pickForTables(number, ofPlan), number })
-      if (action === 1) await giveBack(unused[0].taken, [number, 4 * number])
-      if (action === 2) await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
-      steps.push(`${['pick', 'return', 'receive'][action]} ${number}`)
-      if (action === 2) open -= number
-      for (let left = action ? number : 0; left;) {
-        const used = Math.min(left, unused[0].number)
-        left -= used
-        unused[0].number -= used
-        if (!unused[0].number) unused.shift()
+    for (let step = 0; step < 9; step++) {
+      const unused = [0, 1].map((which) => picks.reduce((sum, pick) => sum + pick.unused[which], 0))
+      const action = ['pick', 'return', 'receive'][roll(3)]
+      const from = action === 'return' ? picks[roll(picks.length)]?.unused : unused
+      const numbers = [0, 1].map((which) =>
+        roll(1 + (action === 'pick' ? open[which] - unused[which] : (from?.[which] ?? 0))),
+      )
+      if (!numbers.some(Boolean)) continue
+      const quantities = needed(numbers)
+      if (action === 'pick') {
+        const lines = materials.flatMap((id, index) => (quantities[index] ? line(id, quantities[index], 0) : []))
+        const saved = await audited(pickings, picked(...linesOf(numbers, { claimMaterialType: 1 }), ...lines))
+        picks.push({ taken: saved.hmxClaimMaterialOrderInfoList, unused: numbers })
+      } else if (action === 'return') {
+        const { taken } = picks.find((pick) => pick.unused === from)!
+        await giveBack(
+          taken,
+          taken.map(({ goodsId }) => quantities[materials.indexOf(goodsId)] ?? 0),
+        )
+        numbers.forEach((number, which) => (from[which] -= number))
+      } else {
+        const { id } = await audited(receipts, received(...linesOf(numbers)), 'productReceiveOrderPage')
+        steps.push(`worth ${bookedMoves(id).map(({ value }) => fromUnits(value))}`)
+        numbers.forEach((number, which) => {
+          open[which] -= number
+          for (const pick of picks) {
+            const used = Math.min(number, pick.unused[which])
+            pick.unused[which] -= used
+            number -= used
+          }
+        })
       }
-      const inUse = unused.reduce((sum, one) => sum + one.number, 0)
-      expect([steps, inProduction() - before]).toEqual([steps, 22 * inUse])
+      steps.push(`${action} ${numbers}`)
+      const left = products.map(({ cost }, which) => cost * picks.reduce((sum, pick) => sum + pick.unused[which], 0))
+      expect([steps, inProduction() - before]).toEqual([steps, left[0] + left[1]])
     }
   }
+  for (const { goods, cost } of products) expect(stockOf(goods, '2').costPrice).toBe(cost)
 })
 
 test('the present cost of a product is no typed cost, but what was typed on its last receipt is', async () => {

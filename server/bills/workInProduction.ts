@@ -70,30 +70,46 @@ interface Picked {
   shares: Map<string, number>
   /** Whether all of them have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
   isComplete: boolean
-  /**
-   * For which part of the products there are still materials: that of the material of which the least was returned. If
-   * some of each came back, fewer products are made of them.
-   */
-  part: number
+  /** For which part of the pieces of each product line there are still materials. */
+  parts: Map<string, number>
+}
+
+/**
+ * For which part of the pieces of each product there are still materials, after some were returned. It is that of the
+ * material of which the least came back; only those that no other product of the picking needs can tell it.
+ */
+function partsLeft(products: ProductionLine[], taken: ReturnType<typeof bookedMoves>, picking: string): number[] {
+  const returns = linksTo(picking, materialReturn)
+  if (!returns.length) return products.map(() => 1)
+  const materials = products.map(({ goodsId }) => new Set(templateFor(goodsId)?.materials.map((one) => one.goodsId)))
+  const partOf = ({ line, number }: (typeof taken)[number]) => {
+    const returned = returns.filter(({ sourceLine }) => sourceLine === line)
+    return 1 + sumUnits(returned, (one) => one.number) / number
+  }
+  return products.map((_, index) => {
+    const isOwn = ({ goods }: { goods: string }) =>
+      !materials.some((needed, other) => other !== index && needed.has(goods))
+    const own = taken.filter(isOwn)
+    return Math.max(0, ...(own.length ? own : taken).map(partOf))
+  })
 }
 
 function pickedWith(id: string): Picked {
-  const returns = linksTo(id, materialReturn)
   const bill = bills.get<ProductionBill>(id)!
   const taken = bookedMoves(id)
   const value = 0 - sumUnits(taken, (move) => move.value) - valueOfCalls(id, materialReturn)
   const products = productsOf(bill)
   const isNoted = products.every(({ weight }) => weight !== undefined)
   const weights = isNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
-  const parts = splitByWeight(value, weights)
-  const partLeft = ({ line, number }: (typeof taken)[number]) => {
-    const returned = returns.filter(({ sourceLine }) => sourceLine === line)
-    return 1 + sumUnits(returned, (one) => one.number) / number
-  }
+  const parts = partsLeft(products, taken, id)
+  const shares = splitByWeight(
+    value,
+    weights.map((weight, index) => Math.round(weight * parts[index])),
+  )
   return {
     isComplete: taken.every((move) => move.value || hasKnownCost(move.goods)),
-    part: returns.length ? Math.max(0, ...taken.map(partLeft)) : 1,
-    shares: new Map(products.map((line, index) => [line.id, parts[index]])),
+    shares: new Map(products.map((line, index) => [line.id, shares[index]])),
+    parts: new Map(products.map((line, index) => [line.id, parts[index]])),
   }
 }
 
@@ -113,10 +129,11 @@ interface Rest {
  * pieces that had some already, so there are never more pieces than planned or picked for at once.
  */
 function restOf(planLine: { id: string; bill: string; number: number }, pickedBy: (id: string) => Picked): Rest {
-  const pickings = callsOf(planLine.bill, planLine.id, picking).filter(({ bill }) => pickedBy(bill).part > 0)
+  const partLeft = ({ bill, line }: { bill: string; line: string }) => pickedBy(bill).parts.get(line) ?? 1
+  const pickings = callsOf(planLine.bill, planLine.id, picking).filter(partLeft)
   const received = callsOf(planLine.bill, planLine.id, finishedGoods)
   const picked = sumUnits(pickings, ({ bill, line }) => pickedBy(bill).shares.get(line) ?? 0)
-  const numbers = pickings.map(({ bill, number }) => Math.round(number * pickedBy(bill).part))
+  const numbers = pickings.map((call) => Math.round(call.number * partLeft(call)))
   const most = Math.max(planLine.number, ...numbers)
   const pickedFor = Math.min(
     most,
