@@ -273,16 +273,27 @@ function findingOf(lines: GoodsLine[], corrected?: Corrections): Finding {
   return { book, cost, missing, surplus, corrected }
 }
 
+/** The lines by goods id. */
+export function linesByGoods(lines: GoodsLine[]): Record<string, GoodsLine[]> {
+  const groups: Record<string, GoodsLine[]> = {}
+  for (const line of lines) (groups[line.goodsId] ??= []).push(line)
+  return groups
+}
+
+/** Whether the lines of one goods have just the pieces that are in stock. */
+export function agreesWithBooks(lines: GoodsLine[]): boolean {
+  const { missing, surplus } = findingOf(lines)
+  return !missing.number && !surplus.number
+}
+
 /**
  * The differences by goods id. All lines of the same goods are counted together. Refuses more differences than the loss
  * and overflow bills could hold: a count that leaves out the colours, sizes or serial numbers misses all of them.
  */
 export function findingsOf(lines: GoodsLine[], corrections: Map<string, Corrections>): Record<string, Finding> {
-  const linesByGoods: Record<string, GoodsLine[]> = {}
-  for (const line of lines) (linesByGoods[line.goodsId] ??= []).push(line)
   let details = 0
   return Object.fromEntries(
-    Object.entries(linesByGoods).map(([goodsId, goodsLines]) => {
+    Object.entries(linesByGoods(lines)).map(([goodsId, goodsLines]) => {
       const finding = findingOf(goodsLines, corrections.get(goodsId))
       details += countDetails([finding.missing, finding.surplus])
       refuseManyDetails(details, '盘点差异')

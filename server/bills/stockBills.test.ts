@@ -719,6 +719,31 @@ describe('a count is questioned if it may describe another moment than the books
     expect(await preAudit(id)).toMatchObject(doubt('有出入库'))
   })
 
+  test('since another colour was sold than the one that is missing', async () => {
+    const record = { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' }
+    const shirts = shop.addGoods('衬衫', record)
+    const pieces = (...numbers: number[]) => ({
+      attributeOrderInfoRequest: numbers.map((number, index) => ({
+        goodsId: shirts,
+        colorId: String(index + 1),
+        sizeId: '3',
+        number,
+      })),
+    })
+    receive(shirts, 20, 5, pieces(10, 10))
+    shop.command(
+      shop.save(billTypes.delivery, bill(partner, [line(shirts, 1, 9, pieces(0, 1))])).id,
+      commandCodes.audit,
+    )
+    // The page was opened before the sale.
+    const count = (...numbers: number[]) => {
+      const hmxCheckOrderInfoList = [sentLine(shirts, 19, { preNumber: 20, ...pieces(...numbers) })]
+      return shop.ask(`POST ${counts}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+    }
+    expect(await preAudit((await count(9, 10)).id)).toMatchObject(doubt('有出入库'))
+    expect(await preAudit((await count(10, 9)).id)).toMatchObject({ success: true })
+  })
+
   test.each([
     { kind: billTypes.delivery, side: 'out', counted: 70, other: 74 },
     { kind: billTypes.receipt, side: 'in', counted: 74, other: 70 },

@@ -11,8 +11,10 @@ import { browse, commandRequest, load, postscript, save } from '../actions'
 import { audit, voidBill, runCommand, unaudit, type Command } from '../commands'
 import { doubtsAbout, type CountedLine } from '../countDoubts'
 import {
+  agreesWithBooks,
   correctionsOfOthers,
   findingsOf,
+  linesByGoods,
   onlyCorrected,
   outdatedGoods,
   remainingFindings,
@@ -23,7 +25,7 @@ import { defineFamily, type CommandContext } from '../family'
 import { formerLines, type GoodsLine } from '../goodsLines'
 import { withDictText } from '../head'
 import { nameOfUser } from '../processLog'
-import { basicUnits, stockMovements } from '../moves'
+import { stockMovements } from '../moves'
 import { storeBill } from '../saving'
 import { checkSerials, refuseRepeatedSerials } from '../serials'
 import * as stock from '../stockBills'
@@ -306,16 +308,17 @@ export const confirm: Command<Count> = {
 
 /**
  * The book stock when the quantity of a line was entered. The phone knows it, since its page may have been open for
- * hours. But who has counted as many pieces as the books have now, in ledger units, has counted after all movements. A
+ * hours. But if all lines of the goods together agree with the present stock, they were counted after the movements. A
  * quantity that an edit leaves as it is was entered before.
  */
-function bookStockAtEntry(line: CountedLine, counted: number, former?: CountedLine): number | undefined {
+function bookStockAtEntry(line: CountedLine, linesOfGoods: GoodsLine[], former?: CountedLine): number | undefined {
   const isUnchanged =
     former &&
     (['goodsId', 'hmxStorehouseId', 'number', 'unit_id'] as const).every((name) => line[name] === former[name])
   if (isUnchanged) return former.bookStock
-  const present = quantityInStock(line.goodsId, line.hmxStorehouseId)
-  return counted === present ? fromUnits(present) : (line.bookStock ?? fromUnits(present))
+  const present = fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId))
+  const { bookStock = present } = line
+  return bookStock !== present && agreesWithBooks(linesOfGoods) ? present : bookStock
 }
 
 const headToReply = (head: Head<Count>, call: Call) => ({
@@ -377,14 +380,14 @@ export default defineFamily<Count>({
       .allInWarehouse(bill.hmxStorehouseId, bill.lines)
       .map((line) => ({ ...line, side: 'in' as const }))
     const formerOf = formerLines(context.stored)
-    const counted = new Map<string, number>()
-    for (const line of entered) counted.set(line.goodsId, (counted.get(line.goodsId) ?? 0) + basicUnits(line))
+    const lines = stock.costedLines<CountedLine>(entered, context)
+    const byGoods = linesByGoods(lines)
     return {
       ...bill,
-      lines: stock.costedLines<CountedLine>(entered, context).map((line) => ({
+      lines: lines.map((line) => ({
         ...line,
         side: 'none',
-        bookStock: bookStockAtEntry(line, counted.get(line.goodsId)!, formerOf(line)),
+        bookStock: bookStockAtEntry(line, byGoods[line.goodsId], formerOf(line)),
       })),
     }
   },
