@@ -6,6 +6,7 @@ import { openBills } from '../bills/openBills'
 import type { SettlementBill } from '../bills/settlementWire'
 import { toUnits } from '../ledger/units'
 import { postOpening } from '../ledger/postings'
+import { carriers } from '../records/carriers'
 import { partnerCategories } from '../records/partners'
 import { bill, createBusiness, line } from '../testing'
 
@@ -164,6 +165,33 @@ test('the profit of a customer includes rebates, returns, discounts and expenses
     salePrice: 90,
     saleGrossProfit: 49,
     profit: 42,
+  })
+})
+
+test('money that a carrier collects or pays counts for the customer like cash, and the statement names its way', async () => {
+  const shop = createBusiness()
+  const { ask, table } = asker(shop)
+  const service = shop.addGoods('安装', { goodsNatureId: '2' })
+  const { id: hmxExpressId } = carriers.add({ expressName: '快运', expressStatus: '0' } as never)
+  const shipment = { hmxExpressId, expressNumber: '', expressPrice: 0, expressPayStatus: false, accounts: [] }
+  for (const partner of [shop.addPartner('现金'), shop.addPartner('代收')])
+    for (const [kind, side, price] of [
+      [billTypes.delivery, 'out', 70],
+      [billTypes.salesReturn, 'in', 20],
+      [billTypes.receipt, 'in', 40],
+      [billTypes.purchaseReturn, 'out', 10],
+    ] as const) {
+      const paid =
+        partner === '1'
+          ? { paid: price, accounts: through(price) }
+          : { logistics: { ...shipment, expressPayPrice: price } }
+      shop.command(shop.save(kind, bill(partner, [line(service, 1, 90, { side })], paid)).id, commandCodes.audit)
+    }
+  expect((await table(profits, 'companyId_dictText settlementPrice')).sort()).toEqual(['代收 50', '现金 50'])
+  expect(await ask(byBill, { hmxCompanyId: '2' })).toMatchObject({
+    records: ['应收款、物流代收', '应收款、物流代付', '应付款、物流代付', '应付款、物流代收'].map((settlementType) => ({
+      settlementType,
+    })),
   })
 })
 

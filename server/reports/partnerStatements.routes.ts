@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { Routes } from '../core/api'
 import { defineSchema, onceInTransaction, sql } from '../core/database'
 import { field } from '../core/input'
@@ -74,6 +75,14 @@ const settlementTypes: Record<string, Record<string, string>> = {
   receivable: { bill: '应收款', money: '收款', carrier: '物流代收', rebate: '整单优惠' },
   payable: { bill: '应付款', money: '付款', carrier: '物流代付', rebate: '整单优惠' },
 }
+/** On a return, the carrier moves the money the other way. */
+const typesOnReturns: Record<number, string> = {
+  [billTypes.salesReturn]: settlementTypes.payable.carrier,
+  [billTypes.purchaseReturn]: settlementTypes.receivable.carrier,
+}
+
+const settlementTypeOf = (kind: number, { ledger, reason }: DbRow): string =>
+  (reason === 'carrier' && typesOnReturns[kind]) || settlementTypes[ledger][reason]
 
 /** Writes a row for these entries, with the balances after them. */
 function rowOf(dbRow: DbRow, context: ReportContext, entries: DbRow[], { receivable, payable }: Debts) {
@@ -84,7 +93,7 @@ function rowOf(dbRow: DbRow, context: ReportContext, entries: DbRow[], { receiva
     telephone: partner.companyLandline,
     ...aboutBill(dbRow.bill, context),
     ...markToReply(markIdOf('partner', dbRow)),
-    settlementType: [...new Set(entries.map(({ ledger, reason }) => settlementTypes[ledger][reason]))].join('、'),
+    settlementType: [...new Set(entries.map((entry) => settlementTypeOf(dbRow.kind, entry)))].join('、'),
     collectionHappenPrice: amount(change.receivable),
     collectionBalance: amount(receivable),
     paymentHappenPrice: amount(change.payable),

@@ -45,8 +45,14 @@ function visibleFigures(earnings: Earnings, { call, query }: ReportContext) {
   return withoutCosts(call, shown, [...costs, ...revealing])
 }
 
-/** SQL condition for what customers paid with a bill, in advance or later. Refunds are negative. */
-const fromCustomers = `ledger = 'account' AND reason = 'money' AND kind IN (${[...sales, billTypes.salesOrder, billTypes.collection, billTypes.plan]})`
+/**
+ * SQL condition for what customers paid with a bill, in advance or later. It includes what carriers collected from them,
+ * since a carrier hands over the money of several customers at once.
+ */
+const fromCustomers = `ledger IN ('account', 'receivable') AND reason = iif(ledger = 'account', 'money', 'carrier')
+  AND kind IN (${[...sales, billTypes.salesOrder, billTypes.collection, billTypes.plan]})`
+/** A payment lowers the receivable. Refunds are negative. */
+const paidByCustomers = "iif(ledger = 'account', amount, -amount)"
 
 /** The sums of the entries that meet an SQL condition, by partner. */
 const entriesByPartner = <Name extends string>(query: ReportQuery, condition: string, sums: SumExpressions<Name>) =>
@@ -76,11 +82,9 @@ const basis = { menu: '客户创利统计' as const, source: turnoverBy('partner
 
 const rows = queryRoute(basis, (sold, context) => {
   const { records, ...counts } = pageOf(earningsByPartner(sold, context), context.call.data)
-  const paid = entriesByPartner(
-    { ...context.query, partner: records.map(([id]) => id) },
-    fromCustomers,
-    sumColumns('amount'),
-  )
+  const paid = entriesByPartner({ ...context.query, partner: records.map(([id]) => id) }, fromCustomers, {
+    amount: paidByCustomers,
+  })
   const rowsOfPage = records.map(([id, earnings]) => ({
     ...aboutPartner(id),
     ...visibleFigures(earnings, context),
