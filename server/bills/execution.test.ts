@@ -56,7 +56,7 @@ test('an order keeps the day of its completion when its deliveries are un-audite
   const [customer, nails] = [shop.addPartner('客户'), shop.addGoods('钉子')]
   const on = (day: string, id: string, command: number) =>
     transaction(() => changeStatus(shop.call, id, command, consent, `${day} 09:00:00`))
-  const consent = { negativeInventory: true, allowZeroCost: true }
+  const consent = { negativeInventory: true, allowZeroCost: true, compulsory: true }
   const deliver = (source: string, number: number) => {
     const calling = { callDocumentId: source, callDocumentType: '5' }
     return shop.save(billTypes.delivery, bill(customer, [line(nails, number, 2, calling)]), consent)

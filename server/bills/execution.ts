@@ -1,5 +1,6 @@
+import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes, executedBy, executedKind, refusalCodes } from '@rules/bill/numbers'
-import { billStatus, execution, type BillLine } from '@rules/bill/types'
+import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
 import { Refusal } from '../core/api'
 import { sql } from '../core/database'
@@ -7,6 +8,7 @@ import { memoize } from '../core/memo'
 import { fromUnits, sumUnits, toUnits } from '../ledger/units'
 import { calledInQuantity, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
+import { lastSave } from './processLog'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
 
 /** Links lines to the bills from which they were called in (调单), and tracks how far orders and plans are executed. */
@@ -34,6 +36,20 @@ export function checkLinks(links: Link[], { lines }: BillColumns, { endedOrders 
     if (source.execution === execution.terminated && !endedOrders.includes(sourceBill)) throw refuse('已终止')
     if (lineRowWithId(sourceLine)!.goods !== goodsOf.get(line)) throw refuse('中的商品与本单不一致')
   }
+}
+
+/**
+ * Asks the user before a bill is audited if one from which it was called in has been changed since it was saved: it still
+ * has the former partner, quantities and prices.
+ */
+export function refuseChangedSource(links: Link[], { id }: Head, { compulsory }: Consent): void {
+  if (compulsory || !links.length) return
+  const saved = lastSave(id)
+  const changed = [...new Set(links.map(({ sourceBill }) => sourceBill))].find((source) => lastSave(source) > saved)
+  if (!changed) return
+  const { kind, orderNumber } = bills.head(changed)!
+  const message = `${billKinds[kind].name}${orderNumber}在本单保存后有修改，本单没有随之更改，请核对。`
+  throw new Refusal(message, refusalCodes.sourceChanged)
 }
 
 /**

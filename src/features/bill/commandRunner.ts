@@ -39,9 +39,11 @@ export interface EditorCore<B extends Bill> extends BillState<B> {
   startAnew(): void
 }
 
-const overCredit: Refusals = {
+const questions: Refusals = {
   [refusalCodes.overCredit]: (message) =>
     askForConsent({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
+  [refusalCodes.sourceChanged]: (message) =>
+    askForConsent({ compulsory: true }, { title: '是否继续审核？', content: message }),
 }
 
 async function consentFor<B extends Bill>(command: Command<B>, parts: EditorPart[]): Promise<Consent | undefined> {
@@ -82,7 +84,7 @@ export function useCommandRunner<B extends Bill>(
   const refusalsOf = (command?: Command<B>): Refusals =>
     Object.assign(
       { [refusalCodes.calledSince]: acceptRepeatedCalls },
-      overCredit,
+      questions,
       ...parts.map((part) => part.refusals?.(command)),
     )
 
