@@ -301,3 +301,16 @@ test('a new formula for a line is computed with the quantity of the line', async
   const shown = page.locator('article .row:visible', { hasText: new RegExp(`^${result}`) })
   await expect.poll(() => shown.innerText()).toMatch(/\s6$/)
 })
+
+test('the back key asks before a figure is lost in which the cursor still stands', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/salesBills/salesDelivery/salesDelivery')
+  const rebate = new BillPage(phone).row('整单优惠').getByRole('textbox')
+  await rebate.click()
+  await rebate.pressSequentially('12.5')
+  await page.goBack()
+  await page.getByText('有内容还未保存').waitFor()
+  await phone.press('继续编辑')
+  expect(await rebate.inputValue()).toBe('12.50')
+})

@@ -33,6 +33,12 @@ function finishStep(): void {
   adjustHistory()
 }
 
+/**
+ * Leaves the field with the cursor, as a tap on the arrow of the page does. A typed figure reaches its page only then, and
+ * without it the page would close unasked.
+ */
+const leaveField = () => document.activeElement instanceof HTMLElement && document.activeElement.blur()
+
 /** Makes the back button of the browser close the open dialog or the page in front, instead of the application. */
 export function connectBackButton(): void {
   history.replaceState({ depth: 0 }, '')
@@ -42,7 +48,10 @@ export function connectBackButton(): void {
     if (pendingStep) return finishStep()
     const before = depth
     depth = event.state?.depth ?? 0
-    if (depth < before && !dismissDialog()) pressBack()
+    if (depth < before) {
+      leaveField()
+      if (!dismissDialog()) pressBack()
+    }
     adjustHistory()
   })
 }
