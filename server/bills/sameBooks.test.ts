@@ -1245,6 +1245,18 @@ test.each([
   expect(received).toEqual([{ value: toUnits(cost) }])
 })
 
+test('each line of the same goods has the code that the customer uses for them', async () => {
+  const shop = createShop()
+  const code = { companyId: customer, goodsId: '1', outerGoodsName: '铁钉', outerGoodsNumber: 'T-1' }
+  await shop.ask('POST /hmxCustomerMaterialCode/hmxCustomerMaterialCode/add', code)
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const page = await openBill('销售出库')
+  await pick(page, ['圆钉'])
+  await pick(page, ['圆钉'], '12')
+  const { lines } = await saveAndAudit(page)
+  expect(lines).toMatchObject([{ outerGoodsNumber: 'T-1' }, { outerGoodsNumber: 'T-1' }])
+})
+
 test('a box at a typed price of 0 keeps it if too little stock is left and the line changes to pieces', async () => {
   const shop = createShop()
   shop.setParameter('allow_negative_inventory', '0')

@@ -22,8 +22,9 @@ export function usePartnerGoods<B extends GoodsBill & WithPartner>({ bill, join 
       for (const { key } of outerFields) line[key] = codes.get(line.goodsId)![key]
   }
 
-  const goodIds = computed(() => [...new Set(bill.value.lines.map(({ goodsId }) => goodsId))].join())
+  // With repetitions, since a second line of the same goods needs its code, too.
+  const goodIds = computed(() => bill.value.lines.map(({ goodsId }) => goodsId).join())
   watch([() => bill.value.hmxCompanyId, goodIds], ([partner, ids]) => {
-    if (partner && ids) getCustomerMaterialCode(partner, ids)
+    if (partner && ids) getCustomerMaterialCode(partner, [...new Set(ids.split(','))].join())
   })
 }
