@@ -14,7 +14,7 @@ import { hasOldRules } from '../ledger/movements'
 import { erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
-import { checkLinks, refuseChangedSource, updateExecution } from './execution'
+import { checkLinks, refuseChangedSources, termsOfSources, updateExecution } from './execution'
 import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort, refuseWithoutCost } from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
 import { logStep, nameOfUser } from './processLog'
@@ -99,7 +99,8 @@ export const audit: Command = {
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
-    refuseChangedSource(links, bill, consent)
+    const sources = termsOfSources(bill.kind, columns)
+    refuseChangedSources(bill, sources, consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
@@ -109,7 +110,7 @@ export const audit: Command = {
     releaseReservation(id)
     const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
-    return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
+    return { status: audited, auditName: nameOfUser(call), auditTime: time, sources, lines: bill.lines }
   },
 }
 

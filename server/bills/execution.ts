@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes, executedBy, executedKind, refusalCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
@@ -8,8 +9,17 @@ import { memoize } from '../core/memo'
 import { fromUnits, sumUnits, toUnits } from '../ledger/units'
 import { calledInQuantity, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
-import { lastSave } from './processLog'
-import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
+import { familyOf } from './family'
+import {
+  bills,
+  lineRowsOf,
+  lineRowWithId,
+  setExecuted,
+  type AnyBill,
+  type BillColumns,
+  type Head,
+  type StoredBill,
+} from './store'
 
 /** Links lines to the bills from which they were called in (调单), and tracks how far orders and plans are executed. */
 
@@ -38,18 +48,56 @@ export function checkLinks(links: Link[], { lines }: BillColumns, { endedOrders 
   }
 }
 
+/** The kind of bill whose lines this kind executes or returns, or, for a picking, takes materials for. */
+const sourceKindOf = (kind: number) => (kind === billTypes.picking ? billTypes.plan : executedKind(kind))
+
 /**
- * Asks the user before a bill is audited if one from which it was called in has been changed since it was saved: it still
- * has the former partner, quantities and prices.
+ * A digest of what other bills take over from this one: its partner, warehouses, goods, quantities and prices. The costs
+ * of materials do not count, because they change by themselves.
  */
-export function refuseChangedSource(links: Link[], { id }: Head, { compulsory }: Consent): void {
-  if (compulsory || !links.length) return
-  const saved = lastSave(id)
-  const changed = [...new Set(links.map(({ sourceBill }) => sourceBill))].find((source) => lastSave(source) > saved)
-  if (!changed) return
-  const { kind, orderNumber } = bills.head(changed)!
-  const message = `${billKinds[kind].name}${orderNumber}在本单保存后有修改，本单没有随之更改，请核对。`
-  throw new Refusal(message, refusalCodes.sourceChanged)
+function termsOf(id: string): string {
+  const bill = bills.get<AnyBill & { lines: Partial<BillLine>[] }>(id)!
+  const { partner, storehouse, outStorehouse, rebate, lines } = familyOf(bill.kind).columns(bill)
+  const isPriced = billKinds[bill.kind].trade
+  const terms = lines.map(({ goods, storehouse, number, gift, amount, tax }, index) => {
+    const cells = bill.lines[index].attributeOrderInfoRequest ?? []
+    const colors = cells.map(({ colorId, sizeId, number }) => [colorId, sizeId, Number(number)].join()).sort()
+    return JSON.stringify([goods, storehouse, number, gift, colors, isPriced && [amount, tax]])
+  })
+  const all = JSON.stringify([partner, storehouse, outStorehouse, rebate, terms.sort()])
+  return createHash('sha1').update(all).digest('base64')
+}
+
+/**
+ * The terms of the bills from which lines were called in, by the ids of these bills. Lines that the `stored` version
+ * already has keep those with which they came.
+ */
+export function termsOfSources(kind: number, { lines }: BillColumns, stored?: StoredBill): Record<string, string> {
+  const storedLines = new Set(stored?.lines.map(({ id }) => id))
+  const present = memoize(termsOf)
+  const terms: Record<string, string> = {}
+  for (const { id, source } of lines) {
+    const called = source ? lineRowWithId(source) : undefined
+    if (!called || called.kind !== sourceKindOf(kind)) continue
+    const former = storedLines.has(id) ? stored?.sources?.[called.bill] : undefined
+    terms[called.bill] = former ?? terms[called.bill] ?? present(called.bill)
+  }
+  return terms
+}
+
+/**
+ * Asks the user before a bill is audited if any from which it was called in has other terms now: it still has the former
+ * partner, quantities and prices.
+ */
+export function refuseChangedSources(
+  { sources = {} }: Head,
+  present: Record<string, string>,
+  { compulsory }: Consent,
+): void {
+  const changed = Object.keys(present).filter((id) => sources[id] && sources[id] !== present[id])
+  if (compulsory || !changed.length) return
+  const names = changed.map((id) => bills.head(id)!).map(({ kind, orderNumber }) => billKinds[kind].name + orderNumber)
+  throw new Refusal(`${names.join('、')}在调用后有修改，本单没有随之更改，请核对。`, refusalCodes.sourceChanged)
 }
 
 /**
@@ -194,7 +242,7 @@ type SentCall = Pick<CallingLine, 'number' | 'callDocumentId'> & { calledBefore?
  */
 export function refuseCalledSince(kind: number, lines: (Partial<SentCall> & { id: string })[], ownBill?: string): void {
   // Pickings do not execute a plan, but its materials should be picked only once, too.
-  const sourceKind = kind === billTypes.picking ? billTypes.plan : executedKind(kind)
+  const sourceKind = sourceKindOf(kind)
   const calls = lines.filter(({ callDocumentId, calledBefore }) => callDocumentId && calledBefore !== undefined)
   if (!calls.length || !sourceKind) return
   const ids = [...new Set(calls.map(({ callDocumentId }) => callDocumentId!))]

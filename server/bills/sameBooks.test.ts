@@ -803,43 +803,57 @@ test.each([
 
 test.each([
   ['采购订单', '采购入库'],
+  ['采购入库', '采购退货'],
   ['销售订单', '销售出库'],
   ['销售出库', '销售退货'],
+  ['生产计划', '生产领料'],
   ['生产计划', '成品入库'],
-])('a %s is changed after a %s has called it in and was saved: the audit asks first', async (source, name) => {
-  const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
-  await booksAfter(
-    true,
-    async (shop, id) => {
-      const page = await enter(name, id, shop)
-      await page.editor.confirmSave()
-      await settled()
-      const order = await openBill(source, { id })
-      const auditAgain = async (number: number) => {
-        await order.editor.updateOrder(order.editor.definition.commands.unaudit!)
-        const [first] = order.editor.bill.value.lines
-        if (first.number === number) await order.editor.onToExamine()
-        else {
-          changeLine(first, { number })
+])(
+  'a %s is changed after a %s has called it in and was saved: the audit asks once, if it matters',
+  async (source, name) => {
+    const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
+    await booksAfter(
+      true,
+      async (shop, id) => {
+        const page = await enter(name, id, shop)
+        const save = async (remark: string) => {
+          page.editor.bill.value.remark = remark
+          await page.editor.confirmSave()
+          await settled()
+        }
+        await save('上午')
+        const order = await openBill(source, { id })
+        const { orderNumber } = order.editor.bill.value
+        const change = async (changes: object, ofLine = {}) => {
+          await order.editor.updateOrder(order.editor.definition.commands.unaudit!)
+          Object.assign(order.editor.bill.value, changes)
+          changeLine(order.editor.bill.value.lines[0], ofLine)
           await saveAndAudit(order)
         }
-        messages.length = 0
-        await page.editor.onToExamine()
-        await settled()
-        expect(page.editor.bill.value.status).toBe(billStatus.audited)
-        return messages.join()
-      }
-      const question = `${order.editor.bill.value.orderNumber}在本单保存后有修改`
-      expect(await auditAgain(order.editor.bill.value.lines[0].number)).not.toContain(question)
-      await page.editor.updateOrder(page.editor.definition.commands.unaudit!)
-      expect(await auditAgain(5)).toContain(question)
-    },
-    async (shop) => {
-      if (source === '生产计划') await addTemplate(shop)
-      return before!(name, shop)
-    },
-  )
-})
+        const isAsked = async () => {
+          messages.length = 0
+          await page.editor.onToExamine()
+          await settled()
+          expect(page.editor.bill.value.status).toBe(billStatus.audited)
+          await page.editor.updateOrder(page.editor.definition.commands.unaudit!)
+          return messages.some((message) => message.includes(`${orderNumber}在调用后有修改`))
+        }
+        await change({ remark: '已核对' })
+        expect(await isAsked()).toBe(false)
+        await change({}, { number: 5 })
+        // The lines are still those of before, whatever else is saved with them.
+        await save('下午')
+        expect([await isAsked(), await isAsked()]).toEqual([true, false])
+        await change({ hmxStorehouseId: '2' })
+        expect([await isAsked(), await isAsked()]).toEqual([true, false])
+      },
+      async (shop) => {
+        if (source === '生产计划') await addTemplate(shop)
+        return before!(name, shop)
+      },
+    )
+  },
+)
 
 test('成品入库: a cost that was typed on the last receipt is proposed and booked again, also if there is a newer one', () =>
   booksAfter(

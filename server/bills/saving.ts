@@ -9,7 +9,7 @@ import { reserve, shortInStock, shortInUsableStock } from '../ledger/shortage'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
-import { refuseCalledSince } from './execution'
+import { refuseCalledSince, termsOfSources } from './execution'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
@@ -91,7 +91,8 @@ export function storeBill<B extends AnyBill>(
   const complete = { ...sent, ...fixed, lines: withLineIds(sent.lines, stored) }
   const computed = { ...(family.compute?.(complete, { call, stored }) ?? complete), ...fixed }
   const columns = family.columns(computed)
-  const bill: StoredBill = { ...computed, ...amountsOf(columns), creditAccepted: consent.compulsoryCredit }
+  const sources = termsOfSources(kind, columns, stored)
+  const bill: StoredBill = { ...computed, ...amountsOf(columns), sources, creditAccepted: consent.compulsoryCredit }
 
   checkDate(bill, call)
   family.checkSave?.(bill, context)

@@ -121,6 +121,10 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
    * never was un-audited.
    */
   endedOrders?: string[]
+  /**
+   * What the bills from which lines were called in have said then, or at the last audit: digests by the ids of these bills.
+   */
+  sources?: Record<string, string>
   /** A digest of the figures from which the lines would have been computed when the bill was un-audited. */
   basis?: string
   /** The bill was audited by an older version, and un-audited since then. */
