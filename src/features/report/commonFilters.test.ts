@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { longList, pageOf } from '@/components/paging'
 import { storage } from '@/platform/storage'
-import { presetChoice, withPreset } from './dates'
+import { presetChoice, thisMonth, withPreset } from './dates'
 import type { ListDefinition } from './definition'
 import { initialChoices, queryOf, ticked, type Choice, type Filter } from './filter'
 import {
@@ -72,6 +72,23 @@ test('if the panel is closed without 查询, only some of its filters apply, fro
   await load(1)
   expect(sent.at(-1)!.query).toMatchObject({ store: '', number: 'XS', hide: true })
   expect(shown.value.store).toBeUndefined()
+})
+
+test('a list that stays open overnight shows the new day, unless the user has set the dates', async () => {
+  const dates = period('from', 'to')
+  const { load, choose } = list({ bar: [dates], panel: [] })
+  const daysOfTomorrow = async (choice: () => Choice) => {
+    vi.setSystemTime(new Date(2026, 11, 31))
+    choose({ from: choice() })
+    await load(1)
+    vi.setSystemTime(new Date(2027, 0, 1))
+    await load(1)
+    const { from, to } = sent.at(-1)!.query
+    return [from, to]
+  }
+  expect(await daysOfTomorrow(() => presetChoice(0))).toEqual(['2027-01-01', '2027-01-01'])
+  expect(await daysOfTomorrow(() => presetChoice(thisMonth))).toEqual(['2027-01-01', '2027-01-31'])
+  expect(await daysOfTomorrow(() => withPreset(presetChoice(0), 6))).toEqual(['2026-12-31', '2026-12-31'])
 })
 
 test('a reply that is a plain list is the only page, and the request for totals has the same parameters', async () => {

@@ -73,5 +73,11 @@ export const withPreset = (choice: Choice, preset: number, rules?: DateRules): C
   ...(preset === customDates ? { value: String(preset), text: datePresets[preset] } : presetChoice(preset, rules)),
 })
 
+/** The choice with the dates of its preset as of today: a list with those of 今日 can stay open overnight. */
+export function asOfToday(choice: Choice, rules?: DateRules): Choice {
+  const isPreset = choice.range && choice.value !== String(customDates)
+  return isPreset ? { ...choice, range: presetChoice(Number(choice.value), rules).range } : choice
+}
+
 /** Whether 自定义 is chosen, so that the dates are shown and can be changed. */
 export const hasCustomDates = (choice?: Choice) => choice?.value === String(customDates) && !choice.off

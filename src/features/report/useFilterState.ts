@@ -1,5 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
 import type { ListDefinition, FilterState, Source } from './definition'
+import { asOfToday } from './dates'
 import { choicesAppliedOnClose, initialChoices, userChoices, queryOf, type Choices, type Query } from './filter'
 
 /** The choices in the filters of a list. `shown` are those on the page, `applied` those used for the request. */
@@ -65,21 +66,31 @@ export function useFilterState(definition: () => ListDefinition, initial?: Filte
     initialOverrides = undefined
   }
 
+  /** The applied choices, with the dates as of today. */
+  function currentChoices(): Choices {
+    const dates = filters.value.flatMap((filter) => {
+      const choice = filter.control === 'period' && applied.value[filter.key]
+      return choice ? [[filter.key, asOfToday(choice, filter.rules)]] : []
+    })
+    return { ...applied.value, ...Object.fromEntries(dates) }
+  }
+
   function nextRequest(): ListRequest {
     const { search, sourceAfter } = definition()
+    const choices = currentChoices()
     const source = sourceAfter ? sourceAfter(changed) : definition()
     const { fixed, forced } = source?.request ?? {}
     const text = searched.value
     const searchKeys = search && (typed || !search.onlyAfterTyping) ? search.keys : []
     const query = {
       ...(typeof fixed === 'function' ? fixed() : fixed),
-      ...queryOf(filters.value, applied.value),
+      ...queryOf(filters.value, choices),
       ...Object.fromEntries(searchKeys.map((key) => [key, text])),
       ...search?.extraParameters?.(text),
       ...initialOverrides,
       ...forced,
     }
-    return { source, choices: applied.value, query }
+    return { source, choices, query }
   }
 
   return { shown, searched, narrowed, choose, apply, leavePanel, nextRequest }
