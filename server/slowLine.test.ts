@@ -42,7 +42,7 @@ import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import type { Component, Ref } from 'vue'
-import { createBook } from './access/books'
+import { changeBookState, createBook } from './access/books'
 import { hashPassword, startSession, users } from './access/users'
 import { createApp } from './app'
 import { bill, createBusiness, line } from './testing'
@@ -239,9 +239,14 @@ test('papers name the business after the sign-in, also before the home page has 
   expect(storage.get('account_book_info')).toMatchObject({ companyName: '测试商行' })
 })
 
-test('who has switched the account book on another phone is not signed out while he enters a bill', async () => {
-  const { id } = createBook('分店', shop.call.user)
-  users.change(shop.call.user.id, { accountBookId: id })
+test.each<[string, (bookId: string) => unknown]>([
+  [
+    'the user has switched to another account book',
+    (accountBookId) => users.change(shop.call.user.id, { accountBookId }),
+  ],
+  ['somebody has taken the opening of the account book back', () => changeBookState({ opened: false })],
+])('a bill that is being entered stays if %s on another phone', async (_, change) => {
+  change(createBook('分店', shop.call.user).id)
   const showing = run(Home)
   navigateTo('/pages/salesBills/salesDelivery/salesDelivery')
   await showing

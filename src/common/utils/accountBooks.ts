@@ -2,7 +2,7 @@ import { getAction, postAction } from '@/common/http/interface'
 import { openingStates } from '@rules/openingStates'
 import type { ParameterEntry } from '@rules/parameters'
 import { holdLoading, showToast } from '@/platform/dialogs'
-import { rebuildPages, reLaunch } from '@/platform/stack'
+import { rebuildPages, reLaunch, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { syncAccountPeriodCache } from './dateFormatter'
 import { storePermissions, type PermissionMap } from './permissions'
@@ -47,19 +47,23 @@ export async function allowsNegativeStock(): Promise<boolean> {
 
 let isSwitching = false
 
-/** Opens the page for the next step if the account book is not opened yet. Otherwise calls `onOpened`. */
+/**
+ * Opens the page for the next step if the account book is not opened yet. Otherwise calls `onOpened`. Does neither if the
+ * user has gone to another page before the reply, since a bill that he has begun there would be lost.
+ */
 export async function getOpenAccountFlag(onOpened: () => void): Promise<void> {
-  const book = getAccountBookId()
+  const [book, page] = [getAccountBookId(), topPage.value]
   const { success, message, result } = await getAction<{ value: unknown } | null>('/openAccount/getOpenAccountType', {})
   // While an account book is being reset, the reply is late, and the user may have chosen another book meanwhile.
   if (isSwitching || book !== getAccountBookId()) return
   if (!success) return showToast(message)
   const state = Number(result?.value)
   const { entering, opened } = openingStates
-  if (state !== entering && state !== opened) return reLaunch('/pages/login/chooseBillWay')
-  setOpenAccountType(result!.value)
+  const isChosen = state === entering || state === opened
+  if (isChosen) setOpenAccountType(state)
+  if (page !== topPage.value) return
   if (state === opened) onOpened()
-  else reLaunch('/pages/login/billProcess')
+  else reLaunch(isChosen ? '/pages/login/billProcess' : '/pages/login/chooseBillWay')
 }
 
 export async function listAccountBooks(): Promise<AccountBook[] | undefined> {
