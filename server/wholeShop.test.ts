@@ -40,5 +40,5 @@ test('a shop with 5,000 goods in three units enters its stock, counts all of it,
   await ask(`GET ${path}/buildPlusOrMinus`, { id })
   await ask(`GET ${path}/audit`, { id })
   const inStock = await ask('GET /hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId: '1' })
-  expect(Object.values(inStock)).toEqual(Array(goodsCount).fill({ opNumber: 3 }))
+  expect(Object.values(inStock)).toMatchObject(Array(goodsCount).fill({ opNumber: 3 }))
 }, 120_000)

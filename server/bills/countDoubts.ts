@@ -1,20 +1,24 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import { billStatus, preAudited, type Side } from '@rules/bill/types'
+import { billStatus, preAudited } from '@rules/bill/types'
 import { sql } from '../core/database'
+import { toUnits } from '../ledger/units'
 import { goodsName } from './checks'
 import type { Finding } from './counting'
 import type { CostedLine, StockBill } from './stockBills'
 import { lineRowsOf, type StoredBill } from './store'
 
 /**
- * What the user should know before the differences of a stock count are fixed: that the counted and the book quantity
- * may not describe the same moment or the same shelves.
+ * What the user should know before the differences of a stock count are fixed: whatever else has happened to its goods
+ * since they were counted, so that the counted and the book quantity may not describe the same moment or the same
+ * shelves. A quantity that agrees with the books is no exception: as many pieces may have been sold as were missing.
  */
 
 export interface CountedLine extends CostedLine {
-  /** The book stock of the goods when the quantity was entered, in basic units. Older versions did not note it. */
+  /** The book stock of the goods, in basic units, that was read before the quantity was entered. */
   bookStock?: number
+  /** When it was read. Older versions noted neither. */
+  countedSince?: string
 }
 
 type Count = StoredBill<StockBill<CountedLine>>
@@ -28,65 +32,104 @@ function listed(names: string[], things: string): string {
 }
 const named = (ids: string[]) => listed(ids.map(goodsName), '种商品')
 
+/** The earliest time from which on each goods was counted. */
+function beginnings({ lines, createOrderDate }: Count): Map<string, string> {
+  const times = new Map<string, string>()
+  for (const { goodsId, countedSince = createOrderDate } of lines) {
+    const other = times.get(goodsId)
+    if (!other || countedSince < other) times.set(goodsId, countedSince)
+  }
+  return times
+}
+
 /**
- * The goods that another count has covered since this one was entered, with its number. Two people may have counted
+ * The goods that another count has covered since they were counted here, with its number. Two people may have counted
  * them on different shelves, but each count stands for the whole stock of its goods.
  */
-function countedByOthers({ id, hmxStorehouseId, createOrderDate, lines }: Count): Map<string, string> {
-  const own = new Set(lines.map(({ goodsId }) => goodsId))
+function countedByOthers({ id, hmxStorehouseId }: Count, since: Map<string, string>): Map<string, string> {
   // Not limited by their dates: the other one may have been begun on an earlier day.
   const counts = sql(
-    `SELECT bill.id, number FROM bill JOIN bill_head ON bill_head.id = bill.id
-     WHERE kind = ${count} AND storehouse = ? AND bill.id <> ? AND (status = ${preAudited}
-       OR status = ${billStatus.audited} AND json_extract(doc, '$.auditTime') >= ?)`,
+    `SELECT bill.id, number, iif(status = ${preAudited}, '~', json_extract(doc, '$.auditTime')) AS confirmed
+     FROM bill JOIN bill_head ON bill_head.id = bill.id
+     WHERE kind = ${count} AND storehouse = ? AND bill.id <> ? AND status IN (${preAudited}, ${billStatus.audited})
+       AND confirmed >= ?`,
   )
-  const found = counts.all(hmxStorehouseId, id, createOrderDate) as { id: number; number: string }[]
+  const earliest = [...since.values()].sort()[0]
+  const found = counts.all(hmxStorehouseId, id, earliest) as { id: number; number: string; confirmed: string }[]
   const others = found.flatMap((other) =>
-    lineRowsOf(String(other.id)).flatMap(({ goods }) => (own.has(goods) ? [[goods, other.number] as const] : [])),
+    lineRowsOf(String(other.id)).flatMap(({ goods }) =>
+      since.has(goods) && other.confirmed >= since.get(goods)! ? [[goods, other.number] as const] : [],
+    ),
   )
   return new Map(others)
 }
 
 /**
- * The numbers of the saved bills that will bring or take goods of a warehouse, by side and goods. The differences of
- * other counts are none of them. The lines of a transfer name only the warehouse that the goods leave.
+ * The goods that have come or left since they were counted, also if the stock is the same again. What other counts have
+ * corrected is no such movement. Un-audited bills leave no movement, but the stock shows them.
  */
-function waitingMoves(storehouse: string): Map<string, string> {
+function movedSince({ hmxStorehouseId, lines }: Count, since: Map<string, string>, bookOf: (goods: string) => number) {
   const rows = sql(
-    `SELECT iif(line.storehouse = ?1, side, 'in') || goods AS move, bill.number
+    `SELECT goods, movement.number, posting.time, bill.category <> '' AND bill.kind IN (${loss}, ${overflow}) AS corrects
+     FROM posting CROSS JOIN movement ON movement.posting = posting.id LEFT JOIN bill ON bill.id = posting.bill
+     WHERE posting.time > ? AND movement.storehouse = ? AND movement.number <> 0`,
+  ).all([...since.values()].sort()[0], hmxStorehouseId) as {
+    goods: string
+    number: number
+    time: string
+    corrects: number | null
+  }[]
+  const [moved, changes] = [new Set<string>(), new Map<string, number>()]
+  for (const { goods, number, time, corrects } of rows) {
+    if (!since.has(goods) || time <= since.get(goods)!) continue
+    if (!corrects) moved.add(goods)
+    changes.set(goods, (changes.get(goods) ?? 0) + number)
+  }
+  for (const { goodsId, bookStock } of lines)
+    if (bookStock !== undefined && toUnits(bookStock) + (changes.get(goodsId) ?? 0) !== toUnits(bookOf(goodsId)))
+      moved.add(goodsId)
+  return moved
+}
+
+/**
+ * The saved bills that will bring or take goods of a warehouse, with the goods. The differences of other counts are none
+ * of them. The lines of a transfer name only the warehouse that the goods leave.
+ */
+const waitingMoves = (storehouse: string) =>
+  sql(
+    `SELECT DISTINCT goods, bill.number
      FROM bill INDEXED BY bill_list CROSS JOIN line
        ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
      WHERE bill.kind IN (${Object.keys(billKinds)}) AND bill.status = ${billStatus.saved}
        AND NOT (bill.kind IN (${loss}, ${overflow}) AND bill.category <> '')
        AND side <> 'none' AND (line.storehouse = ?1 OR bill.kind = ${transfer} AND bill.storehouse = ?1)`,
-  ).all(storehouse) as { move: string; number: string }[]
-  return new Map(rows.map(({ move, number }) => [move, number]))
-}
+  ).all(storehouse) as { goods: string; number: string }[]
 
 export function doubtsAbout(bill: Count, findings: Record<string, Finding>): string[] {
   const doubts: string[] = []
-  const counted = countedByOthers(bill)
+  const since = beginnings(bill)
+  const counted = countedByOthers(bill, since)
   if (counted.size)
     doubts.push(
       `${named([...counted.keys()])}在${listed([...counted.values()], '张单据')}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,
     )
 
-  // Also without a difference: as many pieces may have been sold since as were missing.
-  const moved = bill.lines
-    .filter(({ goodsId, bookStock }) => bookStock !== undefined && bookStock !== findings[goodsId].book)
-    .flatMap(({ goodsId }) => (counted.has(goodsId) ? [] : goodsId))
-  if (moved.length) doubts.push(`${named(moved)}在盘点期间有出入库。如果盘点数量不含这些变动，请先改为现在的数量。`)
+  // Of many goods only the first are named: rather those that differ.
+  const differs = (id: string) => findings[id].missing.number > 0 || findings[id].surplus.number > 0
+  const differingFirst = (ids: string[]) => [...ids.filter(differs), ...ids.filter((id) => !differs(id))]
 
-  const differing = Object.keys(findings).filter(
-    (id) => !counted.has(id) && (findings[id].missing.number || findings[id].surplus.number),
-  )
-  const waiting = waitingMoves(bill.hmxStorehouseId)
-  const sideOf = (id: string): Side => (findings[id].missing.number ? 'out' : 'in')
-  const awaited = differing.filter((id) => waiting.has(sideOf(id) + id))
-  const numbers = awaited.map((id) => waiting.get(sideOf(id) + id)!)
-  if (awaited.length)
+  const moved = movedSince(bill, since, (id) => findings[id].book)
+  if (moved.size)
     doubts.push(
-      `${named(awaited)}的差异可能来自未审核的${listed(numbers, '张单据')}。如果货物已经出入库，请先审核该单据，否则数量会重复增减。`,
+      `${named(differingFirst([...moved]))}在盘点期间有出入库。如果盘点数量不含这些变动，请先改为现在的数量。`,
     )
+
+  const waiting = waitingMoves(bill.hmxStorehouseId).filter(({ goods }) => since.has(goods))
+  if (waiting.length) {
+    const [ids, numbers] = [waiting.map(({ goods }) => goods), waiting.map(({ number }) => number)]
+    doubts.push(
+      `${named(differingFirst(ids))}在未审核的${listed(numbers, '张单据')}中。如果货物已经出入库，请先审核该单据，否则数量会重复增减。`,
+    )
+  }
   return doubts
 }

@@ -7,7 +7,7 @@ import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { watch } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
@@ -47,4 +47,23 @@ test('goods that are sold while the quantities of a saved stock count are typed 
   expect(messages.at(-1)).toContain('钉子、螺丝在盘点期间有出入库')
   // One piece is missing besides those that were sold.
   expect(await enter(47)).toBe(preAudited)
+
+  // The stock is the same again, but the goods may have been counted in between.
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const other = await shop.ask(`POST ${billKinds[count].path}/add`, {
+    hmxStorehouseId: '1',
+    hmxCheckOrderInfoList: goods.map((goodsId) => ({ goodsId, number: 0, unitId: '1' })),
+  })
+  const page = await open<Page>(billKinds[count].page, { id: other.id }, StockCount)
+  await settled()
+  vi.setSystemTime(Date.now() + 60_000)
+  trade(delivery, 2, 'out')
+  trade(receipt, 2, 'in')
+  for (const counted of page.editor.bill.value.lines) changeLine(counted, { number: 46 })
+  await page.editor.confirmSave()
+  vi.setSystemTime(Date.now() + 60_000)
+  await page.editor.updateOrder(preAudit)
+  await settled()
+  expect(messages.at(-1)).toContain('钉子、螺丝在盘点期间有出入库')
 })

@@ -280,12 +280,6 @@ export function linesByGoods(lines: GoodsLine[]): Record<string, GoodsLine[]> {
   return groups
 }
 
-/** Whether the lines of one goods have just the pieces that are in stock. */
-export function agreesWithBooks(lines: GoodsLine[]): boolean {
-  const { missing, surplus } = findingOf(lines)
-  return !missing.number && !surplus.number
-}
-
 /**
  * The differences by goods id. All lines of the same goods are counted together. Refuses more differences than the loss
  * and overflow bills could hold: a count that leaves out the colours, sizes or serial numbers misses all of them.

@@ -639,13 +639,16 @@ test('a user who is restricted to one warehouse can neither transfer goods to an
   await expect(clerk.ask(`POST ${transfers}/add`, transferOf('1', sentLine(nails, 1)))).rejects.toThrow('权限')
   const book = (storehouseId: string) =>
     clerk.ask('GET /hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId })
-  expect(await book('1')).toEqual({ [nails]: { opNumber: 72 } })
+  expect(await book('1')).toEqual({ [nails]: { opNumber: 72, time: expect.any(String) } })
   await expect(book('2')).rejects.toThrow('权限')
 })
 
 test('who counts goods that somebody else has counted meanwhile is asked, since the quantities do not add up', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-01T12:00') })
+  const start = Date.now()
+  const hoursLater = (hours: number) => vi.setSystemTime(start + hours * 3600_000)
+  vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
+  hoursLater(1)
   const enter = async (goods: string, hmxStorehouseId = '1') => {
     const { id } = await shop.ask(`POST ${counts}/add`, {
       hmxStorehouseId,
@@ -659,19 +662,19 @@ test('who counts goods that somebody else has counted meanwhile is asked, since 
   expect(await preAudit(first)).toMatchObject({ success: true })
   const refused = { code: refusalCodes.doubtfulCount, message: expect.stringContaining('数量不会相加') }
   expect(await preAudit(second)).toMatchObject(refused)
-  vi.setSystemTime(new Date('2026-05-01T13:00'))
+  hoursLater(2)
   await shop.ask(`GET ${counts}/audit`, first)
   expect(await preAudit(second)).toMatchObject(refused)
   expect(await preAudit({ ...second, compulsory: '1' })).toMatchObject({ success: true })
   await shop.ask(`GET ${counts}/audit`, second)
   for (const one of others) expect((await preAudit(one)).code).not.toBe(refusalCodes.doubtfulCount)
-  vi.setSystemTime(new Date('2026-05-01T14:00'))
+  hoursLater(3)
   expect(await preAudit(await enter(nails))).toMatchObject({ success: true })
   expect(await preAudit(third)).toMatchObject(refused)
 
   // The stock-taking of a whole shop takes two days.
   const begun = await enter(nails)
-  vi.setSystemTime(new Date('2026-05-02T08:00'))
+  hoursLater(24)
   const [fourth, fifth] = [await enter(nails), await enter(nails)]
   expect(await preAudit({ ...begun, compulsory: '1' })).toMatchObject({ success: true })
   expect(await preAudit(fourth)).toMatchObject(refused)
@@ -707,10 +710,10 @@ describe('a count is questioned if it may describe another moment than the books
     expect(await preAudit(id)).toMatchObject({ success: true })
   })
 
-  test('since goods were sold while the page was open, but not if the quantity is that of the books', async () => {
+  test('since goods were sold while the page was open, also if the quantity is that of the books', async () => {
     sell()
-    expect(await preAudit((await save(72, { preNumber: 72 })).id)).toMatchObject(doubt('有出入库'))
-    expect(await preAudit((await save(70, { preNumber: 72 })).id)).toMatchObject({ success: true })
+    for (const counted of [72, 70])
+      expect(await preAudit((await save(counted, { preNumber: 72 })).id)).toMatchObject(doubt('有出入库'))
   })
 
   test('since as many pieces were sold as had been missing, so that the quantity is that of the books by chance', async () => {
@@ -740,19 +743,25 @@ describe('a count is questioned if it may describe another moment than the books
       const hmxCheckOrderInfoList = [sentLine(shirts, 19, { preNumber: 20, ...pieces(...numbers) })]
       return shop.ask(`POST ${counts}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
     }
-    expect(await preAudit((await count(9, 10)).id)).toMatchObject(doubt('有出入库'))
-    expect(await preAudit((await count(10, 9)).id)).toMatchObject({ success: true })
+    for (const numbers of [
+      [9, 10],
+      [10, 9],
+    ])
+      expect(await preAudit((await count(...numbers)).id)).toMatchObject(doubt('有出入库'))
   })
 
   test.each([
-    { kind: billTypes.delivery, side: 'out', counted: 70, other: 74 },
-    { kind: billTypes.receipt, side: 'in', counted: 74, other: 70 },
+    { kind: billTypes.delivery, side: 'out' },
+    { kind: billTypes.receipt, side: 'in' },
   ] as const)(
-    'since the goods of a saved bill may have moved already: $side',
-    async ({ kind, side, counted, other }) => {
-      const { orderNumber } = shop.save(kind, bill(partner, [line(nails, 2, 5, { side })]))
-      expect(await preAudit((await save(counted)).id)).toMatchObject(doubt(`未审核的${orderNumber}`))
-      expect(await preAudit((await save(other)).id)).toMatchObject({ success: true })
+    'since the goods of a saved bill may have moved already, whatever was counted: $side',
+    async ({ kind, side }) => {
+      const { id, orderNumber } = shop.save(kind, bill(partner, [line(nails, 2, 5, { side })]))
+      const saved = []
+      for (const number of [70, 72, 74]) saved.push(await save(number))
+      for (const one of saved) expect(await preAudit(one.id)).toMatchObject(doubt(`未审核的${orderNumber}`))
+      shop.command(id, commandCodes.cancel)
+      expect(await preAudit(saved[0].id)).toMatchObject({ success: true })
     },
   )
 

@@ -4,6 +4,7 @@ import { accMul, accSubMoreParam, round } from '@rules/exact'
 import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { sql } from '../../core/database'
+import { now } from '../../core/time'
 import { field } from '../../core/input'
 import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
@@ -11,10 +12,8 @@ import { browse, commandRequest, load, postscript, save } from '../actions'
 import { audit, voidBill, runCommand, unaudit, type Command } from '../commands'
 import { doubtsAbout, type CountedLine } from '../countDoubts'
 import {
-  agreesWithBooks,
   correctionsOfOthers,
   findingsOf,
-  linesByGoods,
   onlyCorrected,
   outdatedGoods,
   remainingFindings,
@@ -307,18 +306,16 @@ export const confirm: Command<Count> = {
 }
 
 /**
- * The book stock when the quantity of a line was entered. The phone knows it, since its page may have been open for
- * hours. But if all lines of the goods together agree with the present stock, they were counted after the movements. A
- * quantity that an edit leaves as it is was entered before.
+ * The book stock before the quantity of a line was entered, and its time. The phone knows them, since its page may have
+ * been open for hours. A quantity that an edit leaves as it is was entered before.
  */
-function bookStockAtEntry(line: CountedLine, linesOfGoods: GoodsLine[], former?: CountedLine): number | undefined {
+function booksAtEntry(line: CountedLine, former?: CountedLine) {
   const isUnchanged =
     former &&
     (['goodsId', 'hmxStorehouseId', 'number', 'unit_id'] as const).every((name) => line[name] === former[name])
-  if (isUnchanged) return former.bookStock
-  const present = fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId))
-  const { bookStock = present } = line
-  return bookStock !== present && agreesWithBooks(linesOfGoods) ? present : bookStock
+  if (isUnchanged) return { bookStock: former.bookStock, countedSince: former.countedSince }
+  const { bookStock = fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId)), countedSince = now() } = line
+  return { bookStock, countedSince }
 }
 
 const headToReply = (head: Head<Count>, call: Call) => ({
@@ -371,6 +368,7 @@ export default defineFamily<Count>({
       lines: stock.readLines<CountedLine>(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => ({
         ...stock.readCostedLine(sent, 'in'),
         bookStock: field.optional(field.figure('账面库存'))(sent.preNumber),
+        countedSince: field.text('账面库存的时间')(sent.preTime) || undefined,
       })),
     },
   }),
@@ -381,13 +379,12 @@ export default defineFamily<Count>({
       .map((line) => ({ ...line, side: 'in' as const }))
     const formerOf = formerLines(context.stored)
     const lines = stock.costedLines<CountedLine>(entered, context)
-    const byGoods = linesByGoods(lines)
     return {
       ...bill,
       lines: lines.map((line) => ({
         ...line,
         side: 'none',
-        bookStock: bookStockAtEntry(line, byGoods[line.goodsId], formerOf(line)),
+        ...booksAtEntry(line, formerOf(line)),
       })),
     }
   },

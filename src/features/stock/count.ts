@@ -24,6 +24,8 @@ import { cellBillFields, noGoods, readStockHead, stockNames, writeStockHead, wri
 export interface CountedLine extends BillLine {
   /** The book stock of the goods, in basic units. */
   preNumber?: number
+  /** When the book stock was read. */
+  preTime?: string
   /** Set by the pre-audit: the difference in the line's unit, and its value. */
   plusOrMinusNumber?: number
   plusOrMinusPrice?: number
@@ -100,7 +102,12 @@ function read(reply: Wire): Count {
 }
 
 /** A copy is compared with the books of its own time. */
-const notCompared = { preNumber: undefined, plusOrMinusNumber: undefined, plusOrMinusPrice: undefined }
+const notCompared = {
+  preNumber: undefined,
+  preTime: undefined,
+  plusOrMinusNumber: undefined,
+  plusOrMinusPrice: undefined,
+}
 
 export const count: StockDefinition<Count> = {
   kind,

@@ -2,7 +2,7 @@ import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { askForConsent, type Answer } from '@/features/bill/confirmations'
 import type { BillEditor } from '@/features/bill/editor'
-import { figure } from '@/features/bill/wire'
+import { figure, text } from '@/features/bill/wire'
 import { refusalCodes } from '@rules/bill/numbers'
 import { computed, shallowRef, watch } from 'vue'
 import { compareWithBooks, outcomes, type Count, type CountedLine } from './count'
@@ -10,7 +10,7 @@ import { continueDialog } from './refusals'
 
 /** The book stock and the filter on the page of a stock count. */
 
-type BookStock = Record<string, { opNumber?: unknown } | null>
+type BookStock = Record<string, { opNumber?: unknown; time?: unknown } | null>
 
 /** Keeps the current book stock in the lines, while the count can be changed. */
 export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): void {
@@ -35,11 +35,15 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
     if (!answer) await getByGoods()
     return answer
   }
-  join({ derivedFields: ['preNumber'], refusals: () => ({ [refusalCodes.doubtfulCount]: acceptDoubts }) })
+  join({ derivedFields: ['preNumber', 'preTime'], refusals: () => ({ [refusalCodes.doubtfulCount]: acceptDoubts }) })
 
   watch([inventoryData, bill, () => bill.value.lines.length], ([bookStock]) => {
     if (!bookStock || locked.value) return
-    for (const line of bill.value.lines) line.preNumber = figure(bookStock[line.goodsId]?.opNumber)
+    for (const line of bill.value.lines) {
+      const { opNumber, time } = bookStock[line.goodsId] ?? {}
+      line.preNumber = figure(opNumber)
+      line.preTime = text(time)
+    }
   })
 }
 
