@@ -308,17 +308,18 @@ test.for([
   expect(inProduction()).toBe(0)
 })
 
-test('each product of a plan costs its own materials, in whatever order they are picked, returned and received', async () => {
+test.each([
+  ['some', [1, 4, 0], [0, 6, 2]],
+  ['those of the first', [1, 4, 0], [1, 6, 2]],
+  ['all', [1, 4, 0], [3, 7, 0]],
+])('products with %s materials in common cost their own, in any order of bills', async (_, ...needed) => {
   const [cloth, chair] = ['布料', '椅子'].map((name) => shop.addGoods(name))
   const materials = [wood, screws, cloth]
   const costs = [20, 0.5, 3]
   materials.forEach((goods, index) => openingOf(goods, '1', 9900, 9900 * costs[index]))
   // For a table and for a chair.
   const products = [table, chair].map((goods, index) => {
-    const needs = [
-      [1, 4, 0],
-      [0, 6, 2],
-    ][index]
+    const needs = needed[index]
     return { goods, needs, cost: needs.reduce((sum, count, material) => sum + count * costs[material], 0) }
   })
   for (const { goods, needs } of products)
@@ -326,7 +327,7 @@ test('each product of a plan costs its own materials, in whatever order they are
       goods,
       Object.fromEntries(materials.flatMap((id, index) => (needs[index] ? [[id, needs[index]]] : []))),
     )
-  const needed = (numbers: number[]) =>
+  const neededFor = (numbers: number[]) =>
     materials.map((_, index) => products.reduce((sum, { needs }, which) => sum + needs[index] * numbers[which], 0))
 
   for (let seed = 1; seed <= 25; seed++) {
@@ -352,7 +353,7 @@ test('each product of a plan costs its own materials, in whatever order they are
         roll(1 + (action === 'pick' ? open[which] - unused[which] : (from?.[which] ?? 0))),
       )
       if (!numbers.some(Boolean)) continue
-      const quantities = needed(numbers)
+      const quantities = neededFor(numbers)
       if (action === 'pick') {
         const lines = materials.flatMap((id, index) => (quantities[index] ? line(id, quantities[index], 0) : []))
         const saved = await audited(pickings, picked(...linesOf(numbers, { claimMaterialType: 1 }), ...lines))

@@ -1,6 +1,7 @@
 import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
+import { round } from '@rules/exact'
 import { templateState } from '@rules/states'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
@@ -10,7 +11,7 @@ import { bookedMoves } from '../ledger/postings'
 import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { costOf } from '../ledger/stock'
 import { goods } from '../records/goods'
-import { costsToMake, templates, templateOf } from '../records/productionTemplates'
+import { costsToMake, scaleOf, templates, templateOf } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { basicUnits } from './moves'
 import { typedValue, type ProductionBill, type ProductionLine } from './productionLines'
@@ -74,24 +75,71 @@ interface Picked {
   parts: Map<string, number>
 }
 
+/** How many pieces of each material a product of a picking needs by its template. */
+function needsOf(product: ProductionLine): Map<string, number> {
+  const template = templateFor(product.goodsId)
+  const runs = template ? basicUnits(product) / scaleOf(template) : 0
+  return new Map(template?.materials.map((one) => [one.goodsId, runs * one.count * scaleOf(one)]))
+}
+
+/** A material that was picked: which part of it came back, and which part of it each product needs. */
+interface PickedMaterial {
+  returned: number
+  shares: number[]
+}
+
+/**
+ * Products that have all their materials in common with others can only be told apart by how much of each material came
+ * back. Corrects the parts of these products that came back, so that together they fit those quantities best (least
+ * squares), but need no more of any material.
+ */
+function fitReturnedParts(parts: number[], materials: PickedMaterial[], products: number[]): void {
+  const explainedBy = (shares: number[]) => shares.reduce((sum, share, product) => sum + share * parts[product], 0)
+  const rests = materials.map(({ returned, shares }) => ({ shares, rest: returned - explainedBy(shares) }))
+  const needsOf = new Map(products.map((product) => [product, rests.filter(({ shares }) => shares[product])]))
+  for (let [turn, change] = [0, 1]; turn < 5000 && change > 1e-13; turn++) {
+    change = 0
+    for (const [product, needs] of needsOf) {
+      const size = needs.reduce((sum, { shares }) => sum + shares[product] ** 2, 0)
+      const missing = needs.reduce((sum, { shares, rest }) => sum + shares[product] * rest, 0)
+      const step = size && Math.min(1, Math.max(0, parts[product] + missing / size)) - parts[product]
+      parts[product] += step
+      for (const need of needs) need.rest -= step * need.shares[product]
+      change = Math.max(change, Math.abs(step))
+    }
+  }
+  const limits = materials.map(({ returned, shares }) => Math.min(1, returned / (explainedBy(shares) || 1)))
+  for (const product of products)
+    parts[product] *= Math.min(1, ...limits.filter((_, index) => materials[index].shares[product]))
+}
+
 /**
  * For which part of the pieces of each product there are still materials, after some were returned. It is that of the
- * material of which the least came back; only those that no other product of the picking needs can tell it.
+ * material of which the least came back. If no other product of the picking needs some of them, only these tell it.
  */
 function partsLeft(products: ProductionLine[], taken: ReturnType<typeof bookedMoves>, picking: string): number[] {
   const returns = linksTo(picking, materialReturn)
   if (!returns.length) return products.map(() => 1)
-  const materials = products.map(({ goodsId }) => new Set(templateFor(goodsId)?.materials.map((one) => one.goodsId)))
-  const partOf = ({ line, number }: (typeof taken)[number]) => {
+  const needs = products.map(needsOf)
+  const materials = taken.map(({ line, goods, number }): PickedMaterial => {
+    const needed = needs.map((one) => one.get(goods) ?? 0)
+    const total = needed.reduce((sum, one) => sum + one, 0) || 1
     const returned = returns.filter(({ sourceLine }) => sourceLine === line)
-    return 1 + sumUnits(returned, (one) => one.number) / number
-  }
-  return products.map((_, index) => {
-    const isOwn = ({ goods }: { goods: string }) =>
-      !materials.some((needed, other) => other !== index && needed.has(goods))
-    const own = taken.filter(isOwn)
-    return Math.max(0, ...(own.length ? own : taken).map(partOf))
+    return {
+      returned: sumUnits(returned, (one) => one.number) / -number,
+      shares: needed.map((one) => one / total),
+    }
   })
+  const own = products.map((_, index) =>
+    materials.filter(({ shares }) => shares.every((share, other) => other === index || !share)),
+  )
+  const parts = own.map((some) => Math.min(1, ...(some.length ? some : materials).map(({ returned }) => returned)))
+  fitReturnedParts(
+    parts,
+    materials,
+    own.flatMap((some, index) => (some.length ? [] : index)),
+  )
+  return parts.map((part) => round(1 - part, 12))
 }
 
 function pickedWith(id: string): Picked {
