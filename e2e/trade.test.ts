@@ -314,3 +314,25 @@ test('the back key asks before a figure is lost in which the cursor still stands
   await phone.press('继续编辑')
   expect(await rebate.inputValue()).toBe('12.50')
 })
+
+test('the back key asks before picked goods and their new serial numbers are lost', async ({ phone }) => {
+  const { page } = phone
+  const askedOnBack = async () => {
+    await page.goBack()
+    await page.getByText('有内容还未保存').waitFor()
+    await phone.press('继续编辑')
+  }
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_select')
+  await phone.press('加入')
+  await askedOnBack()
+  await page.getByRole('button', { name: /共 1 种/ }).waitFor()
+
+  await phone.open('pages/serialNumber/serialManagement')
+  await page.getByPlaceholder('请输入序列号').first().fill('SN1')
+  await phone.press('确认新增')
+  await askedOnBack()
+  await page.getByText('SN1', { exact: true }).waitFor()
+  await phone.press('取消')
+  await phone.shows('pages/goods_info/goods_select')
+})
