@@ -97,6 +97,8 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
    * whether somebody else has done the same since.
    */
   calledBefore?: number
+  /** The revision of the source bill that was read. By this the server knows whether it has been changed since. */
+  calledRevision?: number
   /** The id of the line that was copied. The server takes the price from it if the user may not see prices. */
   copiedId?: string
   /** The id of the suggestion to buy from which the line was made. The server takes the price from it in the same way. */

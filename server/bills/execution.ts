@@ -70,17 +70,26 @@ function termsOf(id: string): string {
 
 /**
  * The terms of the bills from which lines were called in, by the ids of these bills. Lines that the `stored` version
- * already has keep those with which they came.
+ * already has keep those with which they came. Those of a bill that was changed after the phone had read it are unknown.
  */
-export function termsOfSources(kind: number, { lines }: BillColumns, stored?: StoredBill): Record<string, string> {
+export function termsOfSources(
+  kind: number,
+  { lines }: BillColumns,
+  sent: (Partial<SentCall> & { id: string })[] = [],
+  stored?: StoredBill,
+): Record<string, string> {
   const storedLines = new Set(stored?.lines.map(({ id }) => id))
+  const read = new Map(sent.map(({ callDocumentId, calledRevision }) => [callDocumentId, calledRevision]))
   const present = memoize(termsOf)
+  const revisionOf = memoize((id) => bills.head(id)!.revision)
   const terms: Record<string, string> = {}
   for (const { id, source } of lines) {
     const called = source ? lineRowWithId(source) : undefined
     if (!called || called.kind !== sourceKindOf(kind)) continue
     const former = storedLines.has(id) ? stored?.sources?.[called.bill] : undefined
-    terms[called.bill] = former ?? terms[called.bill] ?? present(called.bill)
+    const revision = revisionOf(called.bill)
+    const isOutdated = (read.get(source) ?? revision) !== revision
+    terms[called.bill] = former ?? terms[called.bill] ?? (isOutdated ? '' : present(called.bill))
   }
   return terms
 }
@@ -94,7 +103,7 @@ export function refuseChangedSources(
   present: Record<string, string>,
   { compulsory }: Consent,
 ): void {
-  const changed = Object.keys(present).filter((id) => sources[id] && sources[id] !== present[id])
+  const changed = Object.keys(present).filter((id) => sources[id] !== undefined && sources[id] !== present[id])
   if (compulsory || !changed.length) return
   const names = changed.map((id) => bills.head(id)!).map(({ kind, orderNumber }) => billKinds[kind].name + orderNumber)
   throw new Refusal(`${names.join('、')}在调用后有修改，本单没有随之更改，请核对。`, refusalCodes.sourceChanged)
@@ -234,7 +243,11 @@ export function returnsIn(bill: StoredBill) {
 }
 
 /** A called-in line as the phone sends it. Its unit is that of the request. */
-type SentCall = Pick<CallingLine, 'number' | 'callDocumentId'> & { calledBefore?: number; enteredScale?: number }
+type SentCall = Pick<CallingLine, 'number' | 'callDocumentId'> & {
+  calledBefore?: number
+  calledRevision?: number
+  enteredScale?: number
+}
 
 /**
  * Refuses a bill if others have called in the same lines since its phone read them, and too little is left, as when two

@@ -15,7 +15,7 @@ import { goods, units, type StoredGoods } from '../records/goods'
 import { isOwnWarehouse, warehouseName, warehouses } from '../records/warehouses'
 import { withDictText, masking, nestedRecord, type RequestRecord } from './head'
 import type { MovingLine } from './moves'
-import type { LineColumns } from './store'
+import { bills, type LineColumns } from './store'
 
 /** The fields that all goods lines share, apart from prices: reads, completes and converts them for replies. */
 
@@ -33,6 +33,7 @@ export type GoodsLine = MovingLine &
     | 'callDocumentId'
     | 'callDocumentType'
     | 'calledBefore'
+    | 'calledRevision'
     | 'awaitsSerials'
   > & {
     /** In a request: the pieces per unit when the user entered the line. */
@@ -62,6 +63,7 @@ const lineFields = {
   callDocumentId: field.text('调用的单据'),
   callDocumentType: field.text('调用的单据类型'),
   calledBefore: field.optional(field.figure('调用时已调用的数量')),
+  calledRevision: field.optional(field.figure('调用的单据版本')),
   ...fiveFields('extendField', field.text('商品扩展属性')),
   ...fiveFields('orderInfoExtendField', field.text('明细扩展属性')),
 }
@@ -176,6 +178,7 @@ export function withGoodsData<Line extends GoodsLine>(line: Line, former?: Goods
     unitScale,
     enteredScale: undefined,
     calledBefore: undefined,
+    calledRevision: undefined,
     goodsCode: text(unit.barCode),
     norms: text(unit.specs),
     attributeOrderInfoRequest: cellsOf(record, line),
@@ -253,6 +256,7 @@ export function goodsLineConverter(bill: string, { member }: Call) {
   const nameOfUnit = memoize((id) => text(units.get(id)?.unitName))
   const recordOf = memoize((id) => goods.get(id) as StoredGoods)
   const cost = masking(!seesCosts(member))
+  const billRevision = bills.head(bill)?.revision
   return (line: GoodsLine) => {
     const { goodsId, hmxStorehouseId, serialNumberList } = line
     const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = recordOf(goodsId)
@@ -260,6 +264,7 @@ export function goodsLineConverter(bill: string, { member }: Call) {
     const serialIds = serialNumberList.flatMap(({ id }) => id ?? [])
     return {
       ...line,
+      billRevision,
       side: undefined,
       goodsName,
       goodsNumber,

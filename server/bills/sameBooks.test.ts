@@ -808,52 +808,56 @@ test.each([
   ['销售出库', '销售退货'],
   ['生产计划', '生产领料'],
   ['生产计划', '成品入库'],
-])(
-  'a %s is changed after a %s has called it in and was saved: the audit asks once, if it matters',
-  async (source, name) => {
-    const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
-    await booksAfter(
-      true,
-      async (shop, id) => {
-        const page = await enter(name, id, shop)
-        const save = async (remark: string) => {
-          page.editor.bill.value.remark = remark
-          await page.editor.confirmSave()
-          await settled()
-        }
-        await save('上午')
-        const order = await openBill(source, { id })
-        const { orderNumber } = order.editor.bill.value
-        const change = async (changes: object, ofLine = {}) => {
-          await order.editor.updateOrder(order.editor.definition.commands.unaudit!)
-          Object.assign(order.editor.bill.value, changes)
-          changeLine(order.editor.bill.value.lines[0], ofLine)
-          await saveAndAudit(order)
-        }
-        const isAsked = async () => {
-          messages.length = 0
-          await page.editor.onToExamine()
-          await settled()
-          expect(page.editor.bill.value.status).toBe(billStatus.audited)
-          await page.editor.updateOrder(page.editor.definition.commands.unaudit!)
-          return messages.some((message) => message.includes(`${orderNumber}在调用后有修改`))
-        }
-        await change({ remark: '已核对' })
-        expect(await isAsked()).toBe(false)
-        await change({}, { number: 5 })
-        // The lines are still those of before, whatever else is saved with them.
-        await save('下午')
-        expect([await isAsked(), await isAsked()]).toEqual([true, false])
-        await change({ hmxStorehouseId: '2' })
-        expect([await isAsked(), await isAsked()]).toEqual([true, false])
-      },
-      async (shop) => {
-        if (source === '生产计划') await addTemplate(shop)
-        return before!(name, shop)
-      },
-    )
-  },
-)
+])('a %s is changed after a %s has called it in: the audit asks once, if it matters', async (source, name) => {
+  const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
+  await booksAfter(
+    true,
+    async (shop, id) => {
+      let page = await enter(name, id, shop)
+      const save = async (remark: string) => {
+        page.editor.bill.value.remark = remark
+        await page.editor.confirmSave()
+        await settled()
+      }
+      await save('上午')
+      const order = await openBill(source, { id })
+      const { orderNumber } = order.editor.bill.value
+      const change = async (changes: object, ofLine = {}) => {
+        await order.editor.updateOrder(order.editor.definition.commands.unaudit!)
+        Object.assign(order.editor.bill.value, changes)
+        changeLine(order.editor.bill.value.lines[0], ofLine)
+        await saveAndAudit(order)
+      }
+      const isAsked = async () => {
+        messages.length = 0
+        await page.editor.onToExamine()
+        await settled()
+        expect(page.editor.bill.value.status).toBe(billStatus.audited)
+        await page.editor.updateOrder(page.editor.definition.commands.unaudit!)
+        return messages.some((message) => message.includes(`${orderNumber}在调用后有修改`))
+      }
+      await change({ remark: '已核对' })
+      expect(await isAsked()).toBe(false)
+      await change({}, { number: 5 })
+      // The lines are still those of before, whatever else is saved with them.
+      await save('下午')
+      expect([await isAsked(), await isAsked()]).toEqual([true, false])
+      await change({ hmxStorehouseId: '2' })
+      expect([await isAsked(), await isAsked()]).toEqual([true, false])
+
+      // Also if the page had called it in, but not saved yet.
+      await page.editor.updateOrder(page.editor.definition.commands.cancel!)
+      page = await enter(name, id, shop)
+      await change({}, { number: 4 })
+      await save('晚上')
+      expect([await isAsked(), await isAsked()]).toEqual([true, false])
+    },
+    async (shop) => {
+      if (source === '生产计划') await addTemplate(shop)
+      return before!(name, shop)
+    },
+  )
+})
 
 test('成品入库: a cost that was typed on the last receipt is proposed and booked again, also if there is a newer one', () =>
   booksAfter(

@@ -91,7 +91,7 @@ export function storeBill<B extends AnyBill>(
   const complete = { ...sent, ...fixed, lines: withLineIds(sent.lines, stored) }
   const computed = { ...(family.compute?.(complete, { call, stored }) ?? complete), ...fixed }
   const columns = family.columns(computed)
-  const sources = termsOfSources(kind, columns, stored)
+  const sources = termsOfSources(kind, columns, sent.lines, stored)
   const bill: StoredBill = { ...computed, ...amountsOf(columns), sources, creditAccepted: consent.compulsoryCredit }
 
   checkDate(bill, call)
