@@ -47,11 +47,11 @@ test.each([
   if (kind !== 'none') expect(target.value).toBe(value)
 })
 
-test('a scan into a quantity field restores the previous quantity', () => {
+test('a scan into a quantity field restores the previous quantity, and enters it', () => {
   const quantity = field('figure', '12')
   type(quantity, '6901234567892', 10)
   expect(quantity.value).toBe('12')
-  expect(quantity.dispatchEvent).toHaveBeenCalledOnce()
+  expect(quantity.dispatchEvent.mock.calls.map(([{ type }]) => type)).toEqual(['input', 'change'])
 })
 
 test('scans within 150 ms of an accepted one are ignored, and do not extend this time', () => {

@@ -59,7 +59,8 @@ function readKey(event: KeyboardEvent): void {
   event.preventDefault()
   if (field.value !== valueBefore) {
     field.value = valueBefore
-    field.dispatchEvent(new Event('input', { bubbles: true }))
+    // What was typed before counts now, or a scan of the same goods would be added to the former quantity.
+    for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
   }
   sendToPage(typed)
   typed = ''
