@@ -23,7 +23,7 @@ export interface CountedLine extends CostedLine {
 
 type Count = StoredBill<StockBill<CountedLine>>
 
-const { count, loss, overflow, transfer } = billTypes
+const { count, loss, overflow, serialAdjustment, transfer } = billTypes
 
 /** Lists names, of very many only the first ones and how many there are. */
 function listed(names: string[], things: string): string {
@@ -66,13 +66,16 @@ function countedByOthers({ id, hmxStorehouseId }: Count, since: Map<string, stri
 
 /**
  * The goods that have come or left since they were counted, also if the stock is the same again. What other counts have
- * corrected is no such movement. Un-audited bills leave no movement, but the stock shows them.
+ * corrected is no such movement. Un-audited bills leave no movement, but the stock shows them. A piece that has got another
+ * serial number is no longer the one that was counted, either.
  */
 function movedSince({ hmxStorehouseId, lines }: Count, since: Map<string, string>, bookOf: (goods: string) => number) {
   const rows = sql(
     `SELECT goods, movement.number, posting.time, bill.category <> '' AND bill.kind IN (${loss}, ${overflow}) AS corrects
      FROM posting CROSS JOIN movement ON movement.posting = posting.id LEFT JOIN bill ON bill.id = posting.bill
-     WHERE posting.time > ? AND movement.storehouse = ? AND movement.number <> 0`,
+     WHERE posting.time > ?1 AND movement.storehouse = ?2 AND movement.number <> 0
+     UNION ALL SELECT goods, 0, time, 0 FROM posting CROSS JOIN serial ON came = posting.id
+     WHERE kind = ${serialAdjustment} AND time > ?1 AND storehouse = ?2`,
   ).all([...since.values()].sort()[0], hmxStorehouseId) as {
     goods: string
     number: number

@@ -750,6 +750,21 @@ describe('a count is questioned if it may describe another moment than the books
       expect(await preAudit((await count(...numbers)).id)).toMatchObject(doubt('有出入库'))
   })
 
+  test('since a counted piece has got another serial number', async () => {
+    const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
+    receive(drill, 2, 100, { serialNumberList: numbered('A', 'B') })
+    const hmxCheckOrderInfoList = [sentLine(drill, 2, { serialNumberList: numbered('A', 'B') })]
+    const { id } = await shop.ask(`POST ${counts}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
+    onTestFinished(() => void vi.useRealTimers())
+    const [{ id: serialNumberId }] = serialsIn(drill, '1')
+    const renaming = { goodsId: drill, serialNumberId, afterSerialNumberOne: 'C' }
+    const adjustment = { hmxStorehouseId: '1', hmxSerialNumberAdjustOrderInfoList: [renaming] }
+    const { orderPage } = await shop.ask(`POST ${renamings}/add`, adjustment)
+    await shop.ask(`GET ${renamings}/changeStatus`, { id: orderPage.id, code: 5 })
+    expect(await preAudit(id)).toMatchObject(doubt('电钻在盘点期间有出入库'))
+  })
+
   test.each([
     { kind: billTypes.delivery, side: 'out' },
     { kind: billTypes.receipt, side: 'in' },
