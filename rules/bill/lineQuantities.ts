@@ -39,16 +39,18 @@ export const hasTwoDecimals = (quantity: number) => round(quantity, 6) === round
 
 /**
  * The fields that change when the quantity of a line is set to a number of basic units (`pieces`). The line keeps its
- * unit if two decimals are enough. Otherwise it changes to the basic unit: 5 pieces as 0.42 boxes of 12 would be 5.04
- * pieces.
+ * unit if two decimals are enough, also for the quantities of its colours and sizes (`cells`). Otherwise it changes to
+ * the basic unit: 5 pieces as 0.42 boxes of 12 would be 5.04 pieces.
  */
 export function changesForQuantity(
   line: BillLine,
   pieces: number,
   pricesFor: PricesFor = pricesInUnit,
+  cells: number[] = [],
 ): Partial<BillLine> {
-  const number = round(pieces / line.unitScale, 6)
-  const basic = hasTwoDecimals(number) ? undefined : basicUnitOf(line)
+  const inUnit = (quantity: number) => round(quantity / line.unitScale, 6)
+  const number = inUnit(pieces)
+  const basic = [pieces, ...cells].map(inUnit).every(hasTwoDecimals) ? undefined : basicUnitOf(line)
   return basic ? { ...unitFields(basic), ...pricesFor(line, basic), number: pieces } : { number }
 }
 
@@ -72,11 +74,11 @@ export function toBasicUnits(number: number, unitScale: number): number {
  */
 export function openPart(line: BillLine, open: number): Partial<BillLine> {
   const inPieces = (quantity = 0) => toBasicUnits(quantity, line.unitScale)
-  const changes = changesForQuantity(line, inPieces(open))
-  if (!hasColorSize(line) || open === line.number) return changes
+  if (!hasColorSize(line) || open === line.number) return changesForQuantity(line, inPieces(open))
   const cells = line.attributeOrderInfoRequest.filter(({ openNumber }) => openNumber)
-  if (accAddMoreParam(cells.map(({ openNumber }) => inPieces(openNumber))) !== inPieces(open))
-    return { number: 0, attributeOrderInfoRequest: [] }
+  const piecesInCells = cells.map(({ openNumber }) => inPieces(openNumber))
+  if (accAddMoreParam(piecesInCells) !== inPieces(open)) return { number: 0, attributeOrderInfoRequest: [] }
+  const changes = changesForQuantity(line, inPieces(open), pricesInUnit, piecesInCells)
   const { unitScale = line.unitScale } = changes
   const attributeOrderInfoRequest = cells.map(({ openNumber, ...cell }) => ({
     ...cell,

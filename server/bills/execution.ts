@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes, executedBy, executedKind, refusalCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
-import { accSubMoreParam, round } from '@rules/exact'
+import { round } from '@rules/exact'
 import { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
@@ -202,13 +202,14 @@ export function progressIn(bill: ExecutedBill & Pick<Head, 'execution' | 'status
   return (line: BillLine) => {
     const { calledIn: executed, open: notExecuted } = calledInAndOpen(line, executedByLine.get(line.id) ?? 0)
     const open = isTerminated ? 0 : notExecuted
-    let rest = open
+    // In ledger units, since rounded parts of a box would not add up to the open quantity.
+    let rest = open ? basicUnits(line) - (executedByLine.get(line.id) ?? 0) : 0
     const cells = line.attributeOrderInfoRequest.map((cell) => {
       const executedInCell = executedByCell.get(`${line.id}/${cell.colorId}/${cell.sizeId}`) ?? 0
-      const missing = accSubMoreParam([cell.number, quantityInUnit(executedInCell, line)])
-      const openNumber = Math.min(rest, Math.max(0, missing))
-      rest = accSubMoreParam([rest, openNumber])
-      return { ...cell, openNumber }
+      const missing = basicUnits({ ...line, number: Number(cell.number) }) - executedInCell
+      const openInCell = Math.min(rest, Math.max(0, missing))
+      rest -= openInCell
+      return { ...cell, openNumber: quantityInUnit(openInCell, line) }
     })
     const calledNumber = fromUnits(calledByLine.get(line.id) ?? 0)
     const terminated = isTerminated ? notExecuted : 0

@@ -123,6 +123,48 @@ test('a generated receipt has only the open colours and sizes', async () => {
   ])
 })
 
+test.each([
+  { scale: 7, boxes: [1, 2], pieces: [3, 9] },
+  // 27 pieces are left. These are 2.25 boxes, but neither 10 nor 17 of them can be written in boxes.
+  { scale: 12, boxes: [3, 3], pieces: [26, 19] },
+])(
+  'of $boxes boxes of $scale by colour, $pieces pieces have come: a generated receipt brings the rest in whole pieces',
+  async ({ scale, boxes, pieces }) => {
+    const { shop, audited } = business()
+    const colours = ['红', '蓝'].map((attributeValue) => attributes.add({ attributeValue } as Attribute).id)
+    const size = attributes.add({ attributeValue: 'L' } as Attribute).id
+    const shirts = shop.addGoods('衬衫', {
+      specialFunctionType: '1',
+      specialFunctionColorId: colours.join(),
+      specialFunctionSizeId: size,
+      goodsManyNorms: [1, scale].map((count) => ({ id: String(count), unit: `${count}件`, scale: count })),
+    })
+    const counted = (numbers: number[], more: Partial<BillLine>) =>
+      line(shirts, numbers[0] + numbers[1], 9, {
+        attributeOrderInfoRequest: numbers.map((number, index) => {
+          return { goodsId: shirts, colorId: colours[index], sizeId: size, number }
+        }),
+        ...more,
+      })
+    const order = audited(billTypes.purchaseOrder, [
+      counted(boxes, { side: 'none', unit_id: String(scale), unitScale: scale }),
+    ])
+    const calling = { side: 'in', callDocumentId: order.lines[0].id, callDocumentType: '1' } as const
+    audited(billTypes.receipt, [counted(pieces, calling)])
+
+    const [{ buyOrderPage }] = await shop.ask(receive, { purchaseOrderNumbers: order.orderNumber })
+    shop.command(buyOrderPage.id, commandCodes.audit)
+    // All pieces of each colour can be sold.
+    audited(billTypes.delivery, [
+      counted(
+        boxes.map((count) => count * scale),
+        { side: 'out' },
+      ),
+    ])
+    expect(stockOf(shirts).number).toBe(0)
+  },
+)
+
 test('if one order of a request is refused, the reason is given and no bill is generated', async () => {
   const { shop, nails, saved, audited, ordered } = business()
   audited(billTypes.receipt, [line(nails, 10, 30, { side: 'in' })])
