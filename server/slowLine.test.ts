@@ -12,7 +12,11 @@ import { noLogistics } from '@/features/trade/requestParts'
 import TradePage from '@/features/trade/TradeBill.vue'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import BookEdit from '@/pages/account_manage/account_manage_edit.vue'
+import FormFrame from '@/features/record/FormFrame.vue'
+import { partners } from '@/features/record/partners'
 import RecordDialog from '@/features/record/RecordDialog.vue'
+import RecordEditor from '@/features/record/RecordEditor.vue'
+import type { RecordForm } from '@/features/record/useRecordForm'
 import RoleRights from '@/pages/power_sets/power_sets.vue'
 import Home from '@/pages/home/home.vue'
 import Login from '@/pages/login/login.vue'
@@ -37,7 +41,7 @@ import { emitToTop } from '@/platform/events'
 import { navigateTo, openPages, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { loading, mayLeave, toast } from '@/platform/dialogs'
-import { open, run, settled, signIn } from '@/testing/phone'
+import { messages, open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
@@ -77,6 +81,21 @@ test('new staff keep the role that was chosen before the default one was known',
   expect(staff.value).toMatchObject({ userRoleId: '' })
   startAnew()
   expect(staff.value).toMatchObject({ roleName: '管理员' })
+})
+
+test('the next record can be begun while the page still says that the last one was saved', async () => {
+  const path = 'pages/wanglai_company/wanglai_company_info_add'
+  type Page = { record: Ref<object>; form: RecordForm; startAnew(): Promise<void> }
+  const { record, form, startAnew } = await open<Page>(`/${path}`, {}, RecordEditor, { kind: partners })
+  Object.assign(record.value, { companyName: '五金店', beginReceivable: 100 })
+  await form.confirmSave()
+  const { leave } = await run<{ leave(): void }>(FormFrame, { form })
+  await startAnew()
+  // Without a question, whose answer could store the same record again.
+  expect(messages).toEqual([])
+  expect(record.value).not.toHaveProperty('companyName')
+  leave()
+  expect(topPage.value?.path).toBe(path)
 })
 
 test('a payment cannot be split before the accounts are there', async () => {

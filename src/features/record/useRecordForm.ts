@@ -68,10 +68,15 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
     saved.value = Boolean(await save())
   }
 
-  /** Shows an empty record. If a new one is being entered, the user can save it instead, which closes the page. */
+  /**
+   * Shows an empty record. If a new one is being entered, the user can save it instead, which closes the page. One that has
+   * just been saved is only shown until the page closes, so he is not asked, and the page stays open for the next one.
+   */
   async function startAnew() {
-    if (!isStored.value && definition.hasInput(record.value) && (await confirms(saveFirst))) await confirmSave()
-    else show(blank())
+    const isEntering = !isStored.value && !saved.value && definition.hasInput(record.value)
+    if (isEntering && (await confirms(saveFirst))) return confirmSave()
+    saved.value = false
+    show(blank())
   }
 
   const maySave = computed(() => loaded.value && !saved.value)
