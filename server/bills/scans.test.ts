@@ -19,7 +19,7 @@ import { messages, open, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
 import type { Goods, GoodsLine } from '@rules/goods/types'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
 import { changeBookState } from '../access/books'
 import { startSession } from '../access/users'
@@ -188,6 +188,8 @@ test('the back key ends the waiting for a price, but keeps the picked goods', as
   await settled()
   expect(picker.sheetLine.value).toMatchObject({ goodsName: records[1].goodsName })
   pressBack()
+  await settled()
+  expect(messages).toEqual([expect.stringContaining('有内容还未保存')])
   expect(topPage.value!.path).toBe('pages/home/home')
 })
 
@@ -199,6 +201,18 @@ test('a quantity that is typed after a scan stays when the goods arrive', async 
   typeQuantity(editor.bill.value.lines[0], 4)
   await settled()
   scan('111')
+  await settled()
+  expect(editor.bill.value.lines).toMatchObject([{ number: 5 }])
+})
+
+test('a scan is added to a quantity that was typed right before it, also if the clock is coarse', async () => {
+  const editor = await newDelivery()
+  scan('111')
+  await settled()
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
+  typeQuantity(editor.bill.value.lines[0], 4)
+  scan('111')
+  clock.mockRestore()
   await settled()
   expect(editor.bill.value.lines).toMatchObject([{ number: 5 }])
 })

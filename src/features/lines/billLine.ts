@@ -90,8 +90,11 @@ export function typeQuantity(line: BillLine, number: number): void {
   changeLine(line, { number })
 }
 
-/** Whether the user has typed the quantity since then. */
-export const isTypedSince = (line: BillLine, time: number) => (typingTimes.get(toRaw(line)) ?? -1) >= time
+/**
+ * Whether the user has typed the quantity since then. A scan into the field first enters what was typed there before, for
+ * some browsers at the same time.
+ */
+export const isTypedSince = (line: BillLine, time: number) => (typingTimes.get(toRaw(line)) ?? -1) > time
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
   assignToLine<BillLine>(line, enterPrice(line, line.number, field, typed))
