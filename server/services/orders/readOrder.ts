@@ -2,7 +2,7 @@ import { accMul } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { colours, goodsMatcher, type Matcher, type NamedGoods } from './matching'
 import { figure, valueOf, withLengthsWritten, withWeightsWritten } from './numerals'
-import { masker } from './nameMasking'
+import { masker, placeholder } from './nameMasking'
 import { rowReader } from './rows'
 import { inSimplified } from './simplified'
 import { outsideRemark, withSizesMarked } from './sizes'
@@ -147,6 +147,23 @@ function withStylesNamed(text: string, styles: Map<string, string>, choices: str
   })
 }
 
+/** A name, which may have become a placeholder, and directly after it a number without a unit. */
+const countedName = String.raw`(?:${placeholder.source}|\p{Script=Han}{2,8})\d+(?:\.\d+)?`
+/** The full stop of a line that ends so. */
+const fullStop = new RegExp(String.raw`(?<=${countedName})\.(?=\s*$)`, 'gmu')
+const mark = String.raw`(?:[.·-]+[^\S\n]*)?`
+/** The place between two of them. In 螺母8垫圈8各2包 the numbers are sizes. */
+const betweenCountedNames = new RegExp(
+  String.raw`(?<=${countedName})${mark}(?=(${countedName})(?:${mark}${countedName})*(?!${mark}${countedName}|[\d.]|[^\S\n]*[的都各每x*×/\d一二两三四五六七八九十百]))`,
+  'gu',
+)
+
+/** Separates goods with a number each and no unit, as in 土豆20黄瓜10茄子5 and 土豆20.黄瓜10.茄子5. */
+const withCountedNamesApart = (masked: string, isGoods: (name: string) => boolean) =>
+  masked
+    .replace(fullStop, '')
+    .replace(betweenCountedNames, (mark, next: string) => (isGoods(next.replace(/[\d.]+$/, '')) ? ',' : mark))
+
 /** Puts each item of a numbered list on a line of its own, as in 1、大葱5斤2、生姜3斤, whose 2 is no price. */
 function withItemsOnLines(line: string, unit: string): string {
   const number = new RegExp(String.raw`(?<=^|[\s,;:。)元块]|${unit})\d{1,2}(?=[、)]|\.(?!\d))`, 'gu')
@@ -218,8 +235,9 @@ export function readOrder(
     const items = textLines.flatMap((line) => withItemsOnLines(line, unit).split('\n'))
     const lines = withoutLineNumbers(items).join('\n').replaceAll('|', '\t')
     const prepared = withUnitsJoined(withLengthsWritten(withWeightsWritten(lines), unit), unit).replace(numbering, '')
-    const masked = prepared.split('\n').map(mask).join('\n')
-    rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, (name) => matchOf(name).goods.length > 0))))
+    const isGoods = (name: string) => matchOf(name).goods.length > 0
+    const masked = withCountedNamesApart(prepared.split('\n').map(mask).join('\n'), (name) => isGoods(unmask(name)))
+    rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, isGoods))))
     textLines = []
   }
   for (const line of order.split(/\r?\n/)) {
