@@ -19,6 +19,8 @@ export interface CountedLine extends CostedLine {
   bookStock?: number
   /** When it was read. Older versions noted neither. */
   countedSince?: string
+  /** Only in requests: the user was asked about the goods before he changed the quantity. */
+  isRecounted?: boolean
 }
 
 type Count = StoredBill<StockBill<CountedLine>>

@@ -1,14 +1,16 @@
-import type { useBill } from '@/features/bill/editor'
+import { useBill } from '@/features/bill/editor'
+import { useBillGoods } from '@/features/lines/billGoods'
 import { changeLine } from '@/features/lines/billLine'
 import { preAudit, type Count } from '@/features/stock/count'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import { modal } from '@/platform/dialogs'
+import { emitToTop } from '@/platform/events'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { watch } from 'vue'
+import { watch, type Component } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
 import { bill, createBusiness, line } from '../testing'
@@ -66,4 +68,57 @@ test('goods that are sold while the quantities of a saved stock count are typed 
   await page.editor.updateOrder(preAudit)
   await settled()
   expect(messages.at(-1)).toContain('钉子、螺丝在盘点期间有出入库')
+})
+
+test('pieces that are scanned into a saved stock count leave the others counted when they were', async () => {
+  const shop = createBusiness()
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 3, barCode: '111' }]
+  const goods = shop.addGoods('钉子', { barCodes: ' 111 ', goodsWarnings: [], goodsManyNorms })
+  const partner = shop.addPartner('甲')
+  const trade = (kind: number, number: number, side: 'in' | 'out') =>
+    shop.command(shop.save(kind, bill(partner, [line(goods, number, 5, { side })])).id, commandCodes.audit)
+  trade(receipt, 25, 'in')
+  const app = createApp('')
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
+  onTestFinished(watch(modal, (question) => question?.answer(false), { flush: 'sync' }))
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const later = () => vi.setSystemTime(Date.now() + 3_600_000)
+
+  type Page = { editor: ReturnType<typeof useBill<Count>> }
+  const Inside = { setup: () => ({ editor: useBill<Count>(), goods: useBillGoods() }) } as Component
+  const openCount = async (id?: string) =>
+    (await open<Page>(billKinds[count].page, { id }, StockCount, {}, [Inside, {}])).editor
+  async function scan(times: number) {
+    for (; times; times--) emitToTop('scanCodeByPda', { code: '111' })
+    await settled()
+  }
+  async function finish({ bill, confirmSave, updateOrder }: Page['editor']) {
+    await confirmSave()
+    await updateOrder(preAudit)
+    await settled()
+    return bill.value.status
+  }
+
+  // 20 pieces lie in the shop, and 5 in the storeroom, which is counted after the shop has sold 2.
+  const shopFloor = await openCount()
+  shopFloor.bill.value.hmxStorehouseId = '1'
+  await settled()
+  await scan(20)
+  await shopFloor.confirmSave()
+  later()
+  trade(delivery, 2, 'out')
+  later()
+  const storeroom = await openCount(shopFloor.bill.value.id)
+  await scan(5)
+  expect(storeroom.bill.value.lines).toMatchObject([{ number: 25 }])
+  expect(await finish(storeroom)).toBe(billStatus.saved)
+  expect(messages.at(-1)).toContain('钉子在盘点期间有出入库')
+
+  // Who has been asked corrects the quantity, also to a higher one, and is not asked again.
+  trade(receipt, 10, 'in')
+  expect(await finish(storeroom)).toBe(billStatus.saved)
+  changeLine(storeroom.bill.value.lines[0], { number: 32 })
+  expect(await finish(storeroom)).toBe(preAudited)
 })

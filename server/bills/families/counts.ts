@@ -307,13 +307,15 @@ export const confirm: Command<Count> = {
 
 /**
  * The book stock before the quantity of a line was entered, and its time. The phone knows them, since its page may have
- * been open for hours. A quantity that an edit leaves as it is was entered before.
+ * been open for hours. A quantity that an edit leaves as it is was entered before. If it grows, pieces have been added to
+ * those that were counted before, unless the user counts again because he was asked about the goods.
  */
 function booksAtEntry(line: CountedLine, former?: CountedLine) {
-  const isUnchanged =
-    former &&
-    (['goodsId', 'hmxStorehouseId', 'number', 'unit_id'] as const).every((name) => line[name] === former[name])
-  if (isUnchanged) return { bookStock: former.bookStock, countedSince: former.countedSince }
+  if (former && line.goodsId === former.goodsId && line.hmxStorehouseId === former.hmxStorehouseId) {
+    const [before, after] = [former, line].map(({ number, unitScale }) => accMul(number, unitScale))
+    if (after === before || (before && after > before && !line.isRecounted))
+      return { bookStock: former.bookStock, countedSince: former.countedSince }
+  }
   const { bookStock = fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId)), countedSince = now() } = line
   return { bookStock, countedSince }
 }
@@ -369,6 +371,7 @@ export default defineFamily<Count>({
         ...stock.readCostedLine(sent, 'in'),
         bookStock: field.optional(field.figure('账面库存'))(sent.preNumber),
         countedSince: field.text('账面库存的时间')(sent.preTime) || undefined,
+        isRecounted: sent.isRecounted === true || undefined,
       })),
     },
   }),
@@ -385,6 +388,7 @@ export default defineFamily<Count>({
         ...line,
         side: 'none',
         ...booksAtEntry(line, formerOf(line)),
+        isRecounted: undefined,
       })),
     }
   },

@@ -26,6 +26,8 @@ export interface CountedLine extends BillLine {
   preNumber?: number
   /** When the book stock was read. */
   preTime?: string
+  /** The user has been asked about the goods, so that a changed quantity is what lies there now. */
+  isRecounted?: boolean
   /** Set by the pre-audit: the difference in the line's unit, and its value. */
   plusOrMinusNumber?: number
   plusOrMinusPrice?: number
@@ -105,6 +107,7 @@ function read(reply: Wire): Count {
 const notCompared = {
   preNumber: undefined,
   preTime: undefined,
+  isRecounted: undefined,
   plusOrMinusNumber: undefined,
   plusOrMinusPrice: undefined,
 }

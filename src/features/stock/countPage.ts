@@ -32,10 +32,16 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
   /** Asks if the count may describe another moment than the books. Who declines corrects it by what lies there now. */
   async function acceptDoubts(message: string): Promise<Answer> {
     const answer = await askForConsent({ compulsory: true }, continueDialog(message))
-    if (!answer) await getByGoods()
+    if (!answer) {
+      for (const line of bill.value.lines) line.isRecounted = true
+      await getByGoods()
+    }
     return answer
   }
-  join({ derivedFields: ['preNumber', 'preTime'], refusals: () => ({ [refusalCodes.doubtfulCount]: acceptDoubts }) })
+  join({
+    derivedFields: ['preNumber', 'preTime', 'isRecounted'],
+    refusals: () => ({ [refusalCodes.doubtfulCount]: acceptDoubts }),
+  })
 
   watch([inventoryData, bill, () => bill.value.lines.length], ([bookStock]) => {
     if (!bookStock || locked.value) return
