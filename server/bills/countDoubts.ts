@@ -21,6 +21,8 @@ export interface CountedLine extends CostedLine {
   countedSince?: string
   /** Only in requests: the user was asked about the goods before he changed the quantity. */
   isRecounted?: boolean
+  /** When the quantity was copied from another count, for which it had been entered. */
+  copiedAt?: string
 }
 
 type Count = StoredBill<StockBill<CountedLine>>
@@ -34,12 +36,12 @@ function listed(names: string[], things: string): string {
 }
 const named = (ids: string[]) => listed(ids.map(goodsName), '种商品')
 
-/** The earliest time from which on each goods was counted. */
-function beginnings({ lines, createOrderDate }: Count): Map<string, string> {
+/** The earliest time of the lines of each goods. */
+function earliestTimes({ lines, createOrderDate }: Count, timeOf: (line: CountedLine) => string | undefined) {
   const times = new Map<string, string>()
-  for (const { goodsId, countedSince = createOrderDate } of lines) {
-    const other = times.get(goodsId)
-    if (!other || countedSince < other) times.set(goodsId, countedSince)
+  for (const line of lines) {
+    const [time, other] = [timeOf(line) ?? createOrderDate, times.get(line.goodsId)]
+    if (!other || time < other) times.set(line.goodsId, time)
   }
   return times
 }
@@ -112,8 +114,10 @@ const waitingMoves = (storehouse: string) =>
 
 export function doubtsAbout(bill: Count, findings: Record<string, Finding>): string[] {
   const doubts: string[] = []
-  const since = beginnings(bill)
-  const counted = countedByOthers(bill, since)
+  const since = earliestTimes(bill, ({ countedSince }) => countedSince)
+  // The count that was copied is no other one.
+  const sinceCopied = earliestTimes(bill, ({ copiedAt, countedSince }) => copiedAt ?? countedSince)
+  const counted = countedByOthers(bill, sinceCopied)
   if (counted.size)
     doubts.push(
       `${named([...counted.keys()])}在${listed([...counted.values()], '张单据')}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,

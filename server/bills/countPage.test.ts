@@ -1,7 +1,8 @@
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
+import type { Command } from '@/features/bill/definition'
 import { changeLine } from '@/features/lines/billLine'
-import { preAudit, type Count } from '@/features/stock/count'
+import { confirm, preAudit, type Count } from '@/features/stock/count'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import { modal } from '@/platform/dialogs'
 import { emitToTop } from '@/platform/events'
@@ -16,6 +17,7 @@ import { createApp } from '../app'
 import { bill, createBusiness, line } from '../testing'
 
 const { count, receipt, delivery } = billTypes
+type Page = { editor: ReturnType<typeof useBill<Count>> }
 
 test('goods that are sold while the quantities of a saved stock count are typed are asked about until they are corrected', async () => {
   const shop = createBusiness()
@@ -35,7 +37,6 @@ test('goods that are sold while the quantities of a saved stock count are typed 
     hmxStorehouseId: '1',
     hmxCheckOrderInfoList: goods.map((goodsId) => ({ goodsId, number: 0, unitId: '1' })),
   })
-  type Page = { editor: ReturnType<typeof useBill<Count>> }
   const { editor } = await open<Page>(billKinds[count].page, { id }, StockCount)
   async function enter(number: number) {
     for (const counted of editor.bill.value.lines) changeLine(counted, { number })
@@ -70,55 +71,100 @@ test('goods that are sold while the quantities of a saved stock count are typed 
   expect(messages.at(-1)).toContain('钉子、螺丝在盘点期间有出入库')
 })
 
-test('pieces that are scanned into a saved stock count leave the others counted when they were', async () => {
+const Inside = { setup: () => ({ editor: useBill<Count>(), goods: useBillGoods() }) } as Component
+const openCount = async (id?: string) =>
+  (await open<Page>(billKinds[count].page, { id }, StockCount, {}, [Inside, {}])).editor
+
+/** A shop on a phone where each question before a pre-audit is declined. `later` lets an hour pass. */
+async function openShop() {
   const shop = createBusiness()
-  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 3, barCode: '111' }]
-  const goods = shop.addGoods('钉子', { barCodes: ' 111 ', goodsWarnings: [], goodsManyNorms })
   const partner = shop.addPartner('甲')
-  const trade = (kind: number, number: number, side: 'in' | 'out') =>
-    shop.command(shop.save(kind, bill(partner, [line(goods, number, 5, { side })])).id, commandCodes.audit)
-  trade(receipt, 25, 'in')
   const app = createApp('')
   const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
   await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
-  onTestFinished(watch(modal, (question) => question?.answer(false), { flush: 'sync' }))
+  const decline = (question: typeof modal.value) => question?.content?.includes('预审核') && question.answer(false)
+  onTestFinished(watch(modal, decline, { flush: 'sync' }))
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
-  const later = () => vi.setSystemTime(Date.now() + 3_600_000)
-
-  type Page = { editor: ReturnType<typeof useBill<Count>> }
-  const Inside = { setup: () => ({ editor: useBill<Count>(), goods: useBillGoods() }) } as Component
-  const openCount = async (id?: string) =>
-    (await open<Page>(billKinds[count].page, { id }, StockCount, {}, [Inside, {}])).editor
-  async function scan(times: number) {
-    for (; times; times--) emitToTop('scanCodeByPda', { code: '111' })
-    await settled()
+  return {
+    later: () => vi.setSystemTime(Date.now() + 3_600_000),
+    addGoods(name: string, barCode: string) {
+      const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 3, barCode }]
+      return shop.addGoods(name, { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+    },
+    trade(goods: string, kind: number, number: number) {
+      const lines = [line(goods, number, 5, { side: kind === receipt ? 'in' : 'out' })]
+      shop.command(shop.save(kind, bill(partner, lines)).id, commandCodes.audit)
+    },
   }
-  async function finish({ bill, confirmSave, updateOrder }: Page['editor']) {
-    await confirmSave()
-    await updateOrder(preAudit)
-    await settled()
-    return bill.value.status
-  }
+}
 
+async function scan(barCode: string, times: number) {
+  for (; times; times--) emitToTop('scanCodeByPda', { code: barCode })
+  await settled()
+}
+
+async function finish({ bill, confirmSave, updateOrder }: Page['editor'], ...commands: Command<Count>[]) {
+  await confirmSave()
+  for (const command of [preAudit, ...commands]) await updateOrder(command)
+  await settled()
+  return bill.value.status
+}
+
+test('pieces that are scanned into a saved stock count leave the others counted when they were', async () => {
+  const { addGoods, trade, later } = await openShop()
+  const nails = addGoods('钉子', '111')
+  trade(nails, receipt, 25)
   // 20 pieces lie in the shop, and 5 in the storeroom, which is counted after the shop has sold 2.
   const shopFloor = await openCount()
   shopFloor.bill.value.hmxStorehouseId = '1'
   await settled()
-  await scan(20)
+  await scan('111', 20)
   await shopFloor.confirmSave()
   later()
-  trade(delivery, 2, 'out')
+  trade(nails, delivery, 2)
   later()
   const storeroom = await openCount(shopFloor.bill.value.id)
-  await scan(5)
+  await scan('111', 5)
   expect(storeroom.bill.value.lines).toMatchObject([{ number: 25 }])
   expect(await finish(storeroom)).toBe(billStatus.saved)
   expect(messages.at(-1)).toContain('钉子在盘点期间有出入库')
 
   // Who has been asked corrects the quantity, also to a higher one, and is not asked again.
-  trade(receipt, 10, 'in')
+  trade(nails, receipt, 10)
   expect(await finish(storeroom)).toBe(billStatus.saved)
   changeLine(storeroom.bill.value.lines[0], { number: 32 })
   expect(await finish(storeroom)).toBe(preAudited)
+})
+
+test('a stock count that is copied to correct one goods asks about the others that were sold meanwhile', async () => {
+  const { addGoods, trade, later } = await openShop()
+  const [nails, screws] = [addGoods('钉子', '111'), addGoods('螺丝', '222')]
+  for (const goods of [nails, screws]) trade(goods, receipt, 5)
+  later()
+  const editor = await openCount()
+  editor.bill.value.hmxStorehouseId = '1'
+  await settled()
+  await scan('111', 4)
+  await scan('222', 5)
+  later()
+  expect(await finish(editor, confirm)).toBe(billStatus.audited)
+
+  async function copyWith(quantity: number) {
+    later()
+    await editor.handleCopyBill()
+    await settled()
+    changeLine(editor.bill.value.lines[0], { number: quantity })
+    later()
+    return finish(editor, confirm)
+  }
+  // Nothing has moved, so nothing is asked.
+  expect(await copyWith(3)).toBe(billStatus.audited)
+  trade(screws, delivery, 1)
+  messages.length = 0
+  expect(await copyWith(5)).toBe(billStatus.saved)
+  expect(messages.join()).toContain('螺丝在盘点期间有出入库')
+  expect(messages.join()).not.toMatch(/钉子|也盘点过/)
+  changeLine(editor.bill.value.lines[1], { number: 4 })
+  expect(await finish(editor, confirm)).toBe(billStatus.audited)
 })

@@ -28,7 +28,7 @@ import { stockMovements } from '../moves'
 import { storeBill } from '../saving'
 import { checkSerials, refuseRepeatedSerials } from '../serials'
 import * as stock from '../stockBills'
-import { bills, type Head, type StoredBill } from '../store'
+import { bills, lineRowWithId, type Head, type StoredBill } from '../store'
 import { loss, overflow, type Difference } from './differences'
 
 /**
@@ -308,16 +308,28 @@ export const confirm: Command<Count> = {
 /**
  * The book stock before the quantity of a line was entered, and its time. The phone knows them, since its page may have
  * been open for hours. A quantity that an edit leaves as it is was entered before. If it grows, pieces have been added to
- * those that were counted before, unless the user counts again because he was asked about the goods.
+ * those that were counted before, unless the user counts again because he was asked about the goods. In a copy, as for
+ * correcting a mistake after the pre-audit, the quantities that stay were counted for the other bill.
  */
-function booksAtEntry(line: CountedLine, former?: CountedLine) {
-  if (former && line.goodsId === former.goodsId && line.hmxStorehouseId === former.hmxStorehouseId) {
-    const [before, after] = [former, line].map(({ number, unitScale }) => accMul(number, unitScale))
-    if (after === before || (before && after > before && !line.isRecounted))
-      return { bookStock: former.bookStock, countedSince: former.countedSince }
+function booksAtEntry(line: CountedLine, former?: CountedLine, copied?: CountedLine): Partial<CountedLine> {
+  const known = former ?? copied
+  if (known && line.goodsId === known.goodsId && line.hmxStorehouseId === known.hmxStorehouseId) {
+    const [before, after] = [known, line].map(({ number, unitScale }) => accMul(number, unitScale))
+    const { bookStock, countedSince } = known
+    const copiedAt = former ? former.copiedAt : (line.countedSince ?? now())
+    const isSame = after === before && (former || before)
+    const isRaised = former && before && after > before && !copiedAt && !line.isRecounted
+    if (isSame || isRaised) return { bookStock, countedSince, copiedAt }
   }
   const { bookStock = fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId)), countedSince = now() } = line
-  return { bookStock, countedSince }
+  return { bookStock, countedSince, copiedAt: undefined }
+}
+
+/** Returns a function that finds the line from which one was copied. All come from the same count. */
+function copiedLines(lines: CountedLine[]) {
+  const row = lineRowWithId(lines.find(({ copiedId }) => copiedId)?.copiedId ?? '')
+  const copiedOf = formerLines(row?.kind === count ? bills.get<Count>(row.bill) : undefined)
+  return ({ copiedId = '' }: CountedLine) => copiedOf({ id: copiedId })
 }
 
 const headToReply = (head: Head<Count>, call: Call) => ({
@@ -372,6 +384,7 @@ export default defineFamily<Count>({
         bookStock: field.optional(field.figure('账面库存'))(sent.preNumber),
         countedSince: field.text('账面库存的时间')(sent.preTime) || undefined,
         isRecounted: sent.isRecounted === true || undefined,
+        copiedId: field.optional(field.text('复制的商品行'))(sent.copiedId),
       })),
     },
   }),
@@ -382,13 +395,15 @@ export default defineFamily<Count>({
       .map((line) => ({ ...line, side: 'in' as const }))
     const formerOf = formerLines(context.stored)
     const lines = stock.costedLines<CountedLine>(entered, context)
+    const copiedOf = copiedLines(lines)
     return {
       ...bill,
       lines: lines.map((line) => ({
         ...line,
         side: 'none',
-        ...booksAtEntry(line, formerOf(line)),
+        ...booksAtEntry(line, formerOf(line), copiedOf(line)),
         isRecounted: undefined,
+        copiedId: undefined,
       })),
     }
   },
