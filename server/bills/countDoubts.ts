@@ -21,6 +21,8 @@ export interface CountedLine extends CostedLine {
   countedSince?: string
   /** Only in requests: the user was asked about the goods before he changed the quantity. */
   isRecounted?: boolean
+  /** Only in requests: the line of another count from which this one was copied. */
+  copiedId?: string
   /** When the quantity was copied from another count, for which it had been entered. */
   copiedAt?: string
 }

@@ -7,6 +7,7 @@ import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import { modal } from '@/platform/dialogs'
 import { emitToTop } from '@/platform/events'
 import { messages, open, settled, signIn } from '@/testing/phone'
+import { delays } from '@/platform/timing'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
@@ -167,4 +168,27 @@ test('a stock count that is copied to correct one goods asks about the others th
   expect(messages.join()).not.toMatch(/钉子|也盘点过/)
   changeLine(editor.bill.value.lines[1], { number: 4 })
   expect(await finish(editor, confirm)).toBe(billStatus.audited)
+})
+
+test('what moves during a stock count is also asked about if the first reading of the books was lost', async () => {
+  const { addGoods, trade, later } = await openShop()
+  const nails = addGoods('钉子', '111')
+  trade(nails, receipt, 5)
+  const { fetch } = globalThis
+  let isLost = false
+  globalThis.fetch = async (url, ...rest) => {
+    if (isLost || !String(url).includes('getByMap')) return fetch(url, ...rest)
+    isLost = true
+    throw new TypeError('The reply was lost')
+  }
+  delays.askAgain = 0
+  const editor = await openCount()
+  editor.bill.value.hmxStorehouseId = '1'
+  await settled()
+  expect(isLost).toBe(true)
+  await scan('111', 5)
+  later()
+  trade(nails, delivery, 1)
+  expect(await finish(editor)).toBe(billStatus.saved)
+  expect(messages.at(-1)).toContain('钉子在盘点期间有出入库')
 })

@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { useRetry } from '@/common/http/retry'
 import { showText } from '@/common/utils/toast'
 import { askForConsent, type Answer } from '@/features/bill/confirmations'
 import type { BillEditor } from '@/features/bill/editor'
@@ -15,6 +16,8 @@ type BookStock = Record<string, { opNumber?: unknown; time?: unknown } | null>
 /** Keeps the current book stock in the lines, while the count can be changed. */
 export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): void {
   const inventoryData = shallowRef<BookStock>()
+  // Without the time of the books, what moves until the count is saved would seem to be counted.
+  const withRetry = useRetry()
 
   async function getByGoods() {
     // If the reply is late or lost, the figures of another warehouse would look like movements during the count.
@@ -22,7 +25,7 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
     const storehouseId = bill.value.hmxStorehouseId
     if (!storehouseId) return
     const path = '/hmxStorehouseGoods/hmxStorehouseGoods/getByMap'
-    const { code, result } = await getAction<BookStock | null>(path, { storehouseId })
+    const { code, result } = await withRetry(() => getAction<BookStock | null>(path, { storehouseId }))
     if (code === 200 && storehouseId === bill.value.hmxStorehouseId) inventoryData.value = result ?? {}
   }
   watch([() => bill.value.draft, () => bill.value.revision, () => bill.value.hmxStorehouseId], getByGoods, {
@@ -34,7 +37,7 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
     const answer = await askForConsent({ compulsory: true }, continueDialog(message))
     if (!answer) {
       for (const line of bill.value.lines) line.isRecounted = true
-      await getByGoods()
+      void getByGoods()
     }
     return answer
   }
