@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { seededRandom } from '../../sample/seededRandom'
 import { moneyOf, valueOf } from './numerals'
 import { textOf, type Piece } from './layout'
 import { candidateFinder } from './matching'
@@ -138,4 +139,20 @@ test.each([
   // The number of a goods is often its barcode, too.
   const catalogue = names.map((goodsName, index) => ({ goodsName, specs: '', codes: [`GJ${index}`, `GJ${index}`] }))
   expect(candidateFinder(catalogue)(name)[0]?.goodsName).toBe(expected)
+})
+
+test('every number of an order is in some row, also where the order makes little sense', () => {
+  const { roll, pick } = seededRandom(1)
+  const goods = '土豆 黄瓜 大白菜 五花肉 青椒 生姜'.split(' ')
+  for (let count = 0; count < 200; count++) {
+    const numbers = Array.from({ length: 1 + roll(5) }, (_, index) => String(20 + 10 * index + roll(10)))
+    const words = numbers.flatMap((number) => [
+      ...Array.from({ length: roll(3) }, () => pick([...goods, '，', '\n', '要', '大的', '加急', '散装'])),
+      number + pick(['', '斤', '箱', '袋']),
+    ])
+    const text = [...words, pick(goods)].join(' ')
+    const rows = JSON.stringify(readOrder(text, { names: goods, units: ['斤'] }))
+    const lost = numbers.filter((number) => !rows.includes(number))
+    expect({ text, lost }).toEqual({ text, lost: [] })
+  }
 })

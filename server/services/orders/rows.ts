@@ -1,4 +1,4 @@
-import { accAddMoreParam, round } from '@rules/exact'
+import { accAddMoreParam, accMul, round } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { choicesIn } from './matching'
 import { noPlaceholder, placeholder } from './nameMasking'
@@ -380,6 +380,43 @@ export function rowReader(names: NameLookup) {
       }
     }
 
+    /** The text that may name the goods of a number: what stands directly before it, else after it. */
+    function nameBeside(index: number): string {
+      const isName = (token?: Token) =>
+        token?.kind === 'words' || (token?.kind === 'gap' && token.separator === 'blank')
+      let [start, end] = [index, index + 1]
+      while (isName(all[start - 1])) start--
+      while (isName(all[end])) end++
+      const textOf = (tokens: Token[]) => withoutFiller(unmask(tokens.map(({ text }) => text).join(''))).trim()
+      return textOf(all.slice(start, index)) || textOf(all.slice(index + 1, end)) || all[index].text.trim()
+    }
+
+    /**
+     * Adds a row for each number that no row shows, so that nothing vanishes where the order was read wrongly. Orders that
+     * correct themselves, or give several goods one quantity, have such numbers anyway.
+     */
+    function addLostNumbers() {
+      if (all.some(({ kind }) => ['change', 'cancel', 'exclusion', 'each', 'respectively'].includes(kind))) return
+      const shown = rows.flatMap(({ quantity, price }) => [
+        quantity,
+        price,
+        accMul(Number(price) || 0, Number(quantity) || 0),
+      ])
+      const texts = rows.map(({ goodsName, remark }) => `${goodsName} ${remark}`)
+      for (const [index, token] of all.entries()) {
+        // 块 is money where it is no quantity, and 一箱 belongs to a price, as in 啤酒三箱84一箱.
+        if (token.kind !== 'figure' || token.certainty < certainty.bare || token.unit === '块' || token.value === 1)
+          continue
+        const isInText = texts.some((text) => text.includes(unmask(token.text).trim()))
+        // 三只 belongs to the name 三只松鼠, but a number alone can be in another name, too.
+        if (isInText && token.unit) continue
+        const place = shown.indexOf(token.value)
+        if (place >= 0) shown.splice(place, 1)
+        else if (!isInText)
+          rows.push({ goodsName: nameBeside(index), quantity: token.value, unit: token.unit, price: '', remark: '' })
+      }
+    }
+
     for (const { start, end, span } of toSegments(tokens)) {
       if (current.length) asides[start].forEach(apply)
       else earlyAsides.push(...asides[start])
@@ -413,6 +450,7 @@ export function rowReader(names: NameLookup) {
     questions.filter((row) => row.quantity === '').forEach(remove)
     rows.filter(isRepeated).forEach((row) => rows.splice(rows.indexOf(row), 1))
     addMissing()
+    addLostNumbers()
     return withoutTotals(rows, varietyRows)
   }
 }
