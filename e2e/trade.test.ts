@@ -336,3 +336,60 @@ test('the back key asks before picked goods and their new serial numbers are los
   await phone.press('取消')
   await phone.shows('pages/goods_info/goods_select')
 })
+
+test('the back key asks before input is lost that a page or popup has not handed over yet', async ({ phone }) => {
+  const { page } = phone
+  const picks = async (goods: string) => {
+    await phone.open('pages/salesBills/salesDelivery/salesDelivery')
+    await phone.settles()
+    await phone.press('选择商品')
+    await phone.shows('pages/goods_info/goods_select')
+    await page.getByPlaceholder('请输入商品名称').last().fill(goods)
+    await page.keyboard.press('Enter')
+    await phone.settles()
+    await phone.press('加入')
+  }
+  const type = (text: string) => page.locator('.figure:visible:enabled').last().fill(text)
+  const line = { goodsId: '1', goodsName: '螺丝', unit: '只', number: 1, salePrice: 1, goodsManyNorms: [] }
+  const cases: [string, open: () => Promise<void>, enter: () => Promise<void>][] = [
+    ['colours and sizes', () => picks('丁腈浸胶手套'), () => page.locator('.sizes input:visible').first().fill('1')],
+    ['serial numbers', () => picks('角磨机'), () => phone.rows().first().click()],
+    ['accounts', () => phone.open('pages/purchaseBills/public/moreAccountPay'), () => type('50')],
+    ['costs', () => phone.open('pages/common/CostPriceInput', { list: [line] }), () => type('2')],
+    [
+      'materials',
+      () => phone.open('pages/productionManage/goodsEdit/goodsEdit', { goodsData: [line] }),
+      () => type('3'),
+    ],
+  ]
+  const question = page.getByText('有内容还未保存')
+  await phone.signIn()
+  for (const [name, open, enter] of cases) {
+    await open()
+    await phone.settles()
+    await page.goBack()
+    await phone.settles()
+    expect(await question.isVisible(), `${name}, untouched`).toBe(false)
+
+    await open()
+    await phone.settles()
+    await enter()
+    await page.goBack()
+    await question.waitFor()
+    await phone.press('离开')
+    await question.waitFor({ state: 'hidden' })
+  }
+})
+
+test('the back key does not hide the message that a quantity was reduced to the stock', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_select', { accessType: 'out' })
+  await page.getByPlaceholder('请输入商品名称').last().fill('丁腈浸胶手套')
+  await page.keyboard.press('Enter')
+  await phone.settles()
+  await phone.press('加入')
+  await page.locator('.sizes input').first().fill('99999')
+  await page.goBack()
+  await page.getByText('库存数量不足').waitFor()
+})

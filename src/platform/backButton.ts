@@ -1,5 +1,5 @@
 import { computed, watch } from 'vue'
-import { dismissDialog } from './dialogs'
+import { dismissDialog, modal } from './dialogs'
 import { openPages, pressBack, topPage } from './stack'
 import { delays } from './timing'
 
@@ -48,9 +48,10 @@ export function connectBackButton(): void {
     if (pendingStep) return finishStep()
     const before = depth
     depth = event.state?.depth ?? 0
-    if (depth < before) {
+    if (depth < before && !dismissDialog()) {
       leaveField()
-      if (!dismissDialog()) pressBack()
+      // What was typed may be refused or reduced. The user sees the message first.
+      if (!modal.value) pressBack()
     }
     adjustHistory()
   })

@@ -39,20 +39,41 @@ const leaving = {
   confirmText: '离开',
 }
 
-/** Warns like the function above, and also asks the user before the back key closes the page. */
-export function guardPage(hasUnsaved: () => boolean): void {
-  const page = usePage()
-  guardUnsavedInput(hasUnsaved)
-  page.onBack(() => {
+/** Asks before the back key closes a page or a popup with unsaved input. `leave` closes it. */
+export function askOnBack(hasUnsaved: () => boolean, leave: () => void): void {
+  usePage().onBack(() => {
     if (!hasUnsaved()) return false
-    confirms(leaving).then((leaves) => leaves && page.back())
+    confirms(leaving).then((leaves) => leaves && leave())
     return true
   })
 }
 
+/** Warns before a reload, and also asks the user before the back key closes the page. */
+export function guardPage(hasUnsaved: () => boolean): void {
+  guardUnsavedInput(hasUnsaved)
+  askOnBack(hasUnsaved, usePage().back)
+}
+
+/** Tells whether the input differs from what it was at first, or at the last call of `settle`. */
+export function trackInput(currentInput: () => unknown) {
+  const content = () => JSON.stringify(currentInput())
+  let stored = content()
+  return { changed: () => content() !== stored, settle: () => void (stored = content()) }
+}
+
 /** Warns before a form loses unsaved input. Call the returned function when the form is loaded, saved or cleared. */
 export function guardForm(currentInput: () => unknown): () => void {
-  let stored = JSON.stringify(currentInput())
-  guardUnsavedInput(() => JSON.stringify(currentInput()) !== stored)
-  return () => void (stored = JSON.stringify(currentInput()))
+  const { changed, settle } = trackInput(currentInput)
+  guardUnsavedInput(changed)
+  return settle
+}
+
+/**
+ * Warns before a page loses what it has not yet handed to the page below, also if the user presses back. Call the returned
+ * function when the page has loaded its data.
+ */
+export function guardAnswer(currentInput: () => unknown): () => void {
+  const { changed, settle } = trackInput(currentInput)
+  guardPage(changed)
+  return settle
 }
