@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { hiddenFigure } from '@rules/exact'
-import { may, seesCosts, type Member } from '../access/books'
+import { isOn, may, seesCosts, type Member } from '../access/books'
 import { anyMember, needs, Success, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { goods, type StoredGoods } from '../records/goods'
@@ -87,14 +87,18 @@ function proposals({ data, member }: Call) {
   const query = { goods: record, partner: partners.get(hmxCompanyId), unit, ...placesFor({ member }, hmxStorehouseId) }
   const masked = { val: hiddenFigure, valAuxiliary: hiddenFigure }
   const product = { goodsId: record.id, unit_id: unitOf(query).id }
+  const purchase = purchaseProposal(query)
+  const sale = isOn('enable_price_tracking') ? firstProposal(1, query)?.proposal : undefined
+  /** A new line takes the unit of its proposed price, and the discount has to fit this unit, too. */
+  const pricedUnits: Record<number, string | undefined> = { 3: sale?.unitAuxiliary, 4: purchase.unit }
+  const unitFor = (type: number) => unit ?? record.goodsManyNorms.find((row) => row.unit === pricedUnits[type])
   const proposalOf = (type: number) => {
-    const found = needsProposals(member, type) && firstProposal(type, query)
+    const found = needsProposals(member, type) && firstProposal(type, { ...query, unit: unitFor(type) })
     if (!found) return null
     const { proposal, source } = found
     if (priceSources[type].isCost && !seesCosts(member)) return { ...proposal, ...masked }
     return type === costsOfProducts ? { ...proposal, isTyped: wasTyped(product, source) } : proposal
   }
-  const purchase = purchaseProposal(query)
   return {
     ...Object.fromEntries(configTypes.map((type) => [type, proposalOf(type)])),
     purchasePrice: seesCosts(member) ? purchase : { ...purchase, price: hiddenFigure },

@@ -69,6 +69,30 @@ test('a unit is proposed at its own last price, even if pieces were bought since
   ])
 })
 
+test.each([
+  ['sold', 6, 1, 3],
+  ['bought', 2, 2, 4],
+])(
+  'boxes that were %s at 80 %% and pieces at the full price keep their own terms',
+  async (_done, kind, price, rate) => {
+    shop.setParameter('enable_price_tracking', '1')
+    const box = line(nails, 1, 300, { unitScale: 12, discountRate: 80, discountUnitPrice: 240, taxUnitPrice: 240 })
+    const piece = line(nails, 1, 30)
+    const termsOf = async (unit: string) => {
+      const proposed = await proposals('stranger', unit)
+      return [proposed[price].unitAuxiliary, proposed[price].valAuxiliary, proposed[rate].val]
+    }
+    for (const last of [
+      [box, piece],
+      [piece, box],
+    ]) {
+      trade(kind, 'stranger', ...last)
+      const ofNewLine = last[1] === box ? ['盒', 300, 80] : ['个', 30, 100]
+      expect(await Promise.all(['', '个', '盒'].map(termsOf))).toEqual([ofNewLine, ['个', 30, 100], ['盒', 300, 80]])
+    }
+  },
+)
+
 test('the sources are tried in the saved order, without those that are switched off', async () => {
   const read = async () => (await shop.ask(`GET ${path}/queryById`, { configType: 1 })).hmxPriorityConfigList
   const [lastOfPartner, preset, lastOfAnybody, retail] = await read()

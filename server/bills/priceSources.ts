@@ -71,8 +71,9 @@ const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) =>
   return inSameUnit?.unitScale === Number(unit.scale) ? { ...proposal, valAuxiliary: inSameUnit.salePrice } : proposal
 }
 
+/** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */
 const lastDiscount = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
-  const line = lastPricedLine(query, kind, whose)
+  const line = lastPricedLine(query, kind, whose, unitOf(query).id) ?? lastPricedLine(query, kind, whose)
   return line && { val: line.discountRate }
 }
 

@@ -1304,12 +1304,12 @@ test.each([
         page.editor.bill.value.hmxCompanyId = supplier
         const { lines } = await saveAndAudit(page)
         const stored = bills.get<Trade>(page.editor.bill.value.id)!.lines
-        const bought = { salePrice: 14, discountRate: 80, taxRate: 0, isGive: false }
+        const bought = { salePrice: 14, discountRate: 100, taxRate: 0, isGive: false }
         expect([lines.length, stored]).toMatchObject([
           2,
           [
-            { ...bought, allPrice: 112 },
-            { ...bought, allPrice: 22.4 },
+            { ...bought, allPrice: 140 },
+            { ...bought, allPrice: 28 },
           ],
         ])
       },

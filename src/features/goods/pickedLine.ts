@@ -138,9 +138,10 @@ export function takeTracked(line: GoodsLine, { price, discountRate }: Tracked, u
   // A discount that was proposed for the former unit may not apply to this one. A typed one stays.
   const ownDiscount = line.discountRate === line.trackedDiscount ? 100 : line.discountRate
   const trackedDiscount = discountRate === undefined ? undefined : delcommafy(discountRate)
+  const ownPrice = trackedUnit ? listPrice(line.goodsManyNorms, trackedUnit) : line.salePrice
   const terms = {
     // A price that is hidden from the user tells only the unit.
-    salePrice: (price && getTracingPrice(name, unitScale, price)) || (price?.isFinal ? 0 : line.salePrice),
+    salePrice: (price && getTracingPrice(name, unitScale, price)) || (price?.isFinal ? 0 : ownPrice),
     discountRate: trackedDiscount ?? ownDiscount,
     taxRate: line.taxRate,
   }
