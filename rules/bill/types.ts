@@ -97,7 +97,7 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
    * whether somebody else has done the same since.
    */
   calledBefore?: number
-  /** The revision of the source bill that was read. By this the server knows whether it has been changed since. */
+  /** The `termsRevision` of the source bill that was read. By this the server knows whether that was changed since. */
   calledRevision?: number
   /** The id of the line that was copied. The server takes the price from it if the user may not see prices. */
   copiedId?: string

@@ -14,7 +14,7 @@ import { hasOldRules } from '../ledger/movements'
 import { erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
-import { checkLinks, refuseChangedSources, termsOfSources, updateExecution } from './execution'
+import { checkLinks, refuseChangedSources, updateExecution } from './execution'
 import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort, refuseWithoutCost } from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
 import { logStep, nameOfUser } from './processLog'
@@ -99,8 +99,7 @@ export const audit: Command = {
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
-    const sources = termsOfSources(bill.kind, columns)
-    refuseChangedSources(bill, sources, consent)
+    const sources = refuseChangedSources(bill, consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes, executedBy, executedKind, refusalCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
@@ -10,16 +9,7 @@ import { fromUnits, sumUnits, toUnits } from '../ledger/units'
 import { calledInQuantity, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
-import {
-  bills,
-  lineRowsOf,
-  lineRowWithId,
-  setExecuted,
-  type AnyBill,
-  type BillColumns,
-  type Head,
-  type StoredBill,
-} from './store'
+import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
 
 /** Links lines to the bills from which they were called in (调单), and tracks how far orders and plans are executed. */
 
@@ -52,59 +42,58 @@ export function checkLinks(links: Link[], { lines }: BillColumns, { endedOrders 
 const sourceKindOf = (kind: number) => (kind === billTypes.picking ? billTypes.plan : executedKind(kind))
 
 /**
- * A digest of what other bills take over from this one: its partner, warehouses, goods, quantities and prices. The costs
- * of materials do not count, because they change by themselves.
+ * What other bills take over from this one: its partner, warehouses, goods, quantities and prices. The costs of materials
+ * do not count, because they change by themselves.
  */
-function termsOf(id: string): string {
-  const bill = bills.get<AnyBill & { lines: Partial<BillLine>[] }>(id)!
+function termsOf(bill: StoredBill): string {
   const { partner, storehouse, outStorehouse, rebate, lines } = familyOf(bill.kind).columns(bill)
   const isPriced = billKinds[bill.kind].trade
   const terms = lines.map(({ goods, storehouse, number, gift, amount, tax }, index) => {
-    const cells = bill.lines[index].attributeOrderInfoRequest ?? []
+    const { attributeOrderInfoRequest: cells = [] } = bill.lines[index] as Partial<BillLine>
     const colors = cells.map(({ colorId, sizeId, number }) => [colorId, sizeId, Number(number)].join()).sort()
     return JSON.stringify([goods, storehouse, number, gift, colors, isPriced && [amount, tax]])
   })
-  const all = JSON.stringify([partner, storehouse, outStorehouse, rebate, terms.sort()])
-  return createHash('sha1').update(all).digest('base64')
+  return JSON.stringify([partner, storehouse, outStorehouse, rebate, terms.sort()])
 }
 
+/** The revision of a bill in which its terms were changed last; 0 if they never were. `stored` is the former version. */
+export const termsRevisionOf = (bill: StoredBill, stored?: StoredBill): number =>
+  stored && executedBy[bill.kind] && termsOf(stored) !== termsOf(bill) ? bill.revision : (stored?.termsRevision ?? 0)
+
+const presentRevision = (id: string) => bills.head(id)!.termsRevision ?? 0
+
 /**
- * The terms of the bills from which lines were called in, by the ids of these bills. Lines that the `stored` version
- * already has keep those with which they came. Those of a bill that was changed after the phone had read it are unknown.
+ * The bills from which lines were called in, each with its `termsRevision` when that was done. Lines that the `stored`
+ * version already has keep theirs. If the lines of a bill came at different times, the first counts.
  */
-export function termsOfSources(
+export function sourcesOf(
   kind: number,
   { lines }: BillColumns,
-  sent: (Partial<SentCall> & { id: string })[] = [],
+  sent: (Partial<SentCall> & { id: string })[],
   stored?: StoredBill,
-): Record<string, string> {
+): Record<string, number> {
   const storedLines = new Set(stored?.lines.map(({ id }) => id))
   const read = new Map(sent.map(({ callDocumentId, calledRevision }) => [callDocumentId, calledRevision]))
-  const present = memoize(termsOf)
-  const revisionOf = memoize((id) => bills.head(id)!.revision)
-  const terms: Record<string, string> = {}
+  const present = memoize(presentRevision)
+  const sources: Record<string, number> = {}
   for (const { id, source } of lines) {
     const called = source ? lineRowWithId(source) : undefined
     if (!called || called.kind !== sourceKindOf(kind)) continue
-    const former = storedLines.has(id) ? stored?.sources?.[called.bill] : undefined
-    const revision = revisionOf(called.bill)
-    const isOutdated = (read.get(source) ?? revision) !== revision
-    terms[called.bill] = former ?? terms[called.bill] ?? (isOutdated ? '' : present(called.bill))
+    const { bill } = called
+    const former = storedLines.has(id) ? stored?.sources?.[bill] : undefined
+    sources[bill] = Math.min(sources[bill] ?? Infinity, former ?? read.get(source) ?? present(bill))
   }
-  return terms
+  return sources
 }
 
 /**
  * Asks the user before a bill is audited if any from which it was called in has other terms now: it still has the former
- * partner, quantities and prices.
+ * partner, quantities and prices. Returns the present revisions, so that the next audit does not ask again.
  */
-export function refuseChangedSources(
-  { sources = {} }: Head,
-  present: Record<string, string>,
-  { compulsory }: Consent,
-): void {
-  const changed = Object.keys(present).filter((id) => sources[id] !== undefined && sources[id] !== present[id])
-  if (compulsory || !changed.length) return
+export function refuseChangedSources({ sources = {} }: Head, { compulsory }: Consent): Record<string, number> {
+  const present = Object.fromEntries(Object.keys(sources).map((id) => [id, presentRevision(id)]))
+  const changed = Object.keys(sources).filter((id) => sources[id] < present[id])
+  if (compulsory || !changed.length) return present
   const names = changed.map((id) => bills.head(id)!).map(({ kind, orderNumber }) => billKinds[kind].name + orderNumber)
   throw new Refusal(`${names.join('、')}在调用后有修改，本单没有随之更改，请核对。`, refusalCodes.sourceChanged)
 }

@@ -256,7 +256,7 @@ export function goodsLineConverter(bill: string, { member }: Call) {
   const nameOfUnit = memoize((id) => text(units.get(id)?.unitName))
   const recordOf = memoize((id) => goods.get(id) as StoredGoods)
   const cost = masking(!seesCosts(member))
-  const billRevision = bills.head(bill)?.revision
+  const termsRevision = bills.head(bill)?.termsRevision ?? 0
   return (line: GoodsLine) => {
     const { goodsId, hmxStorehouseId, serialNumberList } = line
     const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = recordOf(goodsId)
@@ -264,7 +264,7 @@ export function goodsLineConverter(bill: string, { member }: Call) {
     const serialIds = serialNumberList.flatMap(({ id }) => id ?? [])
     return {
       ...line,
-      billRevision,
+      termsRevision,
       side: undefined,
       goodsName,
       goodsNumber,

@@ -851,6 +851,13 @@ test.each([
       await change({}, { number: 4 })
       await save('晚上')
       expect([await isAsked(), await isAsked()]).toEqual([true, false])
+
+      // A remark that was added meanwhile does not matter.
+      await page.editor.updateOrder(page.editor.definition.commands.cancel!)
+      page = await enter(name, id, shop)
+      await change({ remark: '加急' })
+      await save('夜里')
+      expect(await isAsked()).toBe(false)
     },
     async (shop) => {
       if (source === '生产计划') await addTemplate(shop)

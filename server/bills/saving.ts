@@ -9,7 +9,7 @@ import { reserve, shortInStock, shortInUsableStock } from '../ledger/shortage'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
-import { refuseCalledSince, termsOfSources } from './execution'
+import { refuseCalledSince, sourcesOf, termsRevisionOf } from './execution'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
@@ -91,8 +91,13 @@ export function storeBill<B extends AnyBill>(
   const complete = { ...sent, ...fixed, lines: withLineIds(sent.lines, stored) }
   const computed = { ...(family.compute?.(complete, { call, stored }) ?? complete), ...fixed }
   const columns = family.columns(computed)
-  const sources = termsOfSources(kind, columns, sent.lines, stored)
-  const bill: StoredBill = { ...computed, ...amountsOf(columns), sources, creditAccepted: consent.compulsoryCredit }
+  const bill: StoredBill = {
+    ...computed,
+    ...amountsOf(columns),
+    sources: sourcesOf(kind, columns, sent.lines, stored),
+    creditAccepted: consent.compulsoryCredit,
+  }
+  bill.termsRevision = termsRevisionOf(bill, stored)
 
   checkDate(bill, call)
   family.checkSave?.(bill, context)

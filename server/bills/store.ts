@@ -121,10 +121,10 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
    * never was un-audited.
    */
   endedOrders?: string[]
-  /**
-   * What the bills from which lines were called in have said then, or at the last audit: digests by the ids of these bills.
-   */
-  sources?: Record<string, string>
+  /** The revision in which its partner, goods, quantities or prices were changed last; 0 if they never were. */
+  termsRevision?: number
+  /** That of each bill from which lines were called in, as it was then or at the last audit, by the ids of these bills. */
+  sources?: Record<string, number>
   /** A digest of the figures from which the lines would have been computed when the bill was un-audited. */
   basis?: string
   /** The bill was audited by an older version, and un-audited since then. */

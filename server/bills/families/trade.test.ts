@@ -140,8 +140,7 @@ test.for(kinds)('kind $kind is saved, sent back as it was read, browsed, audited
   })
 
   const again = await shop.ask(`${[1, 5].includes(kind) ? 'POST' : 'PUT'} ${path}/edit`, saved)
-  const sameLines = saved[head][lines].map((line: object) => ({ ...line, billRevision: 2 }))
-  expect(again).toEqual({ ...saved, [head]: { ...saved[head], revision: 2, [lines]: sameLines } })
+  expect(again).toEqual({ ...saved, [head]: { ...saved[head], revision: 2 } })
   expect(await shop.ask(`GET ${path}/${load}`, { id })).toEqual(again)
   const { records } = await shop.ask(`GET ${path}/preOrNextOrder`, { type: kind, orderFlag: 1, pageNo: 1, pageSize: 1 })
   expect(records).toEqual([again])

@@ -160,10 +160,10 @@ export function reduceToStock(line: BillLine, pricesFor?: PricesFor): boolean {
 export function copyLine<Line extends BillLine>(line: Line, takesSerials: boolean, changes: Partial<Line> = {}): Line {
   const cleared = { id: '', callDocumentId: '', callDocumentType: '', executed: 0, terminated: 0, serialNumberList: [] }
   const openFields = changes.number === undefined ? {} : openPart(line, changes.number)
-  const { calledNumber, billRevision } = line.passthrough ?? {}
+  const { calledNumber, termsRevision } = line.passthrough ?? {}
   const figure = (sent: unknown) => (sent == null ? undefined : Number(sent))
   const origin = changes.callDocumentId
-    ? { copiedId: undefined, calledBefore: figure(calledNumber), calledRevision: figure(billRevision) }
+    ? { copiedId: undefined, calledBefore: figure(calledNumber), calledRevision: figure(termsRevision) }
     : { copiedId: line.id, calledBefore: undefined, calledRevision: undefined }
   const copy = { ...withoutPassthrough(line), ...cleared, ...origin, ...changes, ...openFields }
   if (takesSerials && hasSerialNumbers(copy)) Object.assign(copy, { number: 0, attributeOrderInfoRequest: [] })
