@@ -215,6 +215,24 @@ test('the first name that is typed is saved with its initials, however late thes
   await phone.shows('pages/home/home')
 })
 
+test('a colour that could not be sent keeps its row when the user ends the editing, and can be sent again', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_color_choose', { type: 1 })
+  await phone.press('编辑')
+  await phone.press('新增')
+  await page.keyboard.type('湖蓝')
+  await page.route('**/attribute/add', (route) => route.abort(), { times: 1 })
+  await phone.press('完成')
+  await phone.showsMessage('请求出错')
+  await phone.press('完成')
+  await phone.press('编辑')
+  await page.getByText('湖蓝', { exact: true }).waitFor()
+  await onlyFailedRequests(phone)
+})
+
 test('a bill that does not load can be left, and a postscript that was not stored does not stay on the page', async ({
   phone,
 }) => {
