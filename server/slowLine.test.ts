@@ -173,6 +173,32 @@ test('an opening stock is neither typed nor saved while scanned goods are on the
   expect([loading.value, bill.value.lines]).toMatchObject(['', [{ goodsId, number: 1 }]])
 })
 
+test.each<[place: string, unread: string, component: Component, props?: object]>([
+  ['pages/stockManage/stockBill/billInventoryOrder', 'queryByBarCode', StockCount],
+  ['pages/salesBills/salesDelivery/salesDelivery', 'queryByBarCode', TradePage, { definition: delivery }],
+  ['pages/salesBills/salesDelivery/salesDelivery', 'getAppPriorityConfValById', TradePage, { definition: delivery }],
+  ['pages/opening/qichukucun', 'queryByBarCode', OpeningStock],
+])('%s: scanned goods that are missing because %s got no reply are named', async (path, unread, component, props) => {
+  shop.setParameter('enable_price_tracking', '1')
+  const barCodes = ['6901234567892', '6909876543210']
+  for (const barCode of barCodes) {
+    const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+    shop.addGoods(barCode, { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  }
+  const inner: [Component, object] | undefined =
+    component === OpeningStock ? undefined : [{ setup: () => useBill() }, {}]
+  const { bill } = await open<{ bill: Ref<TradeBill> }>(`/${path}`, {}, component, props, inner)
+  const parties = { hmxStorehouseId: '1', hmxOutStorehouseId: '1', hmxCompanyId: shop.addPartner('五金店') }
+  Object.assign(bill.value, parties)
+  await settled()
+  lost = unread
+  messages.length = 0
+  for (const code of barCodes) emitToTop('scanCodeByPda', { code })
+  await settled()
+  for (const code of barCodes) expect(messages.join()).toContain(code)
+  expect(bill.value.lines).toEqual([])
+})
+
 test('columns that are arranged before the stored ones are known do not replace them', async () => {
   const show = () =>
     open<{ columns: Ref<Column[]>; keepLayout(answer: { list: Column[] }): Promise<void> }>(

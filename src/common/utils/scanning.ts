@@ -1,5 +1,5 @@
-import { getAction } from '@/common/http/interface'
-import { showToast } from '@/platform/dialogs'
+import { getAction, RequestFailed, SignedOut } from '@/common/http/interface'
+import { showDialog, showToast } from '@/platform/dialogs'
 import { scanWithCamera } from '@/platform/scanner'
 import type { UnitRow } from '@rules/goods/goodsLine'
 import { hasColorSize } from '@rules/goods/record'
@@ -45,6 +45,35 @@ export async function scanByPda(
   if (!success) showToast(message)
   else if (!result || typeof result === 'string') hint.openPopup(request.barCode)
   else return { ...result, specialColorSize: hasColorSize(result) }
+}
+
+/** The barcodes of scanned goods that were not added, until the user has been told. */
+const missing: string[] = []
+let isNaming = false
+
+/** Names scanned goods that were not added. Those that follow while the dialog is open come together in the next one. */
+export async function nameMissing(barCode: string): Promise<void> {
+  missing.push(barCode)
+  if (isNaming) return
+  isNaming = true
+  while (missing.length) {
+    const content = `请重新扫描：\n${missing.splice(0).join('\n')}`
+    await showDialog({ title: '扫描的商品没有加入', content })
+  }
+  isNaming = false
+}
+
+/**
+ * Waits until scanned goods are read or added. If that fails for lack of a reply, a dialog names them: who scans looks at
+ * the shelf, and would miss a message that disappears on its own, so that the quantity stays too low.
+ */
+export async function orNameMissing<T>(barCode: string, adding: Promise<T>): Promise<T | undefined> {
+  try {
+    return await adding
+  } catch (error) {
+    if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
+    void nameMissing(barCode)
+  }
 }
 
 /** Scans a code with the camera. If that fails, shows a message and returns undefined. */

@@ -1,5 +1,5 @@
 import { hasSerialNumbers } from '@rules/goods/record'
-import { scanByPda, type BarcodeHint } from '@/common/utils/scanning'
+import { nameMissing, orNameMissing, scanByPda, type BarcodeHint } from '@/common/utils/scanning'
 import { showText } from '@/common/utils/toast'
 import type { BillDefinition } from '@/features/bill/definition'
 import { figure } from '@/features/bill/wire'
@@ -51,7 +51,7 @@ export function useScans<B extends GoodsBill>(
     const reading = read(barCode)
     const adding = Promise.allSettled([earlierScans, reading]).then(async () => addFound(await reading, scan))
     earlierScans = adding.catch(() => undefined)
-    await adding
+    await orNameMissing(barCode, adding)
   }
 
   async function addFound(
@@ -90,7 +90,8 @@ export function useScans<B extends GoodsBill>(
     const newLineFields = { selectNumber: startsAtZero ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...newLineFields, specialColorSize: goods.specialColorSize }, unit, list.tracked)
     const terms = await trackedTerms(goods.id, toValue(list.onlyTracked) ? { ...line, salePrice: 0 } : line)
-    if ((!terms && list.requiresTrackedPrice) || (await isTooLate())) return
+    if (!terms && list.requiresTrackedPrice) return void nameMissing(barCode)
+    if (await isTooLate()) return
     if (isOutdated()) return addAgain()
     const { isPriceTyped } = { ...line, ...terms }
     await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber), isPriceTyped }], 'handset')
