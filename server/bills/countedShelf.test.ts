@@ -101,28 +101,45 @@ async function countShop(seed: number, trades: number) {
   const asked = new Set<string>()
   const people = pick([[[0, 1]], [[0], [1]]])
   for (const places of people) {
+    // Some save the first shelf, and add the pieces of the second one to these quantities later, as on the next day.
+    const isInParts = places.length > 1 && !roll(2)
     const counted = new Map<Goods, Pieces>()
     const look = (goods: Goods, places: number[]) =>
       counted.set(goods, together(places.map((place) => goods.shelves[place])))
     const [opened, saved] = [roll(15), 20 + roll(40)]
-    const preAudited = saved + pick([0, roll(20)])
+    const reopened = saved + 2 + roll(20)
+    const savedAgain = isInParts ? reopened + 2 + roll(20) : saved
+    const preAudited = savedAgain + pick([0, roll(20)])
     let books: Record<string, { opNumber: number; time: string }>
     let count: { id: string; revision: number; orderInfoList: { id: string }[] }
     const readBooks = async () =>
       (books = await shop.ask('GET /hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId: '1' }))
-    const content = () => ({
+    const content = (more = {}) => ({
       hmxStorehouseId: '1',
       hmxCheckOrderInfoList: stock.map((goods, index) => {
         const { opNumber, time } = books[goods.id]
-        const sent = { id: count?.orderInfoList[index].id, unitId: '1', preNumber: opNumber, preTime: time }
+        const sent = { id: count?.orderInfoList[index].id, unitId: '1', preNumber: opNumber, preTime: time, ...more }
         return { ...lineOf(goods, counted.get(goods)!, 'in'), ...sent }
       }),
     })
     at(opened, readBooks)
-    for (const goods of stock) at(opened + 1 + roll(saved - opened), () => look(goods, places))
+    const first = isInParts ? [places[0]] : places
+    for (const goods of stock) at(opened + 1 + roll(saved - opened), () => look(goods, first))
     at(saved + 1, async () => (count = await shop.ask(`POST ${counts}/add`, content())))
-    at(preAudited + 1, async () => {
+    const edit = async (more = {}) => {
       const { id, revision } = count
+      count = await shop.ask(`PUT ${counts}/edit`, { id, revision, ...content(more) })
+    }
+    if (isInParts) {
+      at(reopened, readBooks)
+      for (const goods of stock)
+        at(reopened + 1 + roll(savedAgain - reopened), () =>
+          counted.set(goods, together([counted.get(goods)!, goods.shelves[places[1]]])),
+        )
+      at(savedAgain + 1, () => edit())
+    }
+    at(preAudited + 1, async () => {
+      const { id } = count
       const { code, message } = await shop.send(`GET ${counts}/preAudit`, { id })
       if (code === refusalCodes.doubtfulCount) {
         const named = stock.filter(({ name }) => message.includes(name))
@@ -130,7 +147,7 @@ async function countShop(seed: number, trades: number) {
         moved.forEach(audit)
         await readBooks()
         named.forEach((goods) => look(goods, [0, 1]))
-        await shop.ask(`PUT ${counts}/edit`, { id, revision, ...content() })
+        await edit({ isRecounted: true })
         await shop.ask(`GET ${counts}/preAudit`, { id, compulsory: '1' })
       }
     })
