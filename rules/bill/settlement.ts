@@ -81,6 +81,10 @@ export const moneyOf = ({ accounts }: Pick<Money, 'accounts'>) => sumOfShares(ac
 export const amountToSettle = (kind: number, bill: Money) =>
   accAddMoreParam([moneyOf(bill), bill.discountPrice, cashDirection(kind) * bill.serviceCharge])
 
+/** The message for a refund without its minus sign, which would book the money in the wrong direction. */
+export const refundFault = (bill: Typed & Pick<Money, 'accounts'>) =>
+  isRefund(bill) && moneyOf(bill) > 0 && '退款请输入负数'
+
 /** The sum of the amounts that the lines write off. */
 export const writtenOff = (lines: Pick<WriteOff, 'thisPrice'>[]) =>
   accAddMoreParam(lines.map(({ thisPrice }) => thisPrice))

@@ -27,7 +27,7 @@ function start(receivableQuota = '') {
   const carrier = carriers.add({ expressName: '快运', expressStatus: '0' } as never).id
 
   function trade(kind: number, price: number, more: Partial<TradeBill> = {}) {
-    const side = ({ 2: 'in', 5: 'none', 6: 'out', 7: 'in' } as const)[kind as 2]
+    const side = ({ 2: 'in', 3: 'out', 5: 'none', 6: 'out', 7: 'in' } as const)[kind as 2]
     return shop.command(
       shop.save(kind, bill(partner, [line(service, 1, price, { side })], more)).id,
       commandCodes.audit,
@@ -142,6 +142,17 @@ test('a prepayment that has been used or refunded cannot be taken back', async (
   const refund = await settle(14, '3', -30, [-30])
   expect([balanceOf('receivable', partner), balanceOf('account', '2')]).toEqual([-50, 50])
   await expect(command('redRush', prepayment)).rejects.toThrow(refund.orderNumber)
+})
+
+test.for([
+  { refund: '3', settlement: 14, debt: 6, credit: 7 },
+  { refund: '6', settlement: 15, debt: 2, credit: 3 },
+])('a refund without its minus sign is refused, though it could be written off: %o', async (kinds) => {
+  const { trade, save } = start()
+  trade(kinds.debt, 90)
+  trade(kinds.credit, 30)
+  await expect(save(kinds.settlement, kinds.refund, 30, [60, -30])).rejects.toThrow('负数')
+  await save(kinds.settlement, kinds.refund, -30, [0, -30])
 })
 
 test.for([

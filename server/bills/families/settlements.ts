@@ -1,5 +1,13 @@
 import { commandCodes } from '@rules/bill/numbers'
-import { cashDirection, isPrepayment, isRefund, moneyOf, amountToSettle, writtenOff } from '@rules/bill/settlement'
+import {
+  amountToSettle,
+  cashDirection,
+  isPrepayment,
+  isRefund,
+  moneyOf,
+  refundFault,
+  writtenOff,
+} from '@rules/bill/settlement'
 import { fixed } from '@rules/exact'
 import { Refusal } from '../../core/api'
 import { accounts, type Entry } from '../../ledger/entries'
@@ -45,6 +53,8 @@ function withOpenBills(bill: SettlementBill & { kind: number }): SettlementBill 
 function checkSave(bill: StoredBill<SettlementBill>): void {
   if (!bill.accounts.length) throw new Refusal('请至少添加一个账户！')
   if (!isRefund(bill) && bill.accounts.some(({ price }) => price < 0)) throw new Refusal('账户金额不能小于0')
+  const wrongDirection = refundFault(bill)
+  if (wrongDirection) throw new Refusal(wrongDirection)
   if (isPrepayment(bill)) {
     if (!moneyOf(bill)) throw new Refusal('预付款金额不能为0！')
     return

@@ -7,7 +7,7 @@ import { commandsByCode } from '@/features/bill/statusCommands'
 import { record } from '@/features/bill/wire'
 import type { SettlementBill as Printed } from '@/features/print/printedBill'
 import { refusalCodes } from '@rules/bill/numbers'
-import { isPrepayment, moneyOf, amountToSettle, settlementTypes, writtenOff } from '@rules/bill/settlement'
+import { isPrepayment, moneyOf, amountToSettle, refundFault, settlementTypes, writtenOff } from '@rules/bill/settlement'
 import { inject, provide } from 'vue'
 import { ticked, type SettlementBill, type SettlementDefinition } from './definition'
 import { useOpenBills } from './openBills'
@@ -15,14 +15,14 @@ import { readSettlement, writeSettlement } from './wire'
 
 /** The settlement editor: the common bill editor, plus money accounts and the open bills of a partner or carrier. */
 
-/** Checks that the money covers exactly the amounts that are written off. */
+/** Checks that the money covers exactly the amounts that are written off, and has the right direction. */
 function balanced({ kind, words }: SettlementDefinition): Check<SettlementBill> {
   return (bill) => {
     const amount = amountToSettle(kind.type, bill)
     if (isPrepayment(bill)) return amount <= 0 && '预付款金额不能为0！'
     const lines = ticked(bill)
     if (!lines.length) return words.nothingTicked
-    return writtenOff(lines) !== amount && words.unbalanced
+    return refundFault(bill) || (writtenOff(lines) !== amount && words.unbalanced)
   }
 }
 
