@@ -172,6 +172,27 @@ test.each<[string, object, Component, () => string | Promise<string>, (id: strin
   expect(bills.get(id)).toEqual({ ...changed, remark: '上午' })
 })
 
+test.each(['changed', 'audited with another price', 'voided'])(
+  'a bill that somebody else has %s is printed and shared as it is now',
+  async (change) => {
+    const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
+    const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+      '/pages/salesBills/salesDelivery/salesDelivery',
+      { id },
+      TradeBill,
+      { definition: delivery },
+      [Inside, {}],
+    )
+    if (change === 'voided') shop.command(id, commandCodes.cancel)
+    else shop.save(billTypes.delivery, { ...bills.get<Trade>(id)!, lines: [line('1', 2, 4)], draft: 'theirs' })
+    if (change.startsWith('audited')) shop.command(id, commandCodes.audit)
+    const printed: object[] = []
+    await editor.withStored(() => printed.push(editor.stored()))
+    const { status, total } = bills.get<Trade>(id)!
+    expect(printed).toMatchObject([{ status, lines: [{ allPrice: total }] }])
+  },
+)
+
 test('the list of goods reads new prices although the reply to their change was lost', async () => {
   const list = [{ id: '1', goodsName: '111', retailPrice: 3 }]
   const { enterValue, saveAdjust } = await open<{ enterValue(typed: string): void; saveAdjust(): Promise<void> }>(

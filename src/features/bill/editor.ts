@@ -2,6 +2,7 @@ import { loadParameters } from '@/common/utils/accountBooks'
 import { showText } from '@/common/utils/toast'
 import { handlePermissions } from '@/common/utils/permissions'
 import { showDialog } from '@/platform/dialogs'
+import { usePage } from '@/platform/page'
 import type { Bill } from '@rules/bill/types'
 import { computed, inject, provide, shallowReactive, shallowRef } from 'vue'
 import { billBrowser } from './browsing'
@@ -31,6 +32,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const parts = shallowReactive<EditorPart[]>([])
   const state = useBillState(definition, () => parts.flatMap(({ derivedFields = [] }) => derivedFields))
   const { show, ...loading } = useLoading(definition, state)
+  const page = usePage()
   const browser = billBrowser(kind.path, requests.browse, words)
   const mayLeave = useUnsavedGuard(state, parts)
 
@@ -69,9 +71,15 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     showText(words.copied)
   }
 
-  /** Uses the stored bill, as papers and checks do. If the user has changed it since, he must save it first. */
-  const withStored = (use: () => unknown) =>
-    !state.locked.value && state.changed() ? showText(words.saveFirst) : use()
+  /**
+   * Uses the stored bill, as papers and checks do. If the user has changed it since, he must save it first. If somebody
+   * else has, the page shows that version before; without a connection, it uses what it has.
+   */
+  async function withStored(use: () => unknown) {
+    if (!state.locked.value && state.changed()) return showText(words.saveFirst)
+    if (state.bill.value.id) await loading.reloadUnlessEdited().catch(() => undefined)
+    if (page.isOpen()) use()
+  }
 
   const editor = {
     ...core,
