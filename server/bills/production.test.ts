@@ -278,9 +278,9 @@ test('tables whose materials have all come back cost what was picked for them wi
   expect(inProduction()).toBe(0)
 })
 
-/** Picks materials for so many tables, each of which costs 22, and returns the lines of the materials. */
-async function pickForTables(number: number, ofPlan: object) {
-  const product = line(table, number, 0, { claimMaterialType: 1, ...ofPlan })
+/** Picks materials for so many tables, each of which costs 22, and returns their lines. The picking may name others. */
+async function pickForTables(number: number, ofPlan: object, named = number) {
+  const product = line(table, named, 0, { claimMaterialType: 1, ...ofPlan })
   const sent = picked(product, line(wood, number, 0), line(screws, 4 * number, 0))
   return (await audited(pickings, sent)).hmxClaimMaterialOrderInfoList.slice(1) as { id: string; goodsId: string }[]
 }
@@ -306,6 +306,30 @@ test.for([
     await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
   expect(stockOf(table, '2').costPrice).toBeCloseTo(cost, 6)
   expect(inProduction()).toBe(0)
+})
+
+test.each(['the tables of the day', 'all open tables, as the page proposes'])(
+  'tables whose materials are picked daily cost the same each day, if the picking names %s',
+  async (named) => {
+    await addTemplate(table, { [wood]: 1, [screws]: 4 })
+    const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+    for (const open of [12, 9, 6, 3]) {
+      await pickForTables(3, ofPlan, named === 'the tables of the day' ? 3 : open)
+      await audited(receipts, received(line(table, 3, 0, ofPlan)), 'productReceiveOrderPage')
+      expect([open, stockOf(table, '2').costPrice, inProduction()]).toEqual([open, 22, 0])
+    }
+  },
+)
+
+test('spare materials that come back before the last tables are received lower the cost of these', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const taken = await pickForTables(15, ofPlan, 12)
+  await audited(receipts, received(line(table, 6, 0, ofPlan)), 'productReceiveOrderPage')
+  await giveBack(taken, [3, 12])
+  for (const number of [2, 2, 2])
+    await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
 })
 
 test.each([

@@ -82,59 +82,75 @@ function needsOf(product: ProductionLine): Map<string, number> {
   return new Map(template?.materials.map((one) => [one.goodsId, runs * one.count * scaleOf(one)]))
 }
 
-/** A material that was picked: which part of it came back, and which part of it each product needs. */
+/** A material that was picked: for which part of the pieces it is missing, and which part of it each product needs. */
 interface PickedMaterial {
-  returned: number
+  missing: number
   shares: number[]
 }
 
 /**
- * Products that have all their materials in common with others can only be told apart by how much of each material came
- * back. Corrects the parts of these products that came back, so that together they fit those quantities best (least
+ * Products that have all their materials in common with others can only be told apart by how much of each material is
+ * missing. Corrects the missing parts of these products, so that together they fit those quantities best (least
  * squares), but need no more of any material.
  */
-function fitReturnedParts(parts: number[], materials: PickedMaterial[], products: number[]): void {
+function fitMissingParts(parts: number[], materials: PickedMaterial[], products: number[]): void {
   const explainedBy = (shares: number[]) => shares.reduce((sum, share, product) => sum + share * parts[product], 0)
-  const rests = materials.map(({ returned, shares }) => ({ shares, rest: returned - explainedBy(shares) }))
+  const rests = materials.map(({ missing, shares }) => ({ shares, rest: missing - explainedBy(shares) }))
   const needsOf = new Map(products.map((product) => [product, rests.filter(({ shares }) => shares[product])]))
   for (let [turn, change] = [0, 1]; turn < 5000 && change > 1e-13; turn++) {
     change = 0
     for (const [product, needs] of needsOf) {
       const size = needs.reduce((sum, { shares }) => sum + shares[product] ** 2, 0)
-      const missing = needs.reduce((sum, { shares, rest }) => sum + shares[product] * rest, 0)
-      const step = size && Math.min(1, Math.max(0, parts[product] + missing / size)) - parts[product]
+      const unexplained = needs.reduce((sum, { shares, rest }) => sum + shares[product] * rest, 0)
+      const step = size && Math.min(1, Math.max(0, parts[product] + unexplained / size)) - parts[product]
       parts[product] += step
       for (const need of needs) need.rest -= step * need.shares[product]
       change = Math.max(change, Math.abs(step))
     }
   }
-  const limits = materials.map(({ returned, shares }) => Math.min(1, returned / (explainedBy(shares) || 1)))
+  const limits = materials.map(({ missing, shares }) => Math.min(1, missing / (explainedBy(shares) || 1)))
   for (const product of products)
     parts[product] *= Math.min(1, ...limits.filter((_, index) => materials[index].shares[product]))
 }
 
 /**
- * For which part of the pieces of each product there are still materials, after some were returned. It is that of the
- * material of which the least came back. If no other product of the picking needs some of them, only these tell it.
+ * For which part of the pieces of a picking one of its materials is missing. If what is left is enough for all of them,
+ * only spare material came back. If much less was picked than they need, it was for fewer pieces: the page proposes all
+ * open pieces of the plan, also to somebody who takes the materials of one day.
+ */
+function missingPart(taken: number, returned: number, needed: number): number {
+  const left = taken - returned
+  if (needed && left >= 0.99 * needed) return 0
+  return 1 - left / (taken < 0.8 * needed ? needed : taken)
+}
+
+/**
+ * For which part of the pieces of each product there are materials. It is that of the material of which the least is
+ * missing. If no other product of the picking needs some of them, only these tell it.
  */
 function partsLeft(products: ProductionLine[], taken: ReturnType<typeof bookedMoves>, picking: string): number[] {
+  if (!taken.length) return products.map(() => 1)
   const returns = linksTo(picking, materialReturn)
-  if (!returns.length) return products.map(() => 1)
   const needs = products.map(needsOf)
-  const materials = taken.map(({ line, goods, number }): PickedMaterial => {
+  const materials = [...new Set(taken.map(({ goods }) => goods))].map((goods): PickedMaterial => {
+    const lines = taken.filter((move) => move.goods === goods)
+    const back = returns.filter(({ sourceLine }) => lines.some(({ line }) => line === sourceLine))
     const needed = needs.map((one) => one.get(goods) ?? 0)
-    const total = needed.reduce((sum, one) => sum + one, 0) || 1
-    const returned = returns.filter(({ sourceLine }) => sourceLine === line)
+    const total = needed.reduce((sum, one) => sum + one, 0)
     return {
-      returned: sumUnits(returned, (one) => one.number) / -number,
-      shares: needed.map((one) => one / total),
+      missing: missingPart(
+        0 - sumUnits(lines, (one) => one.number),
+        sumUnits(back, (one) => one.number),
+        total,
+      ),
+      shares: needed.map((one) => one / (total || 1)),
     }
   })
   const own = products.map((_, index) =>
     materials.filter(({ shares }) => shares.every((share, other) => other === index || !share)),
   )
-  const parts = own.map((some) => Math.min(1, ...(some.length ? some : materials).map(({ returned }) => returned)))
-  fitReturnedParts(
+  const parts = own.map((some) => Math.min(1, ...(some.length ? some : materials).map(({ missing }) => missing)))
+  fitMissingParts(
     parts,
     materials,
     own.flatMap((some, index) => (some.length ? [] : index)),
