@@ -76,14 +76,18 @@ test('if the panel is closed without 查询, only some of its filters apply, fro
 
 test('a list that stays open overnight shows the new day, unless the user has set the dates', async () => {
   const dates = period('from', 'to')
-  const { load, choose } = list({ bar: [dates], panel: [] })
+  const { load, choose, isOfEarlierDay } = list({ bar: [dates], panel: [] })
   const daysOfTomorrow = async (choice: () => Choice) => {
     vi.setSystemTime(new Date(2026, 11, 31))
     choose({ from: choice() })
     await load(1)
+    expect(isOfEarlierDay()).toBe(false)
+    const { from: before } = sent.at(-1)!.query
     vi.setSystemTime(new Date(2027, 0, 1))
+    const isOutdated = isOfEarlierDay()
     await load(1)
     const { from, to } = sent.at(-1)!.query
+    expect(isOutdated).toBe(from !== before)
     return [from, to]
   }
   expect(await daysOfTomorrow(() => presetChoice(0))).toEqual(['2027-01-01', '2027-01-01'])

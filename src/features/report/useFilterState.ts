@@ -66,18 +66,18 @@ export function useFilterState(definition: () => ListDefinition, initial?: Filte
     initialOverrides = undefined
   }
 
-  /** The applied choices, with the dates as of today. */
-  function currentChoices(): Choices {
+  /** These choices with the dates as of today. */
+  function withDatesOfToday(choices: Choices): Choices {
     const dates = filters.value.flatMap((filter) => {
-      const choice = filter.control === 'period' && applied.value[filter.key]
+      const choice = filter.control === 'period' && choices[filter.key]
       return choice ? [[filter.key, asOfToday(choice, filter.rules)]] : []
     })
-    return { ...applied.value, ...Object.fromEntries(dates) }
+    return { ...choices, ...Object.fromEntries(dates) }
   }
 
   function nextRequest(): ListRequest {
     const { search, sourceAfter } = definition()
-    const choices = currentChoices()
+    const choices = withDatesOfToday(applied.value)
     const source = sourceAfter ? sourceAfter(changed) : definition()
     const { fixed, forced } = source?.request ?? {}
     const text = searched.value
@@ -93,5 +93,5 @@ export function useFilterState(definition: () => ListDefinition, initial?: Filte
     return { source, choices, query }
   }
 
-  return { shown, searched, narrowed, choose, apply, leavePanel, nextRequest }
+  return { shown, searched, narrowed, choose, apply, leavePanel, nextRequest, withDatesOfToday }
 }

@@ -12,12 +12,18 @@ const succeeded = ({ success, code }: Reply) => success ?? code === 200
 
 /** Loads the pages and the totals of a list with filters. */
 export function useList(definition: () => ListDefinition, pageSize: () => number, initial?: FilterState) {
-  const { nextRequest, ...filterState } = useFilterState(definition, initial)
+  const { nextRequest, withDatesOfToday, ...filterState } = useFilterState(definition, initial)
   const sums = shallowRef<ReportRow>()
 
   /** The request of the first page. Further pages use it too, even if the user has changed filters since. */
   const current = shallowRef<ListRequest & { size: number }>({ choices: {}, query: {}, size: 0 })
   const query = computed(() => current.value.query)
+
+  /** Whether the list has stayed open overnight, so that it shows yesterday under 今日. */
+  function isOfEarlierDay(): boolean {
+    const { choices } = current.value
+    return JSON.stringify(withDatesOfToday(choices)) !== JSON.stringify(choices)
+  }
 
   function startFirstPage() {
     const next = nextRequest()
@@ -68,5 +74,5 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     return { ...reply, success: succeeded(reply), result }
   }
 
-  return { ...filterState, sums, query, load }
+  return { ...filterState, sums, query, load, isOfEarlierDay }
 }
