@@ -76,9 +76,11 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
    * else has, the page shows that version before; without a connection, it uses what it has.
    */
   async function withStored(use: () => unknown) {
-    if (!state.locked.value && state.changed()) return showText(words.saveFirst)
-    if (state.bill.value.id) await loading.reloadUnlessEdited().catch(() => undefined)
-    if (page.isOpen()) use()
+    const isEdited = () => !state.locked.value && state.changed()
+    if (state.bill.value.id && !isEdited()) await loading.reloadUnlessEdited().catch(() => undefined)
+    // A scan may have changed the bill meanwhile.
+    if (isEdited()) showText(words.saveFirst)
+    else if (page.isOpen()) use()
   }
 
   const editor = {
