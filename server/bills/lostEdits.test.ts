@@ -187,7 +187,12 @@ test.each(['changed', 'audited with another price', 'voided'])(
     else shop.save(billTypes.delivery, { ...bills.get<Trade>(id)!, lines: [line('1', 2, 4)], draft: 'theirs' })
     if (change.startsWith('audited')) shop.command(id, commandCodes.audit)
     const printed: object[] = []
-    await editor.withStored(() => printed.push(editor.stored()))
+    const print = () => editor.withStored(() => printed.push(editor.stored()))
+    await print()
+    if (change === 'voided') {
+      expect([printed, messages.at(-1)]).toEqual([[], '单据已作废'])
+      await print()
+    }
     const { status, total } = bills.get<Trade>(id)!
     expect(printed).toMatchObject([{ status, lines: [{ allPrice: total }] }])
   },

@@ -3,7 +3,8 @@ import { showText } from '@/common/utils/toast'
 import { handlePermissions } from '@/common/utils/permissions'
 import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
-import type { Bill } from '@rules/bill/types'
+import { getOrderStatusText } from '@rules/bill/status'
+import { billStatus, type Bill } from '@rules/bill/types'
 import { computed, inject, provide, shallowReactive, shallowRef } from 'vue'
 import { billBrowser } from './browsing'
 import { useBillCommands } from './commands'
@@ -73,14 +74,19 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
 
   /**
    * Uses the stored bill, as papers and checks do. If the user has changed it since, he must save it first. If somebody
-   * else has, the page shows that version before; without a connection, it uses what it has.
+   * else has, the page shows that version before, and stops if the bill no longer counts. Without a connection, it uses
+   * what it has.
    */
   async function withStored(use: () => unknown) {
+    const { status } = state.bill.value
     const isEdited = () => !state.locked.value && state.changed()
     if (state.bill.value.id && !isEdited()) await loading.reloadUnlessEdited().catch(() => undefined)
     // A scan may have changed the bill meanwhile.
-    if (isEdited()) showText(words.saveFirst)
-    else if (page.isOpen()) use()
+    if (isEdited()) return showText(words.saveFirst)
+    const { status: present } = state.bill.value
+    if (present !== status && [billStatus.voided, billStatus.reversed].includes(present))
+      return showText(`单据${getOrderStatusText(present)}`)
+    if (page.isOpen()) use()
   }
 
   const editor = {
