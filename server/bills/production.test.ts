@@ -321,6 +321,19 @@ test.each(['the tables of the day', 'all open tables, as the page proposes'])(
   },
 )
 
+test('tables whose materials are picked daily from two warehouses cost the same each day', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  openingOf(screws, '2', 100, 50)
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  for (const day of [1, 2, 3, 4]) {
+    const product = line(table, 3, 0, { claimMaterialType: 1, ...ofPlan })
+    await audited(pickings, picked(product, line(wood, 3, 0)))
+    await audited(pickings, { ...picked(product, line(screws, 12, 0)), hmxOutStorehouseId: '2' })
+    await audited(receipts, received(line(table, 3, 0, ofPlan)), 'productReceiveOrderPage')
+    expect([day, stockOf(table, '2').costPrice, inProduction()]).toEqual([day, 22, 0])
+  }
+})
+
 test('spare materials that come back before the last tables are received lower the cost of these', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

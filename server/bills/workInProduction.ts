@@ -73,6 +73,8 @@ interface Picked {
   isComplete: boolean
   /** For which part of the pieces of each product line there are still materials. */
   parts: Map<string, number>
+  /** Those of its materials that each product line needs by its template. */
+  needed: Map<string, string[]>
 }
 
 /** How many pieces of each material a product of a picking needs by its template. */
@@ -128,10 +130,9 @@ function missingPart(taken: number, returned: number, needed: number): number {
  * For which part of the pieces of each product there are materials. It is that of the material of which the least is
  * missing. If no other product of the picking needs some of them, only these tell it.
  */
-function partsLeft(products: ProductionLine[], taken: ReturnType<typeof bookedMoves>, picking: string): number[] {
-  if (!taken.length) return products.map(() => 1)
+function partsLeft(needs: Map<string, number>[], taken: ReturnType<typeof bookedMoves>, picking: string): number[] {
+  if (!taken.length) return needs.map(() => 1)
   const returns = linksTo(picking, materialReturn)
-  const needs = products.map(needsOf)
   const materials = [...new Set(taken.map(({ goods }) => goods))].map((goods): PickedMaterial => {
     const lines = taken.filter((move) => move.goods === goods)
     const back = returns.filter(({ sourceLine }) => lines.some(({ line }) => line === sourceLine))
@@ -146,7 +147,7 @@ function partsLeft(products: ProductionLine[], taken: ReturnType<typeof bookedMo
       shares: needed.map((one) => one / (total || 1)),
     }
   })
-  const own = products.map((_, index) =>
+  const own = needs.map((_, index) =>
     materials.filter(({ shares }) => shares.every((share, other) => other === index || !share)),
   )
   const parts = own.map((some) => Math.min(1, ...(some.length ? some : materials).map(({ missing }) => missing)))
@@ -165,7 +166,9 @@ function pickedWith(id: string): Picked {
   const products = productsOf(bill)
   const isNoted = products.every(({ weight }) => weight !== undefined)
   const weights = isNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
-  const parts = partsLeft(products, taken, id)
+  const needs = products.map(needsOf)
+  const goodsTaken = [...new Set(taken.map((move) => move.goods))]
+  const parts = partsLeft(needs, taken, id)
   const shares = splitByWeight(
     value,
     weights.map((weight, index) => Math.round(weight * parts[index])),
@@ -174,6 +177,7 @@ function pickedWith(id: string): Picked {
     isComplete: taken.every((move) => move.value || hasKnownCost(move.goods)),
     shares: new Map(products.map((line, index) => [line.id, shares[index]])),
     parts: new Map(products.map((line, index) => [line.id, parts[index]])),
+    needed: new Map(products.map((line, index) => [line.id, goodsTaken.filter((one) => needs[index].has(one))])),
   }
 }
 
@@ -189,6 +193,18 @@ interface Rest {
 }
 
 /**
+ * For how many pieces materials were picked. A picking takes them from one warehouse only, so two pickings with different
+ * materials of the template are for the same pieces.
+ */
+function piecesOf(pickings: { number: number; needed: string[] }[]): number {
+  const byMaterial = new Map<string, number>()
+  for (const { number, needed } of pickings)
+    for (const material of needed) byMaterial.set(material, (byMaterial.get(material) ?? 0) + number)
+  const others = pickings.filter(({ needed }) => !needed.length)
+  return Math.max(0, ...byMaterial.values()) + sumUnits(others, ({ number }) => number)
+}
+
+/**
  * The materials that were picked for a plan line and have not become products yet. More materials can be picked for
  * pieces that had some already, so there are never more pieces than planned or picked for at once.
  */
@@ -197,12 +213,12 @@ function restOf(planLine: { id: string; bill: string; number: number }, pickedBy
   const pickings = callsOf(planLine.bill, planLine.id, picking).filter(partLeft)
   const received = callsOf(planLine.bill, planLine.id, finishedGoods)
   const picked = sumUnits(pickings, ({ bill, line }) => pickedBy(bill).shares.get(line) ?? 0)
-  const numbers = pickings.map((call) => Math.round(call.number * partLeft(call)))
-  const most = Math.max(planLine.number, ...numbers)
-  const pickedFor = Math.min(
-    most,
-    sumUnits(numbers, (number) => number),
-  )
+  const covered = pickings.map((call) => ({
+    number: Math.round(call.number * partLeft(call)),
+    needed: pickedBy(call.bill).needed.get(call.line) ?? [],
+  }))
+  const most = Math.max(planLine.number, ...covered.map(({ number }) => number))
+  const pickedFor = Math.min(most, piecesOf(covered))
   return {
     value: picked - sumUnits(received, ({ value }) => value),
     pieces: pickedFor - sumUnits(received, ({ number }) => number),
