@@ -62,7 +62,7 @@ const isWeight = /^(?:[市公]?斤|两|吨|千?克|k?g)$/i
 
 /**
  * The regular expression that matches a common unit or one of the book. It does not match where the unit belongs to a
- * size or name, as in 10卷装 and 四件套.
+ * size or name, as in 10卷装, 四件套 and 方盒.
  */
 export function unitPattern(ownUnits: string[]): string {
   const units = [
@@ -70,14 +70,15 @@ export function unitPattern(ownUnits: string[]): string {
   ]
   const alternatives = (words: string[]) => words.sort((a, b) => b.length - a.length).join('|')
   const chineseUnits = alternatives(units.filter((unit) => !latin.test(unit)))
-  return `(?:(?:${chineseUnits})(?!性|(?<=两)[${countingUnits.join('')}吨斤方公千升米平]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$))|(?:${alternatives(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
+  return `(?:(?:${chineseUnits})(?!性|(?<=两)[${countingUnits.join('')}吨斤方公千升米平]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$)|(?<=件)套(?![装头裙衫管筒])|(?<=方)[形盒管钢通桶桌凳巾])|(?:${alternatives(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
 }
 
 /** The first two characters of each name that follows a number, such as 双开 in 单开双控 10 双开单控 5. */
 export function namesAfterNumbers(text: string, names: string[]): string[] {
   const beginnings = [...new Set(text.match(/(?<=\d\s+)\p{Script=Han}{2}/gu))]
   return beginnings.filter((beginning) =>
-    names.some((name) => name.startsWith(beginning) || name.includes(` ${beginning}`)),
+    // But 米床 in 床单1.8米床 does not begin a name.
+    names.some((name) => name.includes(beginning) && !/\d$/.test(name.slice(0, name.indexOf(beginning)))),
   )
 }
 
