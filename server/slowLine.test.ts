@@ -342,6 +342,8 @@ test.each(['the warehouse that was chosen before', 'the count that was copied'])
       receive()
       broken = 'getByMap'
       await editor.handleCopyBill()
+      // Counted again: a quantity that stays is that of the first count, about which the audit asks.
+      editor.bill.value.lines[0].number = 20
     } else {
       broken = 'getByMap'
       editor.bill.value.hmxStorehouseId = '2'
