@@ -23,8 +23,8 @@ export interface CountedLine extends CostedLine {
   isRecounted?: boolean
   /** Only in requests: the line of another count from which this one was copied. */
   copiedId?: string
-  /** When the quantity was copied from another count, for which it had been entered. */
-  copiedAt?: string
+  /** The count from which the line was copied, after those from which that one had been copied. */
+  copiedFrom?: string[]
 }
 
 type Count = StoredBill<StockBill<CountedLine>>
@@ -38,21 +38,22 @@ function listed(names: string[], things: string): string {
 }
 const named = (ids: string[]) => listed(ids.map(goodsName), '种商品')
 
-/** The earliest time of the lines of each goods. */
-function earliestTimes({ lines, createOrderDate }: Count, timeOf: (line: CountedLine) => string | undefined) {
+/** Since when each goods is counted. Of several lines, the earliest one decides. */
+function countingTimes({ lines, createOrderDate }: Count) {
   const times = new Map<string, string>()
-  for (const line of lines) {
-    const [time, other] = [timeOf(line) ?? createOrderDate, times.get(line.goodsId)]
-    if (!other || time < other) times.set(line.goodsId, time)
+  for (const { goodsId, countedSince = createOrderDate } of lines) {
+    const other = times.get(goodsId)
+    if (!other || countedSince < other) times.set(goodsId, countedSince)
   }
   return times
 }
 
 /**
  * The goods that another count has covered since they were counted here, with its number. Two people may have counted
- * them on different shelves, but each count stands for the whole stock of its goods.
+ * them on different shelves, but each count stands for the whole stock of its goods. One that was copied is no other count.
  */
-function countedByOthers({ id, hmxStorehouseId }: Count, since: Map<string, string>): Map<string, string> {
+function countedByOthers({ id, hmxStorehouseId, lines }: Count, since: Map<string, string>): Map<string, string> {
+  const copied = new Set(lines.flatMap(({ copiedFrom = [] }) => copiedFrom))
   // Not limited by their dates: the other one may have been begun on an earlier day.
   const counts = sql(
     `SELECT bill.id, number, iif(status = ${preAudited}, '~', json_extract(doc, '$.auditTime')) AS confirmed
@@ -62,11 +63,13 @@ function countedByOthers({ id, hmxStorehouseId }: Count, since: Map<string, stri
   )
   const earliest = [...since.values()].sort()[0]
   const found = counts.all(hmxStorehouseId, id, earliest) as { id: number; number: string; confirmed: string }[]
-  const others = found.flatMap((other) =>
-    lineRowsOf(String(other.id)).flatMap(({ goods }) =>
-      since.has(goods) && other.confirmed >= since.get(goods)! ? [[goods, other.number] as const] : [],
-    ),
-  )
+  const others = found
+    .filter((other) => !copied.has(String(other.id)))
+    .flatMap((other) =>
+      lineRowsOf(String(other.id)).flatMap(({ goods }) =>
+        since.has(goods) && other.confirmed >= since.get(goods)! ? [[goods, other.number] as const] : [],
+      ),
+    )
   return new Map(others)
 }
 
@@ -116,10 +119,8 @@ const waitingMoves = (storehouse: string) =>
 
 export function doubtsAbout(bill: Count, findings: Record<string, Finding>): string[] {
   const doubts: string[] = []
-  const since = earliestTimes(bill, ({ countedSince }) => countedSince)
-  // The count that was copied is no other one.
-  const sinceCopied = earliestTimes(bill, ({ copiedAt, countedSince }) => copiedAt ?? countedSince)
-  const counted = countedByOthers(bill, sinceCopied)
+  const since = countingTimes(bill)
+  const counted = countedByOthers(bill, since)
   if (counted.size)
     doubts.push(
       `${named([...counted.keys()])}在${listed([...counted.values()], '张单据')}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,

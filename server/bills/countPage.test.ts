@@ -1,5 +1,6 @@
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
+import { getAction } from '@/common/http/interface'
 import type { Command } from '@/features/bill/definition'
 import { changeLine } from '@/features/lines/billLine'
 import { confirm, preAudit, type Count } from '@/features/stock/count'
@@ -191,4 +192,133 @@ test('what moves during a stock count is also asked about if the first reading o
   trade(nails, delivery, 1)
   expect(await finish(editor)).toBe(billStatus.saved)
   expect(messages.at(-1)).toContain('钉子在盘点期间有出入库')
+})
+
+type Editor = Page['editor']
+type Step = (editor: Editor) => Promise<Editor | void>
+
+const scanned =
+  (times: number): Step =>
+  () =>
+    scan('111', times)
+const typed =
+  (number: number): Step =>
+  async ({ bill }) =>
+    changeLine(bill.value.lines[0], { number })
+
+async function reopened(editor: Editor) {
+  await editor.confirmSave()
+  return openCount(editor.bill.value.id)
+}
+
+async function copied(editor: Editor) {
+  await editor.confirmSave()
+  const { path } = billKinds[count]
+  const params = { id: editor.bill.value.id, compulsory: '1', negativeInventory: '1' }
+  for (const action of ['preAudit', 'audit']) await getAction(`${path}/${action}`, params)
+  vi.setSystemTime(Date.now() + 60_000)
+  const page = await openCount(params.id)
+  await page.handleCopyBill()
+  await settled()
+  return page
+}
+
+/** The roads by which a quantity gets into a stock count. It is first counted in the first step. */
+const roads: Record<string, Step[]> = {
+  'typed over a 0 of a prepared list': [typed(5), reopened],
+  'scanned in two parts': [scanned(4), reopened, scanned(1)],
+  'raised after a save': [scanned(4), reopened, typed(5)],
+  'lowered after a save': [scanned(4), reopened, typed(3)],
+  'corrected twice': [scanned(4), reopened, typed(3), reopened, typed(5)],
+  copied: [scanned(5), copied],
+  'copied, with more scans': [scanned(4), copied, scanned(1)],
+  'copied and lowered': [scanned(6), copied, typed(5)],
+  'copied, saved and lowered': [scanned(6), copied, reopened, typed(5)],
+  'copied twice': [scanned(4), copied, typed(3), copied, typed(5)],
+}
+
+test.each(Object.entries(roads))(
+  'a counted quantity that is %s is asked about if goods were sold since it was first counted',
+  async (road, steps) => {
+    const asked: boolean[] = []
+    for (let sale = 0; sale <= steps.length + 1; sale++) {
+      const { addGoods, trade, later } = await openShop()
+      const nails = addGoods('钉子', '111')
+      trade(nails, receipt, 5)
+      const pass = (moment: number) => {
+        later()
+        if (sale === moment) trade(nails, delivery, 1)
+        later()
+      }
+      pass(0)
+      let editor = await openCount()
+      editor.bill.value.hmxStorehouseId = '1'
+      await settled()
+      if (road.includes('prepared')) {
+        await scan('111', 1)
+        await typed(0)(editor)
+        editor = await reopened(editor)
+      }
+      for (const [index, step] of steps.entries()) {
+        editor = (await step(editor)) ?? editor
+        await settled()
+        pass(index + 1)
+      }
+      messages.length = 0
+      const status = await finish(editor)
+      if (sale === steps.length + 1) expect(status, messages.join()).toBeGreaterThan(billStatus.saved)
+      asked.push(messages.join().includes('钉子在盘点期间有出入库'))
+    }
+    // Neither if the sale was before the count, nor if there was none.
+    expect(asked).toEqual([false, ...steps.map(() => true), false])
+  },
+)
+
+test('a copied stock count asks about goods that another count has covered since, and about deliveries of those counted as 0', async () => {
+  const { addGoods, trade, later } = await openShop()
+  const [nails, screws] = [addGoods('钉子', '111'), addGoods('螺丝', '222')]
+  trade(nails, receipt, 5)
+  trade(screws, receipt, 1)
+  trade(screws, delivery, 1)
+  later()
+  async function countNails(quantity: number) {
+    const editor = await openCount()
+    editor.bill.value.hmxStorehouseId = '1'
+    await settled()
+    await scan('111', quantity)
+    later()
+    return editor
+  }
+  const first = await countNails(4)
+  await scan('222', 1)
+  changeLine(first.bill.value.lines[1], { number: 0 })
+  expect(await finish(first, confirm)).toBe(billStatus.audited)
+  later()
+  // The other count includes the pieces of a second shelf.
+  const other = await countNails(9)
+  expect(await finish(other, confirm)).toBe(billStatus.audited)
+  later()
+  trade(screws, receipt, 5)
+  later()
+  messages.length = 0
+  await first.handleCopyBill()
+  await settled()
+  expect(await finish(first)).toBe(billStatus.saved)
+  expect(messages.at(-1)).toContain(`钉子在${other.bill.value.orderNumber}中也盘点过`)
+  expect(messages.at(-1)).toContain('螺丝在盘点期间有出入库')
+})
+
+test('a pre-audited stock count that is copied at once is not taken for another count', async () => {
+  const { addGoods, trade, later } = await openShop()
+  trade(addGoods('钉子', '111'), receipt, 5)
+  later()
+  const editor = await openCount()
+  editor.bill.value.hmxStorehouseId = '1'
+  await settled()
+  await scan('111', 4)
+  expect(await finish(editor)).toBe(preAudited)
+  await editor.handleCopyBill()
+  await settled()
+  await typed(3)(editor)
+  expect(await finish(editor)).toBe(preAudited)
 })

@@ -306,30 +306,31 @@ export const confirm: Command<Count> = {
 }
 
 /**
- * The book stock before the quantity of a line was entered, and its time. The phone knows them, since its page may have
- * been open for hours. A quantity that an edit leaves as it is was entered before. If it grows, pieces have been added to
- * those that were counted before, unless the user counts again because he was asked about the goods. In a copy, as for
- * correcting a mistake after the pre-audit, the quantities that stay were counted for the other bill.
+ * The book stock before the goods of a line were first counted, and its time. The phone knows them, since its page may have
+ * been open for hours. A quantity that is changed later keeps them: pieces may have been added to those that were counted
+ * before, or a typing error corrected. It counts as new only if the user was asked about the goods before, or if it was 0,
+ * as in a prepared list. The same applies to a copy, as for correcting a mistake after the pre-audit.
  */
-function booksAtEntry(line: CountedLine, former?: CountedLine, copied?: CountedLine): Partial<CountedLine> {
-  const known = former ?? copied
+function booksAtEntry(line: CountedLine, known?: CountedLine): Partial<CountedLine> {
+  const copiedFrom = known?.copiedFrom
   if (known && line.goodsId === known.goodsId && line.hmxStorehouseId === known.hmxStorehouseId) {
     const [before, after] = [known, line].map(({ number, unitScale }) => accMul(number, unitScale))
     const { bookStock, countedSince } = known
-    const copiedAt = former ? former.copiedAt : (line.countedSince ?? now())
-    const isSame = after === before && (former || before)
-    const isRaised = former && before && after > before && !copiedAt && !line.isRecounted
-    if (isSame || isRaised) return { bookStock, countedSince, copiedAt }
+    if (after === before || (before && !line.isRecounted)) return { bookStock, countedSince, copiedFrom }
   }
   const { bookStock = fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId)), countedSince = now() } = line
-  return { bookStock, countedSince, copiedAt: undefined }
+  return { bookStock, countedSince, copiedFrom }
 }
 
 /** Returns a function that finds the line from which one was copied. All come from the same count. */
 function copiedLines(lines: CountedLine[]) {
   const row = lineRowWithId(lines.find(({ copiedId }) => copiedId)?.copiedId ?? '')
-  const copiedOf = formerLines(row?.kind === count ? bills.get<Count>(row.bill) : undefined)
-  return ({ copiedId = '' }: CountedLine) => copiedOf({ id: copiedId })
+  const source = row?.kind === count ? bills.get<Count>(row.bill) : undefined
+  const copiedOf = formerLines(source)
+  return ({ copiedId = '' }: CountedLine): CountedLine | undefined => {
+    const line = copiedOf({ id: copiedId })
+    return line && { ...line, copiedFrom: [...(line.copiedFrom ?? []), source!.id] }
+  }
 }
 
 const headToReply = (head: Head<Count>, call: Call) => ({
@@ -401,7 +402,7 @@ export default defineFamily<Count>({
       lines: lines.map((line) => ({
         ...line,
         side: 'none',
-        ...booksAtEntry(line, formerOf(line), copiedOf(line)),
+        ...booksAtEntry(line, formerOf(line) ?? copiedOf(line)),
         isRecounted: undefined,
         copiedId: undefined,
       })),
