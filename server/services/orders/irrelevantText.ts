@@ -32,6 +32,8 @@ const people =
 const irrelevant = (unit: string) => {
   // Where a quantity follows without a separator, as in 送到后厨可乐3箱, nobody can know where the goods' name begins.
   const noGoods = String.raw`(?!${word}*?(?:${figure}\s*${unit}|(?<!${road}|[号弄幢栋座室楼层元门铺\d-])\d{1,5}(?=[\s,;。]|$)))`
+  // In 货款已付 10斤土豆 the number belongs to the goods. So it does in 一共10斤土豆, if nothing was counted before.
+  const countedGoods = String.raw`[:\s]*${figure}\s*${unit}(?:[\ue000-\uf8ff]|(?<!块)(?![货的])\p{Script=Han}{1,8}[\s,;、]+${figure}\s*${unit})`
   return [
     // Telephone numbers, other contacts and the numbers of bills.
     String.raw`(?:(?:联系)?(?:电话|手机|微信)号?码?|tel|phone|[☎📞])?[:\s]*(?<!\d)(?:\+?86[-\s]?)?1[3-9]\d[-\s]?\d{4}[-\s]?\d{4}(?!\d)`,
@@ -57,7 +59,8 @@ const irrelevant = (unit: string) => {
     String.raw`(?:下单|送货|交货|订货|制单)?日期[:\s]*`,
     String.raw`${figure}\s*个?(?:小时|分钟|钟头|个月|星期|天|人(?=[来去要吃用,;。\s]|$)|工地|地方|地址|位(?=${word}{0,2}(?:师傅|客)))(?:之?内|以?[前后]|左右)?(?:送到|到|送|来)?`,
     // Totals and payments.
-    String.raw`(?:以上)?(?:一共|总共|合计|共计|总计|小计|总价|总金额|总额|金额|货款|运费|定金|订金|押金|已付|预付|实付款?|应付款?|实收|应收|优惠|余额|欠款|(?<=^|[\s,;。])共)(?:是|为)?[:\s]*(?:人民币)?¥?\s*${figure}\s*(?:元整?|块钱?|${unit}(?:\s*¥?\d+(?:\.\d+)?(?:元|块钱?)?(?=[\s,;。]|$))?|[种样])?`,
+    String.raw`(?:以上)?(?:(?:一共|总共|合计|共计|总计|小计|(?<=^|[\s,;。])共)(?!(?<!\d\s*${unit}[^]*)${countedGoods})|(?:总价|总金额|总额|金额|货款|运费|定金|订金|押金|已付|预付|实付款?|应付款?|实收|应收|优惠|余额|欠款)(?!${countedGoods}))(?:是|为)?[:\s]*(?:人民币)?¥?\s*${figure}\s*(?:元整?|块钱?|${unit}(?:\s*¥?\d+(?:\.\d+)?(?:元|块钱?)?(?=[\s,;。]|$))?|[种样])?`,
+    String.raw`(?:转账|转了|付了|预算)\d+(?:\.\d+)?(?:元|块钱?)?(?=[\s,;。]|$)`,
     String.raw`(?<=^|\s)(?:合\s*计|总\s*计|小计)[:\s\d.,¥元]*`,
   ]
 }

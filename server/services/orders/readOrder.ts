@@ -85,6 +85,12 @@ function normalise(text: string, unit: string, names: string[]): string {
   const measureWord = new RegExp(`(?<=[要来拿加])个(?!\\s*${figure}\\s*(?:${unit}|[\\s,;。]|$))(?=[^\\s,;。])`, 'gu')
   // In 2千个 and 1.5万, but not in 5千克, whose unit is 千克.
   const mixedFigure = new RegExp(`(?<![\\d.])(\\d+(?:\\.\\d+)?)(?!${unit})([百千万])(?=${unit}|[\\s,;。]|$)`, 'gu')
+  /** Whether a text begins with a name of up to three characters, or the beginning of a longer one. */
+  const isName = (rest: string) =>
+    names.some((name) => {
+      const start = name.indexOf(rest.slice(0, 2))
+      return start >= 0 && rest.startsWith(name.slice(start, start + 3).replace(/\P{Script=Han}.*/u, ''))
+    })
   const numbered = names.filter((name) => name.includes('#')).map((name) => name.slice(0, name.indexOf('#') + 1))
   return inSimplified(
     text
@@ -98,7 +104,10 @@ function normalise(text: string, unit: string, names: string[]): string {
       .normalize('NFKC'),
   )
     .replace(formal, (digits) => [...digits].map((digit) => plainDigits[formalDigits.indexOf(digit)]).join(''))
-    .replace(mixedFigure, (_, count, place) => String(accMul(count, valueOf(`一${place}`))))
+    .replace(mixedFigure, (written, count: string, place: string, at: number, whole: string) =>
+      // In 豆腐5千张3 the number is 5, since 千张 is a goods.
+      isName(whole.slice(at + count.length)) ? written : String(accMul(count, valueOf(`一${place}`))),
+    )
     .replace(measureWord, '一个')
     .replace(
       new RegExp(String.raw`(?<=\d)#(?!\d(?!\d*(?:\.\d+)?${unit}))`, 'gu'),

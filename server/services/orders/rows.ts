@@ -388,7 +388,9 @@ export function rowReader(names: NameLookup) {
       while (isName(all[start - 1])) start--
       while (isName(all[end])) end++
       const textOf = (tokens: Token[]) => withoutFiller(unmask(tokens.map(({ text }) => text).join(''))).trim()
-      return textOf(all.slice(start, index)) || textOf(all.slice(index + 1, end)) || all[index].text.trim()
+      // In 201 土豆50斤 the name has its own number.
+      const after = all[end]?.kind === 'figure' ? '' : textOf(all.slice(index + 1, end))
+      return textOf(all.slice(start, index)) || after || all[index].text.trim()
     }
 
     /**

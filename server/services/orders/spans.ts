@@ -259,8 +259,11 @@ export function spanFinder({
     }
   }
 
-  /** Reads a name after its quantity: 3箱可乐. `previous` is the token before the quantity, apart from gaps. */
-  function quantityThenName([quantity, next, ...others]: Token[], previous?: Token): Span | undefined {
+  /**
+   * Reads a name after its quantity: 3箱可乐. `previous` is the token before the quantity, apart from gaps, and `after` the
+   * one directly after the name.
+   */
+  function quantityThenName([quantity, next, ...others]: Token[], previous?: Token, after?: Token): Span | undefined {
     if (!isFigure(quantity) || !next) return undefined
     // In 花蛤30斤 6.5 黄鱼20斤 18 the second number is a price.
     const mayBePrice = !quantity.unit && isFigure(previous) && previous.certainty >= certainty.measured
@@ -274,7 +277,9 @@ export function spanFinder({
     const name = readName(nameTokens)
     // A separator is less likely here than after a name: 可乐,3箱 is common, but 3箱,可乐 is not.
     const score = figureScores.quantity[quantity.certainty] + 2.5 * scoreOfGapBeside(next) - (mayBePrice ? 1 : 0)
-    return name && { ...name, quantity, score: name.score + score }
+    // In 201 土豆50斤 黄瓜20斤 the first number is a room or the like.
+    const hasOwnQuantity = !quantity.unit && isFigure(after) && after.unit !== ''
+    return name && { ...name, quantity, score: name.score + score - (hasOwnQuantity ? 3 : 0) }
   }
 
   /** Reads a change of the goods: 安全帽改成黄色的, or only 改成黄色的. */
@@ -347,7 +352,8 @@ export function spanFinder({
       // In 换成麻绳5卷 the quantity belongs to the name, too.
       const next = tokens.slice(end).find(({ text }) => text.trim())
       // In 蓝莓一板12盒,草莓10斤 the name has a quantity of its own.
-      const counted = !(isClauseEnd(second) && isFigure(next) && next.unit) && quantityThenName(all, previous)
+      const counted =
+        !(isClauseEnd(second) && isFigure(next) && next.unit) && quantityThenName(all, previous, tokens[end])
       // 3斤大葱8块 has a price.
       const price = tokens[end]
       if (counted && isFigure(price) && isMoney(tokens, end, first as Figure))

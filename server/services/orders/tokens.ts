@@ -92,7 +92,7 @@ function patterns(unit: string, nextNames: string[]) {
   const nextRow = String.raw`[\s、]+(?:${figure}\s*${unit})?[\ue000-\uf8ff]|\s+\p{L}{2,}${figure}\s*${unit}`
   /** Of a clause, what stands before the next row of the order: 不要坏的 in 不要坏的 雪碧5箱. */
   const untilNextRow = String.raw`(?:(?!${nextRow})[^,;。!\n])`
-  const withCurrency = String.raw`(?=${figure}\s*(?:元(?!\p{Script=Han}*(?:奶|豆|猪))|毛(?![巾毯线衣刷豆肚])|块(?:钱|${smallChange}|${perUnit}${unit})))`
+  const withCurrency = String.raw`(?=${figure}\s*(?:元(?!\p{Script=Han}*(?:奶|豆|猪))|毛(?![巾毯线衣裤绒呢毡刷笔边豆肚尖桃栗葱蛋蟹血])|块(?:钱|${smallChange}|${perUnit}${unit})))`
   // In 6×100 and M8 the numbers are sizes, but a number after 20mm is not.
   const notInSize = String.raw`(?:(?!\d)|(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz]))`
   // In 单控20 双控15, 双 is not the unit of 20 but the beginning of the next name.
@@ -128,7 +128,7 @@ function patterns(unit: string, nextNames: string[]) {
     quantity: String.raw`${notInSize}(?<count>${figure})(?!${nextNameBegins})${beforeUnit}(?<unit>${unit})(?<half>半)?`,
     // In M8×80×6包 the last factor is the quantity, since a unit follows it.
     factor: String.raw`(?<=\d)\s*[x*×](?<factor>\d{1,6})(?<factorUnit>(?!${measures.join('|')})${unit})(?=[\s,;。]|$)`,
-    bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…_—-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=]|$)`,
+    bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…_—-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=(]|$)`,
     // A Chinese numeral without a unit, as in 生料带二十.
     spokenAlone: String.raw`(?<=[\s各\ue000-\uf8ff])(?<spokenAlone>(?!半)${spokenFigure})(?=[\s,;。]|$)`,
     line: String.raw`(?<line>\s*\n\s*)`,
