@@ -238,6 +238,8 @@ test('without tracked prices, a scan adds no line to a delivery, and one at the 
     return page.locator('article:visible').allInnerTexts()
   }
   expect(await scannedInto(delivery)).toEqual([])
+  await page.getByText('扫描的商品没有加入').waitFor()
+  await phone.press('确定')
   expect(await scannedInto('pages/salesBills/salesOrder/salesOrder')).toEqual([
     expect.stringContaining(`￥${retailPrice.toFixed(2)} × 1`),
   ])
@@ -392,4 +394,28 @@ test('the back key does not hide the message that a quantity was reduced to the 
   await page.locator('.sizes input').first().fill('99999')
   await page.goBack()
   await page.getByText('库存数量不足').waitFor()
+})
+
+test('the second tap of a double tap chooses nothing on the page or sheet that the first one has opened', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/paymentBills/billGeneralSettlement')
+  await phone.settles()
+  const bill = new BillPage(phone)
+  // The taps of a test are slower than those of a finger.
+  await page.evaluate(() => (globalThis.delayPace = 10))
+  const option = page.getByRole('dialog').getByRole('button').last()
+  await bill.row('经手人').click()
+  await option.click()
+  expect(await option.isVisible()).toBe(true)
+  await page.goBack()
+  await option.waitFor({ state: 'hidden' })
+
+  // Until then the first sheet ignores taps.
+  await page.waitForTimeout(4000)
+  await bill.row('往来单位').click()
+  await phone.rows().first().click()
+  await phone.shows('pages/wanglai_company/wanglai_company')
 })

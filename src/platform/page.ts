@@ -1,6 +1,6 @@
 import { computed, inject, onMounted, onUnmounted, ref, watch, type InjectionKey, type Ref } from 'vue'
 import * as events from './events'
-import { navigateBack, navigateTo, openPages, topPage, type OpenPage, type Params } from './stack'
+import { ignoreTaps, navigateBack, navigateTo, openPages, topPage, type OpenPage, type Params } from './stack'
 import { after } from './timing'
 
 export const currentPage: InjectionKey<OpenPage> = Symbol('page')
@@ -42,12 +42,14 @@ export function usePage<P = Params>() {
     onBack,
 
     /** Lets the back key first close a popup, given by its `shown` ref, and only then the page. */
-    closesOnBack: (shown: Ref<boolean>) =>
+    closesOnBack(shown: Ref<boolean>) {
+      watch(shown, (open) => open && ignoreTaps(), { flush: 'sync' })
       onBack(() => {
         const open = shown.value
         shown.value = false
         return open
-      }),
+      })
+    },
 
     on(name: string, handler: (...payload: never[]) => void) {
       onUnmounted(events.on(name, handler, page))

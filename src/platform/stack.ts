@@ -49,9 +49,20 @@ function trackPainting() {
   painting = current
 }
 
+/** True shortly after a page or popup came up: the second tap of a double tap must not choose something there. */
+export let ignoresTaps = false
+let ignoring: ReturnType<typeof after> | undefined
+
+export function ignoreTaps(delay = delays.doubleTap): void {
+  clearTimeout(ignoring)
+  ignoresTaps = true
+  ignoring = after(delay, () => (ignoresTaps = false))
+}
+
 let lastKey = 0
 function create(path: string, params: Params): OpenPage {
   trackPainting()
+  ignoreTaps()
   return {
     key: ++lastKey,
     path,
@@ -98,14 +109,10 @@ export function navigateTo(target: string, params: Params = {}): void {
   stack.value = [...stack.value, create(found.path, found.params)]
 }
 
-/** True shortly after a page was closed, to ignore the second tap of a double tap. */
-export let justClosed = false
-
 /** Closes the given number of pages, but never the lowest one. */
 export function navigateBack(delta = 1): void {
   lastOpened.target = ''
-  justClosed = true
-  after(delays.secondTap, () => (justClosed = false))
+  ignoreTaps(delays.secondTap)
   stack.value = stack.value.slice(0, Math.max(1, stack.value.length - delta))
 }
 

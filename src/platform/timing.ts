@@ -3,7 +3,7 @@ export const dayLength = 24 * 3600_000
 
 /** Every delay of the application, in milliseconds. */
 export const delays = {
-  /** A second tap within this time does not open the same page again. */
+  /** A second tap within this time neither opens the same page again nor reaches the page or popup that was opened. */
   doubleTap: 400,
   /** After a page was closed, taps are ignored this long: a double tap must not reach the page below. */
   secondTap: 250,
