@@ -40,8 +40,8 @@ const irrelevant = (unit: string) => {
     String.raw`(?:(?:联系)?电话|传真)?[:\s]*(?<!\d)(?:0\d{2,3}[-\s]\d{3,4}\s?\d{4}|400-?\d{3}-?\d{4})(?!\d)`,
     String.raw`(?:订单|单据|销售|采购|送货)?(?:单号|编号|订单号)[:\s]*(?=[\w-]*\d)[\w-]+|\bno[.:]\s*\d[\w-]*`,
     String.raw`(?:微信|wx|vx|qq)号?[:\s]*[a-z\d][\w-]{4,}`,
-    // Postcodes, model years (2024年新款) and special offers (买十送一).
-    String.raw`邮编[:\s]*\d{6}|\d{4}年?新?款的?|买\s*\d+\s*[送赠]\s*\d+`,
+    // Postcodes, model years (2024年新款, but not the style 8801款) and special offers (买十送一).
+    String.raw`邮编[:\s]*\d{6}|(?:20[12]\d年?|\d{4}年)新?款的?|买\s*\d+\s*[送赠]\s*\d+`,
     // Delivery addresses.
     String.raw`(?:(?:收货|送货|收件|发货|配送)?地[址点]|送到|发到|寄到|送往|发往|寄往)[:\s]*${noGoods}${word}*(?:\s+${noGoods}${word}*(?:${road}|[室楼幢栋号])${word}*)*`,
     String.raw`到${word}{0,12}?${road}${houseNumber}(?:${noGoods}${word}{0,12})?`,

@@ -40,7 +40,19 @@ export function withSizesMarked(text: string, names: string[], unit: string, cho
       ? before
       : before.replace(pattern, (size) => (isSize(size) ? `${size}的` : size))
   }
-  const marked = text.replace(sizeBeforeCount, (match, size: string, count: string) =>
+  /** A number that may be the style of a goods, as in 8801*5 and A12*5, but neither M8*80 nor 600*400. */
+  const styleBeforeCount = new RegExp(
+    String.raw`(?<![\da-z.*×])((?!dn)[a-ln-z]{1,2}\d{2,5}|\d{4,6})[*×x/](?=\d{1,4}(?![\d.*×x/]|\s*${unit}))${outsideRemark}`,
+    'giu',
+  )
+  const folded = names.map((name) => name.toLowerCase().replace(/[×x]/g, '*'))
+  // Without the blank 8801*5 would be a dimension.
+  const withStyles = text.replace(styleBeforeCount, (written, number: string) => {
+    const style = number.toLowerCase()
+    const isStyle = folded.some((name) => name.endsWith(style)) && !folded.some((name) => name.includes(`${style}*`))
+    return isStyle ? `${number} *` : written
+  })
+  const marked = withStyles.replace(sizeBeforeCount, (match, size: string, count: string) =>
     chosen.has(size) && !chosen.has(count) ? `${size}的 ` : match,
   )
   const lists = markList(markList(marked, product), lettersBeforeCount)
