@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { refusalCodes } from '@rules/bill/numbers'
 import { expect } from 'vitest'
 import { BillPage, stockOf } from './billPage'
@@ -400,22 +401,28 @@ test('the second tap of a double tap chooses nothing on the page or sheet that t
   phone,
 }) => {
   const { page } = phone
+  // Here the sheet covers the row that opens it.
+  await page.setViewportSize({ width: 360, height: 430 })
   await phone.signIn()
   await phone.open('pages/paymentBills/billGeneralSettlement')
   await phone.settles()
   const bill = new BillPage(phone)
   // The taps of a test are slower than those of a finger.
   await page.evaluate(() => (globalThis.delayPace = 10))
-  const option = page.getByRole('dialog').getByRole('button').last()
-  await bill.row('经手人').click()
-  await option.click()
-  expect(await option.isVisible()).toBe(true)
+  const tapTwice = async (title: string, opened: Locator) => {
+    const { x, y } = (await bill.row(title).boundingBox())!
+    await page.mouse.click(x + 180, y + 20)
+    await opened.waitFor()
+    await page.waitForTimeout(500)
+    await page.mouse.click(x + 180, y + 20)
+    await page.waitForTimeout(500)
+  }
+  const sheet = page.getByRole('dialog', { name: '经手人' })
+  await tapTwice('经手人', sheet)
+  expect(await sheet.isVisible()).toBe(true)
   await page.goBack()
-  await option.waitFor({ state: 'hidden' })
+  await sheet.waitFor({ state: 'hidden' })
 
-  // Until then the first sheet ignores taps.
-  await page.waitForTimeout(4000)
-  await bill.row('往来单位').click()
-  await phone.rows().first().click()
+  await tapTwice('往来单位', phone.rows().first())
   await phone.shows('pages/wanglai_company/wanglai_company')
 })
