@@ -171,27 +171,54 @@ test('a stock count that is copied to correct one goods asks about the others th
   expect(await finish(editor, confirm)).toBe(billStatus.audited)
 })
 
-test('what moves during a stock count is also asked about if the first reading of the books was lost', async () => {
+test.each([true, false])(
+  'a stock count that was begun without reception asks about sales since: %s',
+  async (isSold) => {
+    const { addGoods, trade, later } = await openShop()
+    const nails = addGoods('钉子', '111')
+    trade(nails, receipt, 5)
+    later()
+    const { fetch } = globalThis
+    let [isReadable, readings] = [false, 0]
+    globalThis.fetch = async (url, ...rest) => {
+      if (!String(url).includes('getByMap')) return fetch(url, ...rest)
+      if (!isReadable) throw new TypeError('The reply was lost')
+      readings++
+      return fetch(url, ...rest)
+    }
+    delays.askAgain = 5
+    const editor = await openCount()
+    editor.bill.value.hmxStorehouseId = '1'
+    await settled()
+    await scan('111', 5)
+    later()
+    if (isSold) trade(nails, delivery, 1)
+    later()
+    isReadable = true
+    await vi.waitFor(() => expect(readings).toBeGreaterThan(0))
+    await settled()
+    messages.length = 0
+    await finish(editor)
+    expect(messages.join().includes('钉子在盘点期间有出入库')).toBe(isSold)
+  },
+)
+
+test('new goods that come and leave during a stock count are asked about', async () => {
   const { addGoods, trade, later } = await openShop()
-  const nails = addGoods('钉子', '111')
+  const [nails, screws] = [addGoods('钉子', '111'), addGoods('螺丝', '222')]
   trade(nails, receipt, 5)
-  const { fetch } = globalThis
-  let isLost = false
-  globalThis.fetch = async (url, ...rest) => {
-    if (isLost || !String(url).includes('getByMap')) return fetch(url, ...rest)
-    isLost = true
-    throw new TypeError('The reply was lost')
-  }
-  delays.askAgain = 0
+  later()
   const editor = await openCount()
   editor.bill.value.hmxStorehouseId = '1'
   await settled()
-  expect(isLost).toBe(true)
-  await scan('111', 5)
   later()
-  trade(nails, delivery, 1)
+  trade(screws, receipt, 2)
+  await scan('222', 2)
+  later()
+  trade(screws, delivery, 2)
+  later()
   expect(await finish(editor)).toBe(billStatus.saved)
-  expect(messages.at(-1)).toContain('钉子在盘点期间有出入库')
+  expect(messages.at(-1)).toContain('螺丝在盘点期间有出入库')
 })
 
 type Editor = Page['editor']

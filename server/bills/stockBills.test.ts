@@ -701,8 +701,8 @@ describe('a count is questioned if it may describe another moment than the books
         id,
         revision,
         hmxStorehouseId: '1',
-        // The phone has read the present book stock since.
-        hmxCheckOrderInfoList: [{ ...orderInfoList[0], number, preNumber: 70 }],
+        // The phone has read the present book stock since, and notes that its user was asked.
+        hmxCheckOrderInfoList: [{ ...orderInfoList[0], number, preNumber: 70, isRecounted: true }],
       })
     const remarked = await edit(72, revision)
     expect(await preAudit(id)).toMatchObject(doubt('有出入库'))

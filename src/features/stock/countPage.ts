@@ -1,5 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { useRetry } from '@/common/http/retry'
+import { formatDateHMS, readDate } from '@/common/utils/dateFormatter'
 import { showText } from '@/common/utils/toast'
 import { askForConsent, type Answer } from '@/features/bill/confirmations'
 import type { BillEditor } from '@/features/bill/editor'
@@ -13,20 +14,33 @@ import { continueDialog } from './refusals'
 
 type BookStock = Record<string, { opNumber?: unknown; time?: unknown } | null>
 
+/**
+ * The server's time when the page has asked for the books. In a store without reception, the reply can come much later. It
+ * applies also to goods that the books do not know yet.
+ */
+function beginning(books: BookStock, asked: number): string {
+  const time = text(Object.values(books).find((row) => row?.time)?.time)
+  const secondsWaited = Math.floor((Date.now() - asked) / 1000)
+  return time && formatDateHMS(new Date(readDate(time).getTime() - secondsWaited * 1000))
+}
+
 /** Keeps the current book stock in the lines, while the count can be changed. */
 export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): void {
-  const inventoryData = shallowRef<BookStock>()
+  const inventoryData = shallowRef<{ books: BookStock; time: string }>()
   // Without the time of the books, what moves until the count is saved would seem to be counted.
   const withRetry = useRetry()
 
   async function getByGoods() {
+    const asked = Date.now()
     // If the reply is late or lost, the figures of another warehouse would look like movements during the count.
     inventoryData.value = undefined
     const storehouseId = bill.value.hmxStorehouseId
     if (!storehouseId) return
     const path = '/hmxStorehouseGoods/hmxStorehouseGoods/getByMap'
     const { code, result } = await withRetry(() => getAction<BookStock | null>(path, { storehouseId }))
-    if (code === 200 && storehouseId === bill.value.hmxStorehouseId) inventoryData.value = result ?? {}
+    const books = result ?? {}
+    if (code === 200 && storehouseId === bill.value.hmxStorehouseId)
+      inventoryData.value = { books, time: beginning(books, asked) }
   }
   watch([() => bill.value.draft, () => bill.value.revision, () => bill.value.hmxStorehouseId], getByGoods, {
     immediate: true,
@@ -46,12 +60,11 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
     refusals: () => ({ [refusalCodes.doubtfulCount]: acceptDoubts }),
   })
 
-  watch([inventoryData, bill, () => bill.value.lines.length], ([bookStock]) => {
-    if (!bookStock || locked.value) return
+  watch([inventoryData, bill, () => bill.value.lines.length], ([known]) => {
+    if (!known || locked.value) return
     for (const line of bill.value.lines) {
-      const { opNumber, time } = bookStock[line.goodsId] ?? {}
-      line.preNumber = figure(opNumber)
-      line.preTime = text(time)
+      line.preNumber = figure(known.books[line.goodsId]?.opNumber)
+      line.preTime = known.time
     }
   })
 }
