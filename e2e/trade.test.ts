@@ -404,7 +404,7 @@ test('the second tap of a double tap chooses nothing on the page or sheet that t
   // Here the sheet covers the row that opens it.
   await page.setViewportSize({ width: 360, height: 430 })
   await phone.signIn()
-  await phone.open('pages/paymentBills/billGeneralSettlement')
+  await phone.open(delivery)
   await phone.settles()
   const bill = new BillPage(phone)
   // The taps of a test are slower than those of a finger.
@@ -423,6 +423,6 @@ test('the second tap of a double tap chooses nothing on the page or sheet that t
   await page.goBack()
   await sheet.waitFor({ state: 'hidden' })
 
-  await tapTwice('往来单位', phone.rows().first())
+  await tapTwice('客户', phone.rows().first())
   await phone.shows('pages/wanglai_company/wanglai_company')
 })
