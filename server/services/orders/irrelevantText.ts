@@ -11,7 +11,7 @@ const longDay = String.raw`\d{4}\s?[-/.年]\s?\d{1,2}\s?[-/.月]\s?\d{1,2}[日�
 const weekday = '(?:下*个?|这|本)?(?:周|星期|礼拜)[一二三四五六日天](?![\\p{Script=Han}]{0,2}(?:刀|服))'
 const nearDay = '(?:[今明后][天日早晚](?!下)|月底|年前)'
 const timeOfDay = '(?:早上|上午|中午|下午|晚上|傍晚|凌晨)'
-const hour = String.raw`(?:\d{1,2}|[一二两三四五六七八九十]{1,3})点(?:钟|半|\d{1,2}分?)?(?![\d一二三四五六七八九式])`
+const hour = String.raw`(?:\d{1,2}|[一二两三四五六七八九十]{1,3})点(?:钟|半|\d{1,2}(?:分|(?![斤公箱包袋个件盒瓶桶条])))?(?![\d一二三四五六七八九式])`
 const clock = String.raw`(?<!\d)\d{1,2}:\d\d(?::\d\d)?(?!\d)`
 const dateBeforeClock = String.raw`\d{1,2}[-/.]\d{1,2}(?=\s+${clock})`
 /** A date or time. */

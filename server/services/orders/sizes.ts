@@ -26,6 +26,8 @@ export function withSizesMarked(text: string, names: string[], unit: string, cho
     String.raw`(?<![\da-z])${letters}码?(?=\d+\s*${unit})${outsideRemark}`,
     'giu',
   )
+  const folded = names.map((name) => name.toLowerCase().replace(/[×x]/g, '*'))
+  const models = new Set(folded.flatMap((name) => name.match(/(?<![\da-z])[a-z]+\d+/g) ?? []))
   const hasThreads = names.some((name) => /m\d/i.test(name))
   /**
    * Marks sizes only in a list, since 600*600 is a dimension and M8 a thread, or if they are surely no thread, as in 黑XL5件.
@@ -38,14 +40,17 @@ export function withSizesMarked(text: string, names: string[], unit: string, cho
     const isSize = (size: string) => sizes.has(plain(size))
     return [...written].filter(isSize).length < fewest
       ? before
-      : before.replace(pattern, (size) => (isSize(size) ? `${size}的` : size))
+      : before.replace(pattern, (size: string, place: number) => {
+          const model = size.toLowerCase() + /^\d*/.exec(before.slice(place + size.length))![0]
+          // In 纸尿裤L54 10包 the goods is called L54.
+          return isSize(size) && !models.has(model) ? `${size}的` : size
+        })
   }
   /** A number that may be the style of a goods, as in 8801*5 and A12*5, but neither M8*80 nor 600*400. */
   const styleBeforeCount = new RegExp(
     String.raw`(?<![\da-z.*×])((?!dn)[a-ln-z]{1,2}\d{2,5}|\d{4,6})[*×x/](?=\d{1,4}(?![\d.*×x/]|\s*${unit}))${outsideRemark}`,
     'giu',
   )
-  const folded = names.map((name) => name.toLowerCase().replace(/[×x]/g, '*'))
   // Without the blank 8801*5 would be a dimension.
   const withStyles = text.replace(styleBeforeCount, (written, number: string) => {
     const style = number.toLowerCase()
