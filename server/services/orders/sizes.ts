@@ -46,15 +46,17 @@ export function withSizesMarked(text: string, names: string[], unit: string, cho
           return isSize(size) && !models.has(model) ? `${size}的` : size
         })
   }
-  /** A number that may be the style of a goods, as in 8801*5 and A12*5, but neither M8*80 nor 600*400. */
+  /** A number that may be the style of a goods, as in 8801*5 and H7*5, but neither M8*80 nor 600*400. */
   const styleBeforeCount = new RegExp(
-    String.raw`(?<![\da-z.*×])((?!dn)[a-ln-z]{1,2}\d{2,5}|\d{4,6})[*×x/](?=\d{1,4}(?![\d.*×x/]|\s*${unit}))${outsideRemark}`,
+    String.raw`(?<![\da-z.*×])((?!dn)[a-ln-z]{1,2}\d{1,5}|\d{4,6})[*×x/](?=\d{1,4}(?![\d.*×x/]|\s*${unit}))${outsideRemark}`,
     'giu',
   )
   // Without the blank 8801*5 would be a dimension.
   const withStyles = text.replace(styleBeforeCount, (written, number: string) => {
     const style = number.toLowerCase()
-    const isStyle = folded.some((name) => name.endsWith(style)) && !folded.some((name) => name.includes(`${style}*`))
+    const isStyle =
+      (models.has(style) || folded.some((name) => name.endsWith(style))) &&
+      !folded.some((name) => name.includes(`${style}*`))
     return isStyle ? `${number} *` : written
   })
   const marked = withStyles.replace(sizeBeforeCount, (match, size: string, count: string) =>
