@@ -405,7 +405,10 @@ export function rowReader(names: NameLookup) {
         accMul(Number(price) || 0, Number(quantity) || 0),
       ])
       const texts = rows.map(({ goodsName, remark }) => `${goodsName} ${remark}`)
-      for (const [index, token] of all.entries()) {
+      // Numbers with units come first, so that in 弯头20 30个 25 20个 the size 20 does not take the place of the quantity.
+      const hasUnit = (token: Token) => token.kind === 'figure' && token.unit !== ''
+      const inOrder = [...all.entries()].sort(([, a], [, b]) => Number(hasUnit(b)) - Number(hasUnit(a)))
+      for (const [index, token] of inOrder) {
         // 块 is money where it is no quantity, and 一箱 belongs to a price, as in 啤酒三箱84一箱.
         if (token.kind !== 'figure' || token.certainty < certainty.bare || token.unit === '块' || token.value === 1)
           continue

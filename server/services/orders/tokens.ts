@@ -127,7 +127,7 @@ function patterns(unit: string, nextNames: string[]) {
     times: String.raw`(?<=^|[\s,;、])(?<times>\d{1,6})\s*[x*×](?=\s*[\p{Script=Han}\ue000-\uf8ff])`,
     quantity: String.raw`${notInSize}(?<count>${figure})(?!${nextNameBegins})${beforeUnit}(?<unit>${unit})(?<half>半)?`,
     // In M8×80×6包 the last factor is the quantity, since a unit follows it.
-    factor: String.raw`(?<=\d)\s*[x*×](?<factor>\d{1,6})(?<factorUnit>(?!${measures.join('|')})${unit})(?=[\s,;。]|$)`,
+    factor: String.raw`(?<=\d)\s*[x*×](?<factor>\d{1,6})(?<factorUnit>(?!${measures.join('|')})${unit})(?=[\s,;、。]|$)`,
     bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…_—-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=(]|$)`,
     // A Chinese numeral without a unit, as in 生料带二十.
     spokenAlone: String.raw`(?<=[\s各\ue000-\uf8ff])(?<spokenAlone>(?!半)${spokenFigure})(?=[\s,;。]|$)`,
