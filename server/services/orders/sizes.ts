@@ -41,9 +41,14 @@ export function withSizesMarked(text: string, names: string[], unit: string, cho
     return [...written].filter(isSize).length < fewest
       ? before
       : before.replace(pattern, (size: string, place: number) => {
-          const model = size.toLowerCase() + /^\d*/.exec(before.slice(place + size.length))![0]
-          // In 纸尿裤L54 10包 the goods is called L54.
-          return isSize(size) && !models.has(model) ? `${size}的` : size
+          const model =
+            size.toLowerCase() + /^[*×x]?\d*/.exec(before.slice(place + size.length))![0].replace(/[×x]/, '*')
+          // In 纸尿裤L54 10包 the goods is called L54, in 方管20*20 10根 20*20.
+          return isSize(size) &&
+            !models.has(model) &&
+            !(model.includes('*') && folded.some((name) => name.includes(model)))
+            ? `${size}的`
+            : size
         })
   }
   /** A number that may be the style of a goods, as in 8801*5 and H7*5, but neither M8*80 nor 600*400. */
