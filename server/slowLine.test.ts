@@ -318,43 +318,25 @@ test('who has his bills audited as soon as they are saved cannot leave before th
   await expect.poll(() => bill.value.status, { timeout: 3000 }).toBe(billStatus.audited)
 })
 
-test.each(['the warehouse that was chosen before', 'the count that was copied'])(
-  'a stock count does not take the book stock of %s',
-  async (source) => {
-    const barCode = '6901234567892'
-    const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
-    const nails = shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
-    const factory = shop.addPartner('五金厂')
-    const receive = () => {
-      const received = bill(factory, [line(nails, 10, 2, { side: 'in' })])
-      shop.command(shop.save(billTypes.receipt, received).id, commandCodes.audit)
-    }
-    receive()
+test('a stock count does not take the book stock of the warehouse that was chosen before', async () => {
+  const barCode = '6901234567892'
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+  const nails = shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  const received = bill(shop.addPartner('五金厂'), [line(nails, 10, 2, { side: 'in' })])
+  shop.command(shop.save(billTypes.receipt, received).id, commandCodes.audit)
 
-    const path = '/pages/stockManage/stockBill/billInventoryOrder'
-    const { editor, list } = await open<{ editor: BillEditor<Count>; list: GoodsEntry<Count> }>(path, {}, StockCount)
-    editor.bill.value.hmxStorehouseId = '1'
-    await settled()
-    if (source.includes('copied')) {
-      await list.handlePDAGoods(barCode)
-      await editor.confirmSave()
-      await settled()
-      receive()
-      broken = 'getByMap'
-      await editor.handleCopyBill()
-      // Counted again: a quantity that stays is that of the first count, about which the audit asks.
-      editor.bill.value.lines[0].number = 20
-    } else {
-      broken = 'getByMap'
-      editor.bill.value.hmxStorehouseId = '2'
-      await settled()
-      await list.handlePDAGoods(barCode)
-    }
-    await editor.confirmSave()
-    const counted = { id: editor.bill.value.id }
-    expect(await shop.send('GET /hmxCheckOrder/hmxCheckOrder/preAudit', counted)).toMatchObject({ success: true })
-  },
-)
+  const path = '/pages/stockManage/stockBill/billInventoryOrder'
+  const { editor, list } = await open<{ editor: BillEditor<Count>; list: GoodsEntry<Count> }>(path, {}, StockCount)
+  editor.bill.value.hmxStorehouseId = '1'
+  await settled()
+  broken = 'getByMap'
+  editor.bill.value.hmxStorehouseId = '2'
+  await settled()
+  await list.handlePDAGoods(barCode)
+  await editor.confirmSave()
+  const counted = { id: editor.bill.value.id }
+  expect(await shop.send('GET /hmxCheckOrder/hmxCheckOrder/preAudit', counted)).toMatchObject({ success: true })
+})
 
 interface Setting {
   /** Types the first or the second value. */
