@@ -133,21 +133,24 @@ export const count: StockDefinition<Count> = {
   write(bill, consent, stored, nameOf) {
     const comparisonOf = compareWithBooks(bill.lines)
     // A count can have thousands of lines, so they carry neither the units of their goods nor what was loaded.
-    const write = (line: CountedLine) => ({
-      ...withoutFields(writeCostedLine(line, cellBillFields(kind.type, bill, 'out')), 'goodsManyNorms'),
+    const write = (line: CountedLine): Wire => ({
+      ...withoutFields(writeCostedLine(line, cellBillFields(kind.type, bill, 'out')), 'goodsManyNorms', 'preTime'),
       ...writeSerials(line),
       ...comparisonOf(line),
       ...(hasSerialNumbers(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
     })
     const written = new Map(bill.lines.map((line) => [line, write(line)]))
     const loaded = bill.id ? stored().lines : []
+    const changes = bill.id && lineChanges(bill.lines, loaded, (line) => written.get(line) ?? write(line))
+    // Only now, since the books are read again after each save: all lines would count as changed.
+    written.forEach((sent, line) => (sent.preTime = line.preTime))
     return {
       ...writeStockHead(bill, names),
       ...writeStorehouse(bill, nameOf),
       plusOrMinusList: bill.plusOrMinusList,
       profitStatus: text(bill.passthrough?.profitStatus),
       orderInfoList: loaded.map(({ id, goodsId, number }) => ({ id, goodsId, number })),
-      ...(bill.id && lineChanges(bill.lines, loaded, (line) => written.get(line) ?? write(line))),
+      ...changes,
       negativeInventory: yesIsOne(consent.negativeInventory),
       hmxCheckOrderInfoList: [...written.values()],
     }
