@@ -98,10 +98,10 @@ interface PickedMaterial {
 function fitMissingParts(parts: number[], materials: PickedMaterial[], products: number[]): void {
   const explainedBy = (shares: number[]) => shares.reduce((sum, share, product) => sum + share * parts[product], 0)
   const rests = materials.map(({ missing, shares }) => ({ shares, rest: missing - explainedBy(shares) }))
-  const needsOf = new Map(products.map((product) => [product, rests.filter(({ shares }) => shares[product])]))
+  const materialsOf = new Map(products.map((product) => [product, rests.filter(({ shares }) => shares[product])]))
   for (let [turn, change] = [0, 1]; turn < 5000 && change > 1e-13; turn++) {
     change = 0
-    for (const [product, needs] of needsOf) {
+    for (const [product, needs] of materialsOf) {
       const size = needs.reduce((sum, { shares }) => sum + shares[product] ** 2, 0)
       const unexplained = needs.reduce((sum, { shares, rest }) => sum + shares[product] * rest, 0)
       const step = size && Math.min(1, Math.max(0, parts[product] + unexplained / size)) - parts[product]

@@ -29,27 +29,26 @@ export function withSizesMarked(text: string, names: string[], unit: string, cho
   const folded = names.map((name) => name.toLowerCase().replace(/[×x]/g, '*'))
   const models = new Set(folded.flatMap((name) => name.match(/(?<![\da-z])[a-z]+\d+/g) ?? []))
   const hasThreads = names.some((name) => /m\d/i.test(name))
+  const plain = (size: string) => withLettersCounted(size.toLowerCase().replace('码', ''))
+  const sizes = new Set([...names, ...chosen].flatMap((name) => plain(sizeAtEnd.exec(name)?.[1] ?? '') || []))
+  const isSize = (size: string) => sizes.has(plain(size))
+  /** Whether it is part of a name: in 纸尿裤L54 10包 the goods is called L54, in 方管20*20 10根 20*20. */
+  function isInModel(size: string, after: string): boolean {
+    const model = size.toLowerCase() + /^[*×x]?\d*/.exec(after)![0].replace(/[×x]/, '*')
+    return models.has(model) || (model.includes('*') && folded.some((name) => name.includes(model)))
+  }
+
   /**
    * Marks sizes only in a list, since 600*600 is a dimension and M8 a thread, or if they are surely no thread, as in 黑XL5件.
    */
   function markList(before: string, pattern: RegExp, fewest = 2): string {
     const written = new Set([...before.matchAll(pattern)].map(([size]) => size.toLowerCase()))
     if (written.size < fewest) return before
-    const plain = (size: string) => withLettersCounted(size.toLowerCase().replace('码', ''))
-    const sizes = new Set([...names, ...chosen].flatMap((name) => plain(sizeAtEnd.exec(name)?.[1] ?? '') || []))
-    const isSize = (size: string) => sizes.has(plain(size))
     return [...written].filter(isSize).length < fewest
       ? before
-      : before.replace(pattern, (size: string, place: number) => {
-          const model =
-            size.toLowerCase() + /^[*×x]?\d*/.exec(before.slice(place + size.length))![0].replace(/[×x]/, '*')
-          // In 纸尿裤L54 10包 the goods is called L54, in 方管20*20 10根 20*20.
-          return isSize(size) &&
-            !models.has(model) &&
-            !(model.includes('*') && folded.some((name) => name.includes(model)))
-            ? `${size}的`
-            : size
-        })
+      : before.replace(pattern, (size: string, place: number) =>
+          isSize(size) && !isInModel(size, before.slice(place + size.length)) ? `${size}的` : size,
+        )
   }
   /** A number that may be the style of a goods, as in 8801*5 and H7*5, but neither M8*80 nor 600*400. */
   const styleBeforeCount = new RegExp(

@@ -15,7 +15,7 @@ import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { priceOfUnit } from '@rules/goods/units'
-import type { CallInSource, TradeDefinition } from './definition'
+import { bidOf, type CallInSource, type TradeDefinition } from './definition'
 import { readTrade } from './wire'
 import { tradeFormats } from './formats'
 
@@ -93,7 +93,7 @@ export function takeRetailPrice(line: BillLine) {
 }
 
 /** Replaces what was agreed with the other side of trade by the terms that goods have when they are picked. */
-async function takeProposedTerms(line: BillLine, { trade }: BillKind, hmxStorehouseId = '', hmxCompanyId = '') {
+async function takeProposedTerms(line: BillLine, kind: BillKind, hmxStorehouseId = '', hmxCompanyId = '') {
   const { goodsId, goodsManyNorms, unit, unitScale } = line
   const tracked = await getAppPriorityValue({
     hmxAccountBookId: getAccountBookId(),
@@ -102,10 +102,10 @@ async function takeProposedTerms(line: BillLine, { trade }: BillKind, hmxStoreho
     hmxStorehouseId,
     unit,
     unitScale,
-    bid: trade === 'buys' ? 'purchase' : 'sales',
+    bid: bidOf(kind),
   })
   const row = goodsManyNorms.find(({ id }) => id === line.unit_id)
-  const listed = row ? listPrice(goodsManyNorms, row, trade === 'buys' ? 'presetBidPrice' : 'retailPrice') : 0
+  const listed = row ? listPrice(goodsManyNorms, row, kind.trade === 'buys' ? 'presetBidPrice' : 'retailPrice') : 0
   const discountRate = Number(tracked?.discountRate ?? 100)
   changeLine(line, { ...newTerms, salePrice: tracked?.salePrice || listed, discountRate })
 }
