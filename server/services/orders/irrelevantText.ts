@@ -94,7 +94,7 @@ export function withoutIrrelevantText(text: string, unit: string, isGoods: (name
     .replace(/[【】]/g, ' ')
     .replace(fieldLabels, ' ')
     .replace(
-      /[两三四五六](?:种颜)?色(?=[\ue000-\uf8ff]|的?各)|也[是要]|没有(?:的话)?就(?:算了?|不[要用]了?)|有的话|(?:颜色|尺码)(?=[a-z\d红黄蓝绿黑白灰])/gi,
+      /[两三四五六](?:种颜)?色(?=[\ue000-\uf8ff]|的?各)|也[是要]|(?:没有|[没缺]货)(?:的话)?就(?:算了?|不[要用]了?|取消)|有的话|(?:颜色|尺码)(?=[a-z\d红黄蓝绿黑白灰])/gi,
       ' ',
     )
     .replace(speakerLabel, (label, name: string, place: number, whole: string) => {

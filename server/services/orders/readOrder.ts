@@ -116,7 +116,7 @@ function normalise(text: string, unit: string, names: string[]): string {
         numbered.some((beginning) => whole.slice(0, place + 1).endsWith(beginning)) ? sign : '的',
     )
     .replace(coloursWithCounts, ' ')
-    .replace(/\(((?:改|换|取消|不[要用]了)[^()]*)\)/g, ',$1')
+    .replace(/\(((?:改|换|取消|不[要用]了)[^()]*)\)/g, ' $1')
     .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')
     .replace(countInBrackets(unit), ' $1 ')
     .replace(/(?<![\d.])(\d{1,3}[码号]?)\s*[-~—–]+\s*(?=(\d{1,3})[码号]?\s*的?[各每])/g, (range, from, to) =>

@@ -93,10 +93,17 @@ export function rowReader(names: NameLookup) {
     let isSameSentence = false
     /** Whether there has been no text since the last row. */
     let isDirectlyAfterRow = false
+    /** Whether nothing but blanks stands after the last row. */
+    let isNext = false
     /** Whether a goods was cancelled last: in 手套3双,铁丝不要了,换成麻绳 the next one does not replace 手套. */
     let isAfterCancelled = false
     /** Texts with goods that need no row, since they were cancelled, replaced or only asked about. */
     const dismissed: string[] = []
+    /**
+     * Rows that were cancelled or replaced by a text that may be about something else, as in 昨天的取消 and 改成下午送. The user
+     * sees them without a quantity, unless the order names them again.
+     */
+    const doubtful: RecognisedRow[] = []
 
     const remove = (row: RecognisedRow) => {
       dismissed.push(row.goodsName)
@@ -236,6 +243,7 @@ export function rowReader(names: NameLookup) {
         remark: '',
       }))
       current.forEach((row, index) => (isOfGroup || varieties.isVariety(spanNames[index])) && varietyRows.add(row))
+      if (!spanNames.every(varieties.isVariety)) doubtful.push(...replaced)
       replaced.forEach(remove)
       rows.push(...current)
       if (price) setPrices(price.value, price.mayBeTotal)
@@ -255,6 +263,7 @@ export function rowReader(names: NameLookup) {
       const name = spanNames.at(-1)!
       if (changed.length !== 1) return add({ names: [name] })
       dismissed.push(changed[0].goodsName)
+      if (!matchOf(name).goods.length) doubtful.push({ ...changed[0] })
       changed[0].goodsName = varieties.completeName(changed[0].goodsName, name)
       current = changed
     }
@@ -271,7 +280,8 @@ export function rowReader(names: NameLookup) {
       )
         return
       const cancelled = /^\s*[都全]/.test(text) && !isSameSentence ? [...rows] : current
-      cancelled.forEach(({ goodsName }) => rowsOf(goodsName).forEach(remove))
+      if (!isNext) doubtful.push(...cancelled)
+      cancelled.forEach(remove)
     }
 
     function cancel(name: string) {
@@ -340,6 +350,7 @@ export function rowReader(names: NameLookup) {
     }
 
     function skip(token: Token) {
+      if (token.kind !== 'cancel' && (token.kind !== 'gap' || token.separator !== 'blank')) isNext = false
       if (token.kind === 'words' || token.kind === 'figure') {
         skipped.push(token)
         isDirectlyAfterRow &&= !withoutFiller(token.text)
@@ -436,7 +447,7 @@ export function rowReader(names: NameLookup) {
       else if (span.action === 'cancel') span.names.forEach(cancel)
       else add(span)
       if (span.isQuestion) questions.push(...current)
-      ;[isReplacing, isSameSentence, isDirectlyAfterRow] = [false, true, true]
+      ;[isReplacing, isSameSentence, isDirectlyAfterRow, isNext] = [false, true, true, true]
       isAfterCancelled = span.action === 'cancel'
       // Text in parentheses belongs to the greeting or the heading there.
       earlyAsides.filter(({ kind }) => kind !== 'remark').forEach(apply)
@@ -454,6 +465,9 @@ export function rowReader(names: NameLookup) {
     }
     questions.filter((row) => row.quantity === '').forEach(remove)
     rows.filter(isRepeated).forEach((row) => rows.splice(rows.indexOf(row), 1))
+    for (const row of doubtful)
+      if (!rowsOf(row.goodsName).length)
+        rows.push({ ...row, quantity: '', remark: `${row.quantity}${row.unit} ${row.remark}`.trim() })
     addMissing()
     addLostNumbers()
     return withoutTotals(rows, varietyRows)
