@@ -20,7 +20,7 @@ import { noGoods, readStockHead, timeOf, writeStockHead, writeStorehouse } from 
 
 /** The serial number adjustment. Each line gives one piece of a goods another serial number. */
 
-export const oldNumbersOf = (serial?: SerialNumber) => ({
+const oldNumbersOf = (serial?: SerialNumber) => ({
   serialNumberId: text(serial?.id),
   beforeSerialNumberOne: text(serial?.hmxSerialNumber1),
   beforeSerialNumberTwo: text(serial?.hmxSerialNumber2),
@@ -29,6 +29,16 @@ export const oldNumbersOf = (serial?: SerialNumber) => ({
 const noNumbers = { ...oldNumbersOf(), afterSerialNumberOne: '', afterSerialNumberTwo: '' }
 
 export type SerialAdjustmentLine = BillLine & typeof noNumbers
+
+/** Names the piece that a line renames. It keeps its second number, unless the user enters another one. */
+export function choosePiece(line: SerialAdjustmentLine, serial?: SerialNumber): SerialAdjustmentLine {
+  const keepsSecond = line.afterSerialNumberTwo === line.beforeSerialNumberTwo
+  return Object.assign(
+    line,
+    oldNumbersOf(serial),
+    keepsSecond && { afterSerialNumberTwo: text(serial?.hmxSerialNumber2) },
+  )
+}
 
 interface SerialAdjustment extends GoodsBill {
   lines: SerialAdjustmentLine[]
@@ -40,7 +50,7 @@ const names = { date: 'adjustDate', status: 'billOrderStatus', creator: 'createB
 function adjustmentLines(picked: BillLine, goods: GoodsLine): SerialAdjustmentLine[] {
   const line = { ...atCost(picked, goods), number: figure(goods.number), serialNumberList: [] }
   if (hasSerialNumbers(line) && line.number > 0)
-    return [{ ...line, ...atNewCost(line, 0), ...noNumbers, ...oldNumbersOf(picked.serialNumberList[0]) }]
+    return [choosePiece({ ...line, ...atNewCost(line, 0), ...noNumbers }, picked.serialNumberList[0])]
   showTextTimeout(
     `商品[${line.goodsName}]${hasSerialNumbers(line) ? '在指定的仓库中没有库存' : '没有序列号'}，不能调整序列号！`,
   )
