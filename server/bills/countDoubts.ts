@@ -32,18 +32,20 @@ type Count = StoredBill<StockBill<CountedLine>>
 const { count, loss, overflow, serialAdjustment, transfer } = billTypes
 
 /** Lists names, of very many only the first ones and how many there are. */
-function listed(names: string[], things: string): string {
-  const [all, most] = [[...new Set(names)], 10]
+function listed(names: string[], things: string, most = 10): string {
+  const all = [...new Set(names)]
   return all.slice(0, most).join('、') + (all.length > most ? `等${all.length}${things}` : '')
 }
-const named = (ids: string[]) => listed(ids.map(goodsName), '种商品')
+/** Nobody could look for goods that are not named, so these are many. */
+const named = (ids: string[]) => listed(ids.map(goodsName), '种商品', 100)
 
-/** Since when each goods is counted. Of several lines, the earliest one decides. */
-function countingTimes({ lines, createOrderDate }: Count) {
+/** Since when each goods is counted, or since `answered` if that is later. Of several lines, the earliest one decides. */
+function countingTimes({ lines, createOrderDate }: Count, answered = '') {
   const times = new Map<string, string>()
   for (const { goodsId, countedSince = createOrderDate } of lines) {
     const other = times.get(goodsId)
-    if (!other || countedSince < other) times.set(goodsId, countedSince)
+    const time = countedSince > answered ? countedSince : answered
+    if (!other || time < other) times.set(goodsId, time)
   }
   return times
 }
@@ -117,10 +119,14 @@ const waitingMoves = (storehouse: string) =>
        AND side <> 'none' AND (line.storehouse = ?1 OR bill.kind = ${transfer} AND bill.storehouse = ?1)`,
   ).all(storehouse) as { goods: string; number: string }[]
 
-export function doubtsAbout(bill: Count, findings: Record<string, Finding>): string[] {
+/**
+ * The questions before the pre-audit. `answered` is when the user was asked, if he goes on nevertheless. He may have looked
+ * at the shelves before he answered, so goods that have moved since then are another question.
+ */
+export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answered?: string): string[] {
   const doubts: string[] = []
-  const since = countingTimes(bill)
-  const counted = countedByOthers(bill, since)
+  const since = countingTimes(bill, answered)
+  const counted = answered ? new Map<string, string>() : countedByOthers(bill, since)
   if (counted.size)
     doubts.push(
       `${named([...counted.keys()])}在${listed([...counted.values()], '张单据')}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,
@@ -130,13 +136,14 @@ export function doubtsAbout(bill: Count, findings: Record<string, Finding>): str
   const differs = (id: string) => findings[id].missing.number > 0 || findings[id].surplus.number > 0
   const differingFirst = (ids: string[]) => [...ids.filter(differs), ...ids.filter((id) => !differs(id))]
 
-  const moved = movedSince(bill, since, (id) => findings[id].book)
+  // The book stock in the lines is that of the count, not that of the question.
+  const moved = movedSince(answered ? { ...bill, lines: [] } : bill, since, (id) => findings[id].book)
   if (moved.size)
     doubts.push(
       `${named(differingFirst([...moved]))}在盘点期间有出入库。如果盘点数量不含这些变动，请先改为现在的数量。`,
     )
 
-  const waiting = waitingMoves(bill.hmxStorehouseId).filter(({ goods }) => since.has(goods))
+  const waiting = answered ? [] : waitingMoves(bill.hmxStorehouseId).filter(({ goods }) => since.has(goods))
   if (waiting.length) {
     const [ids, numbers] = [waiting.map(({ goods }) => goods), waiting.map(({ number }) => number)]
     doubts.push(

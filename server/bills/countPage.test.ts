@@ -349,3 +349,66 @@ test('a pre-audited stock count that is copied at once is not taken for another 
   await typed(3)(editor)
   expect(await finish(editor)).toBe(preAudited)
 })
+
+test.each([0, 20])(
+  'two people who count with copies of one list are told that their quantities are not added up: %s in the list',
+  async (prepared) => {
+    const { addGoods, trade, later } = await openShop()
+    trade(addGoods('钉子', '111'), receipt, 25)
+    later()
+    const shopFloor = await openCount()
+    shopFloor.bill.value.hmxStorehouseId = '1'
+    await settled()
+    await scan('111', 1)
+    await typed(prepared)(shopFloor)
+    const storeroom = await reopened(shopFloor)
+    await storeroom.handleCopyBill()
+    await settled()
+    later()
+    await typed(20)(shopFloor)
+    expect(await finish(shopFloor, confirm)).toBe(billStatus.audited)
+    later()
+    await typed(5)(storeroom)
+    expect(await finish(storeroom)).toBe(billStatus.saved)
+    expect(messages.at(-1)).toContain(`钉子在${shopFloor.bill.value.orderNumber}中也盘点过`)
+  },
+)
+
+test.each([true, false])(
+  'goods that are sold while the user looks at the shelf before he answers are asked about again, if he continues: %s',
+  async (isContinued) => {
+    let answer: ((isConfirmed: boolean) => void) | undefined
+    const keepOpen = (question: typeof modal.value) => {
+      if (answer || !question?.content?.includes('预审核')) return
+      answer = question.answer
+      question.answer = () => undefined
+    }
+    onTestFinished(watch(modal, keepOpen, { flush: 'sync' }))
+    const { addGoods, trade, later } = await openShop()
+    const nails = addGoods('钉子', '111')
+    trade(nails, receipt, 5)
+    later()
+    const editor = await openCount()
+    editor.bill.value.hmxStorehouseId = '1'
+    await settled()
+    await scan('111', 4)
+    later()
+    trade(nails, delivery, 1)
+    later()
+    const finished = finish(editor)
+    await vi.waitFor(() => expect(answer).toBeDefined())
+    await settled()
+    later()
+    trade(nails, delivery, 1)
+    later()
+    messages.length = 0
+    answer!(isContinued)
+    await finished
+    if (!isContinued) {
+      await typed(3)(editor)
+      await finish(editor)
+    }
+    expect(editor.bill.value.status).toBe(billStatus.saved)
+    expect(messages.at(-1)).toContain('钉子在盘点期间有出入库')
+  },
+)

@@ -303,6 +303,8 @@ export interface Findings {
   generated?: { id: string; kind: number }[]
   /** The counts of the same warehouse that waited for their confirmation at the pre-audit of this one. */
   earlier?: string[]
+  /** Older versions did not note it. */
+  preAuditTime?: string
 }
 
 type StoredFindings = Findings & { id: string; hmxStorehouseId: string }

@@ -40,6 +40,8 @@ export const { count } = billTypes
 
 export type Count = stock.StockBill<CountedLine> & Findings
 
+const timeOfBooks = field.text('账面库存的时间')
+
 const names = { ...stock.stockNames, date: 'checkTime', number: 'serialNumber' }
 
 /** The first line of each goods. It shows the difference for all lines of the goods. */
@@ -99,13 +101,14 @@ export const preAudit: Command<Count> = {
   right: 'pre-verify',
   name: '预审核',
   allows: ({ status }) => status === billStatus.saved,
-  run(bill, context) {
+  run(bill, { call, consent, time }) {
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const findings = findingsOf(bill.lines, correctionsOfOthers(bill.hmxStorehouseId, bill.id))
     checkCountedSerials(bill, findings)
-    const doubts = context.consent.compulsory ? [] : doubtsAbout(bill, findings)
+    const answered = consent.compulsory ? timeOfBooks(call.data.preTime) || time : undefined
+    const doubts = doubtsAbout(bill, findings, answered)
     if (doubts.length) throw new Refusal([...doubts, '是否继续预审核？'].join('\n'), refusalCodes.doubtfulCount)
-    return { status: preAudited, findings, earlier: waitingCounts(bill.hmxStorehouseId) }
+    return { status: preAudited, findings, earlier: waitingCounts(bill.hmxStorehouseId), preAuditTime: time }
   },
 }
 
@@ -196,6 +199,7 @@ export function withdrawPreAudits(context: CommandContext): void {
       findings: undefined,
       generated: undefined,
       earlier: undefined,
+      preAuditTime: undefined,
     })
   }
 }
@@ -322,14 +326,19 @@ function booksAtEntry(line: CountedLine, known?: CountedLine): Partial<CountedLi
   return { bookStock, countedSince, copiedFrom }
 }
 
-/** Returns a function that finds the line from which one was copied. All come from the same count. */
+/**
+ * Returns a function that finds the line from which one was copied. All come from the same count. A copy corrects that
+ * count if it was made after its pre-audit; else both go on, as when two people use the same list.
+ */
 function copiedLines(lines: CountedLine[]) {
   const row = lineRowWithId(lines.find(({ copiedId }) => copiedId)?.copiedId ?? '')
   const source = row?.kind === count ? bills.get<Count>(row.bill) : undefined
   const copiedOf = formerLines(source)
-  return ({ copiedId = '' }: CountedLine): CountedLine | undefined => {
+  return ({ copiedId = '', countedSince: copied = now() }: CountedLine): CountedLine | undefined => {
     const line = copiedOf({ id: copiedId })
-    return line && { ...line, copiedFrom: [...(line.copiedFrom ?? []), source!.id] }
+    const { id, auditTime, preAuditTime = auditTime } = source ?? {}
+    const isCorrection = id && preAuditTime && preAuditTime <= copied
+    return line && isCorrection ? { ...line, copiedFrom: [...(line.copiedFrom ?? []), id] } : line
   }
 }
 
@@ -383,7 +392,7 @@ export default defineFamily<Count>({
       lines: stock.readLines<CountedLine>(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => ({
         ...stock.readCostedLine(sent, 'in'),
         bookStock: field.optional(field.figure('账面库存'))(sent.preNumber),
-        countedSince: field.text('账面库存的时间')(sent.preTime) || undefined,
+        countedSince: timeOfBooks(sent.preTime) || undefined,
         isRecounted: sent.isRecounted === true || undefined,
         copiedId: field.optional(field.text('复制的商品行'))(sent.copiedId),
       })),

@@ -11,7 +11,7 @@ import { copyLine } from '@/features/lines/billLine'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { billStatus, preAudited, type BillLine } from '@rules/bill/types'
+import { billStatus, preAudited, type BillLine, type Consent } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { mayWrite } from './checks'
@@ -59,13 +59,21 @@ export function compareWithBooks(lines: CountedLine[]) {
 const kind = billKinds[billTypes.count]
 const names = { ...stockNames, date: 'checkTime', number: 'serialNumber' }
 
+/** `preTime` is when the question was asked. Goods that have moved since are asked about again. */
+export interface PreAuditConsent extends Consent {
+  preTime?: string
+}
+
 /** The pre-audit. Its success message is empty, because `CountSteps` shows a dialog. */
 export const preAudit: Command<Count> = {
   code: preAudited,
   name: '预审核',
   right: 'YuShen',
   successMessage: '',
-  request: (consent) => ['preAudit', { billOrderStatus: billStatus.saved, ...consentFlags(consent) }],
+  request: ({ preTime, ...consent }: PreAuditConsent) => [
+    'preAudit',
+    { billOrderStatus: billStatus.saved, preTime, ...consentFlags(consent) },
+  ],
 }
 
 const afterPreAudit = (code: number, name: string, right: Command['right'], action: string): Command<Count> => ({

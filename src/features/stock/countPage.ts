@@ -2,12 +2,13 @@ import { getAction } from '@/common/http/interface'
 import { useRetry } from '@/common/http/retry'
 import { formatDateHMS, readDate } from '@/common/utils/dateFormatter'
 import { showText } from '@/common/utils/toast'
-import { askForConsent, type Answer } from '@/features/bill/confirmations'
+import type { Answer } from '@/features/bill/confirmations'
 import type { BillEditor } from '@/features/bill/editor'
 import { figure, text } from '@/features/bill/wire'
+import { confirms } from '@/platform/dialogs'
 import { refusalCodes } from '@rules/bill/numbers'
 import { computed, shallowRef, watch } from 'vue'
-import { compareWithBooks, outcomes, type Count, type CountedLine } from './count'
+import { compareWithBooks, outcomes, type Count, type CountedLine, type PreAuditConsent } from './count'
 import { continueDialog } from './refusals'
 
 /** The book stock and the filter on the page of a stock count. */
@@ -46,14 +47,17 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
     immediate: true,
   })
 
-  /** Asks if the count may describe another moment than the books. Who declines corrects it by what lies there now. */
+  /**
+   * Asks if the count may describe another moment than the books. Who declines corrects it by what lies there now. The user
+   * may look at the shelves before he answers, so the answer applies to the time of the question.
+   */
   async function acceptDoubts(message: string): Promise<Answer> {
-    const answer = await askForConsent({ compulsory: true }, continueDialog(message))
-    if (!answer) {
-      for (const line of bill.value.lines) line.isRecounted = true
-      void getByGoods()
+    void getByGoods()
+    if (await confirms(continueDialog(message))) {
+      const consent: PreAuditConsent = { compulsory: true, preTime: inventoryData.value?.time }
+      return consent
     }
-    return answer
+    for (const line of bill.value.lines) line.isRecounted = true
   }
   join({
     derivedFields: ['preNumber', 'preTime', 'isRecounted'],
