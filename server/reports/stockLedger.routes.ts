@@ -40,11 +40,11 @@ const freightOf = ({ date, kind, bill, line }: DbRow) =>
   queryNumber('SELECT abs(freight) FROM turnover WHERE (date, kind, bill, line) = (?, ?, ?, ?)', date, kind, bill, line)
 
 /** The fields of a row that come from its bill. A cost that was entered without a bill has none. */
-function billFields({ bill: id, line: lineId }: DbRow, { bill }: ReportContext) {
+function billFields({ bill: id, line: lineId, number: pieces, value }: DbRow, { bill }: ReportContext) {
   if (!id) return {}
   const { head, stored, line } = bill(id)
   const { billNumber, billStatus_dictText, isReplacementOrder_dictText, sysUserId_dictText } = head
-  const { unit, number, norms, salePrice, allPrice, remark } = line(lineId) ?? {}
+  const { unit, unitScale = 1, number, norms, salePrice, allPrice, remark } = line(lineId) ?? {}
   return {
     billNumber,
     billStatus_dictText,
@@ -53,11 +53,13 @@ function billFields({ bill: id, line: lineId }: DbRow, { bill }: ReportContext) 
     remark,
     ...(unit && { unit, number }),
     ...(norms && { norms }),
-    ...(billKinds[stored.kind!].trade && { singlePrice: salePrice, sumPrice: allPrice }),
+    ...(billKinds[stored.kind!].trade
+      ? { singlePrice: salePrice, sumPrice: allPrice }
+      : { singlePrice: average(value, pieces / unitScale) }),
   }
 }
 
-/** The fields that come from the movement, in basic units and at cost. `billFields` overrides unit and price. */
+/** The fields that come from the movement, in basic units and at cost. `billFields` overrides unit and unit price. */
 function movementFields({ id, posting, kind, date, number, value }: DbRow) {
   const { time, reverses } = sql('SELECT time, reverses FROM posting WHERE id = ?').get(posting) as DbRow
   const [costPrice, sumCostPrice] = [average(value, number), amount(number < 0 ? -value : value)]

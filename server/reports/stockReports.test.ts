@@ -36,6 +36,20 @@ function business() {
   return { shop, nail, party, save, audit }
 }
 
+test('the changes of a stock name the price of the unit in which each bill has its quantity', async () => {
+  const { shop, nail, audit } = business()
+  audit(billTypes.loss, [line(nail, 2, 0, { unitScale: 12 })])
+  audit(billTypes.otherIn, [line(nail, 3, 30, { ...incoming, unitScale: 12 })])
+  audit(billTypes.delivery, [line(nail, 1, 60, { unitScale: 12 })])
+  const path = 'GET /hmxStorehouseGoods/hmxStorehouseGoods/storehouseChangeDetail'
+  expect(await reader(shop, path, 'number singlePrice sumPrice')({ goodsId: nail })).toEqual([
+    [100, 2, 200],
+    [2, 24, 48],
+    [3, 30, 90],
+    [1, 60, 60],
+  ])
+})
+
 test('the lines of stock movements are listed at booked values, which are hidden with the costs', async () => {
   const { shop, nail, audit, save } = business()
   audit(billTypes.delivery, [line(nail, 2, 60, { unitScale: 12 })])
