@@ -4,6 +4,7 @@ import { loss } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import { emitToTop } from '@/platform/events'
 import { topPage } from '@/platform/stack'
 import { delays } from '@/platform/timing'
 import { messages, open, settled, signIn } from '@/testing/phone'
@@ -14,10 +15,11 @@ import { allPermissions } from '@rules/menus'
 import { expect, test } from 'vitest'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
+import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
 
-/** The phone reads the parameters on the home page. Another user may change them while a bill is open. */
+/** Another user may change the parameters and the warehouses while a bill is open, which has read them before. */
 
 const app = createApp('')
 
@@ -102,4 +104,26 @@ test('a phone that stays on its bill page audits what it saves only as long as t
   expect(await enter()).toBe(billStatus.audited)
   automatic(false)
   expect(await enter()).toBe(billStatus.saved)
+})
+
+test('an order for a warehouse that is newer than the open page can be delivered', async () => {
+  const { id, call, addGoods, addPartner, save, command } = createBusiness()
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(call.user, startSession(call.user.id), id, send)
+  type Page = { editor: BillEditor<Trade> }
+  const { page } = billKinds[billTypes.delivery]
+  const { editor } = await open<Page>(page, {}, TradeBill, { definition: delivery }, [Inside, {}])
+
+  const [partner, goods] = [addPartner('客户'), addGoods('钉子')]
+  const hmxStorehouseId = warehouses.add({ storehouseName: '新仓', disableStatus: '1' }).id
+  const enter = (kind: number, side: 'in' | 'none') => {
+    const saved = save(kind, bill(partner, [line(goods, 2, 10, { side, hmxStorehouseId })], { hmxStorehouseId }))
+    command(saved.id, 5)
+    return saved.id
+  }
+  enter(billTypes.receipt, 'in')
+  emitToTop('transferBill', { billId: enter(billTypes.salesOrder, 'none'), billName: '销售订单' })
+  await settled()
+  await editor.confirmSave()
+  expect(bills.get<Trade>(editor.bill.value.id)).toMatchObject({ hmxStorehouseId, lines: [{ hmxStorehouseId }] })
 })

@@ -30,6 +30,14 @@ export function useStorehouses<B extends GoodsBill>(
     const id = defaultWarehouse(options.value)?.id
     if (id) preset(Object.fromEntries(defaultFields.map((field) => [field, id])) as Partial<B>)
   })
+  // A bill that is called in or shown later may name a warehouse that is newer than the list of this page.
+  watch(
+    () => [bill.value.hmxStorehouseId, bill.value.hmxOutStorehouseId],
+    (ids) => {
+      const isMissing = (id?: string) => id && !options.value.some(({ value }) => value === id)
+      if (options.value.length && ids.some(isMissing)) getWarehouseDataForBill()
+    },
+  )
 
   for (const { side, storehouse, inOneStorehouse } of lists) {
     const chosen = () => bill.value[storehouse]
