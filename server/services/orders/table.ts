@@ -15,12 +15,16 @@ const headings = {
 export type Column = keyof typeof headings
 
 const columnOf = (cell: string) =>
-  (Object.keys(headings) as Column[]).find((column) => headings[column].test(cell.replace(/\s/g, ''))) ?? 'other'
+  (Object.keys(headings) as Column[]).find((column) => headings[column].test(cell.replace(/\s/g, '')))
 
-/** The column that each cell is the heading of; undefined if the cells are not headings. */
+/**
+ * The column that each cell is the heading of; undefined if the cells are not headings. If a copied text has lost a line
+ * break, goods with their numbers follow on the same line.
+ */
 export function columnsOf(cells: string[]): Column[] | undefined {
-  const columns = cells.map(columnOf)
-  return columns.includes('name') && columns.includes('quantity') ? columns : undefined
+  const columns = cells.map((cell) => columnOf(cell) ?? (/\d/.test(cell) ? undefined : 'other'))
+  const areHeadings = columns.includes('name') && columns.includes('quantity') && !columns.includes(undefined)
+  return areHeadings ? (columns as Column[]) : undefined
 }
 
 export const cellsOf = (line: string) => (line.includes('\t') ? line.split('\t') : line.trim().split(/[\s|]+/))

@@ -189,6 +189,8 @@ const trades: Record<string, Trade> = {
       ['土豆50斤，五花肉30斤，五花肉没货就取消', ['土豆|50|斤', '五花肉|30|斤']],
       ['土豆50斤，五花肉30斤取消，换成冬瓜20斤', ['土豆|50|斤', '冬瓜|20|斤']],
       ['一食堂：土豆50斤\n二食堂：土豆30斤 取消', ['土豆|50|斤']],
+      // The headings of a copied table have lost their line break.
+      ['名称 规格 数量 单位 冬瓜 50斤\n土豆 30斤', ['冬瓜|50|斤', '土豆|30|斤']],
     ],
   },
   'shops whose goods begin with a unit': {
