@@ -426,3 +426,45 @@ test('the second tap of a double tap chooses nothing on the page or sheet that t
   await tapTwice('客户', phone.rows().first())
   await phone.shows('pages/wanglai_company/wanglai_company')
 })
+
+test('the second tap of a double tap deletes no goods that the first one has chosen, or brought to its place', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  await phone.press('选择商品')
+  await phone.shows('pages/goods_info/goods_select')
+  for (const index of [0, 1, 2, 3]) await page.getByRole('button', { name: '加入', exact: true }).nth(index).click()
+  await page.getByRole('button', { name: '共 4 种' }).click()
+  const remove = page.getByRole('button', { name: '删除', exact: true })
+  await expect.poll(() => remove.count()).toBe(4)
+  await phone.settles()
+
+  // The taps of a test are slower than those of a finger.
+  await page.evaluate(() => (globalThis.delayPace = 10))
+  const tapTwice = async () => {
+    for (const tap of [1, 2]) {
+      await page.mouse.down()
+      await page.mouse.up()
+      await page.waitForTimeout(tap * 400)
+    }
+  }
+  // This waits until the popup has come to rest.
+  await remove.nth(1).hover()
+  await tapTwice()
+  expect(await remove.count()).toBe(3)
+
+  await page.evaluate(() => (globalThis.delayPace = 0.02))
+  await page.goBack()
+  await phone.press('确定')
+  const lines = page.locator('article:visible')
+  await lines.first().click()
+  const [first, second, place] = await Promise.all(
+    [lines.nth(0), lines.nth(1), remove].map(async (one) => (await one.boundingBox())!),
+  )
+  await page.evaluate(() => (globalThis.delayPace = 10))
+  await page.mouse.move(place.x + 10, place.y + 10 + second.y - first.y)
+  await tapTwice()
+  expect(await lines.count()).toBe(3)
+})

@@ -3,7 +3,7 @@ export const dayLength = 24 * 3600_000
 
 /** Every delay of the application, in milliseconds. */
 export const delays = {
-  /** A second tap within this time neither opens the same page again nor reaches the page or popup that was opened. */
+  /** A second tap within this time neither opens the same page again nor reaches what has come to its place since. */
   doubleTap: 400,
   /** After a page was closed, taps are ignored this long: a double tap must not reach the page below. */
   secondTap: 250,
