@@ -58,11 +58,12 @@ const decimals = (figure: number) => String(figure).split('.')[1]?.length ?? 0
 
 /**
  * Converts a quantity to basic units and undoes the rounding of repeating decimals: 1.583333 boxes of 12 are 19
- * pieces, the number with the fewest decimals that would have been rounded to 1.583333.
+ * pieces, the number with the fewest decimals that would have been rounded to 1.583333. Quantities with less than six
+ * decimals have not been rounded.
  */
 export function toBasicUnits(number: number, unitScale: number): number {
   const pieces = accMul(number, unitScale)
-  const roundingError = decimals(number) > 2 ? unitScale / 2 / 10 ** decimals(number) : 0
+  const roundingError = decimals(number) >= 6 ? unitScale / 2 / 10 ** decimals(number) : 0
   const places = [0, 1, 2, 3, 4, 5].find((few) => Math.abs(round(pieces, few) - pieces) <= roundingError) ?? 6
   return round(pieces, places)
 }

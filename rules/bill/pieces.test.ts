@@ -26,6 +26,8 @@ test.each([
   [0.002, 500, 1],
   [0.666, 2.5, 1.665],
   [1.58, 12, 18.96],
+  [28.516, 45.72, 1303.75152],
+  [38.900069991, 0.9144, 35.570224],
   [3, 12, 36],
 ])('%s in a unit of %s basic units are %s basic units', (number, unitScale, pieces) =>
   expect(toBasicUnits(number, unitScale)).toBe(pieces),

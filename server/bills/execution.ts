@@ -124,8 +124,9 @@ export function updateExecution(id: string, today: string, again = false): void 
   )
 }
 
+/** With enough decimals to get back exactly the same basic units, also from yards to metres. */
 const quantityInUnit = (units: number, { unitScale }: Pick<BillLine, 'unitScale'>) =>
-  round(fromUnits(units) / unitScale, 6)
+  round(fromUnits(units) / unitScale, 9)
 
 /**
  * Converts the called-in quantity of a line from ledger units into the unit of the line, and adds the open quantity.

@@ -66,14 +66,17 @@ export const decimalPlaces = (code: 'price' | 'unit_price') => (parameter(code) 
  * step of unit prices, up to which they may have been rounded.
  */
 function checkPricesFit(line: BillLine, step: number): void {
-  const { goodsName, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice, unitScale } = line
+  const { goodsId, goodsName, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice, unitScale } = line
   if (!prices.every((price) => line[price] >= 0 && line[price] <= largestFigure))
     throw new Refusal(`${goodsName}的单价不正确`)
   // A whole number may have been rounded while the account book kept no decimals.
   const roundingError = (price: number) => (Number.isInteger(price) ? 1 : step)
-  // The price of a larger unit may be that of a piece times the scale, and so may its rounding error.
+  // The price may have been converted from that of the smallest unit, such as a nail of a kilogram, and so may its
+  // rounding error.
+  const scales = (goods.get(goodsId) as StoredGoods).goodsManyNorms.map(({ scale }) => Number(scale))
+  const times = Math.max(1, unitScale / Math.min(1, ...scales))
   const fits = (price: number, base: number, rate: number) =>
-    Math.abs(price - (base * rate) / 100) <= roundingError(price) * Math.max(1, unitScale) * (1 + rate / 100)
+    Math.abs(price - (base * rate) / 100) <= roundingError(price) * times * (1 + rate / 100)
   if (!fits(discountUnitPrice, salePrice, discountRate) || !fits(taxUnitPrice, discountUnitPrice, 100 + taxRate))
     throw new Refusal(`${goodsName}的单价与折扣、税率不一致`)
 }

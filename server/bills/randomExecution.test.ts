@@ -1,13 +1,14 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes, executedBy, commandCodes } from '@rules/bill/numbers'
+import { pricesInUnit } from '@rules/bill/lineQuantities'
 import { execution, type TradeBill } from '@rules/bill/types'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { expect, test } from 'vitest'
 import { transaction } from '../core/database'
 import { goods, type StoredGoods } from '../records/goods'
-import { bill, createBusiness } from '../testing'
+import { bill, createBusiness, line } from '../testing'
 import { generateFrom } from './generation'
-import { openLines } from './randomExecution'
+import { inexactlyExecuted, openLines } from './randomExecution'
 import { saveBill } from './saving'
 import { bills, type StoredBill } from './store'
 import { createRandomChoices, compareWithBills, consent } from './testing'
@@ -48,4 +49,31 @@ test('an order or plan that is called in by random parts ends up with exactly it
       expect(bills.head(id)).toMatchObject({ execution: execution.completed })
     }
   compareWithBills()
+})
+
+test.each([
+  { unit: 'yard', scale: 0.9144, ordered: 352.8 },
+  { unit: 'roll', scale: 45.72, ordered: 12 },
+  { unit: 'long roll', scale: 100, ordered: 7 },
+  { unit: 'nail', scale: 0.0029, ordered: 100_000 },
+])('an order by the $unit is completed by its rest, after a part was delivered by the metre or kilogram', (order) => {
+  const business = createBusiness()
+  business.setParameter('allow_negative_inventory', '1')
+  const goodsManyNorms = [1, order.scale].map((scale) => ({ id: String(scale), unit: `单位${scale}`, scale }))
+  const goodsId = business.addGoods('棉布', { goodsManyNorms })
+  const random = createRandomChoices(business, 1)
+  const customer = random.partner()
+  // 95 % of 0.05 is 0.05 again, and as much for many nails.
+  const terms = { side: 'none', unitScale: order.scale, discountRate: 95 } as const
+  const ordered = bill(customer, [line(goodsId, order.ordered, 0.05, terms)])
+  const { id } = business.save(billTypes.salesOrder, ordered)
+  business.command(id, commandCodes.audit)
+  for (const number of [146.78, 43.47, 0.33, 0]) {
+    const [rest] = openLines(bills.get<TradeBill>(id)!, 'out', random, (one) => one)
+    const part = number && { ...pricesInUnit(rest, { scale: 1 }), unit_id: '1', unitScale: 1, number }
+    const made = business.save(billTypes.delivery, bill(customer, [{ ...rest, ...part }]), consent)
+    business.command(made.id, commandCodes.audit, consent)
+  }
+  expect(bills.head(id)).toMatchObject({ execution: execution.completed })
+  expect(inexactlyExecuted()).toEqual([])
 })
