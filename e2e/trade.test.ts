@@ -468,3 +468,41 @@ test('the second tap of a double tap deletes no goods that the first one has cho
   await tapTwice()
   expect(await lines.count()).toBe(3)
 })
+
+test('a double tap removes no line that it only selects, and answers no question that comes after the first', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('圆钉 75mm')
+  await phone.settles()
+  const tapTwice = async (x: number, y: number, opened: Locator) => {
+    // The taps of a test are slower than those of a finger.
+    await page.evaluate(() => (globalThis.delayPace = 10))
+    await page.mouse.click(x, y)
+    await opened.waitFor()
+    await page.mouse.click(x, y)
+    await page.evaluate(() => (globalThis.delayPace = 0.02))
+  }
+
+  const line = page.locator('article:visible')
+  await line.scrollIntoViewIfNeeded()
+  const { x, y, width } = (await line.boundingBox())!
+  const remove = line.getByRole('button', { name: '删除' })
+  await tapTwice(x + width - 92, y + 22, remove)
+  expect(await line.count()).toBe(1)
+
+  const refuse = (code: number) =>
+    page.route('**/add', (route) => route.fulfill({ json: { success: false, code, message: '' } }), { times: 1 })
+  await refuse(refusalCodes.shortStock)
+  await refuse(refusalCodes.belowCost)
+  await page.evaluate(() => tabStorage!.set('sysConfigList', { allow_negative_inventory: true }))
+  await bill.press('保存')
+  const question = (text: string) => page.getByRole('dialog').filter({ hasText: text })
+  const yes = (await question('低于成本').getByRole('button', { name: '确定' }).boundingBox())!
+  await tapTwice(yes.x + 30, yes.y + 20, question('库存不足'))
+  expect(await question('库存不足').isVisible()).toBe(true)
+})

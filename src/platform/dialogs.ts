@@ -62,7 +62,8 @@ export interface Modal {
   showCancel?: boolean
 }
 
-const modals = shallowRef<(Modal & { answer: (confirmed: boolean) => void })[]>([])
+const modals = shallowRef<(Modal & { key: number; answer: (confirmed: boolean) => void })[]>([])
+let lastKey = 0
 export const modal = computed(() => modals.value[0])
 
 /** Shows a modal dialog, after any that is still open. Resolves with true if the user confirms. */
@@ -70,6 +71,7 @@ export function showDialog(options: Modal): Promise<boolean> {
   return new Promise((resolve) => {
     const dialog = {
       ...options,
+      key: ++lastKey,
       answer(confirmed: boolean) {
         modals.value = modals.value.filter((other) => other !== dialog)
         resolve(confirmed)

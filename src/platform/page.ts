@@ -1,6 +1,7 @@
 import { computed, inject, onMounted, onUnmounted, ref, watch, type InjectionKey, type Ref } from 'vue'
 import * as events from './events'
-import { ignoreTaps, navigateBack, navigateTo, openPages, topPage, type OpenPage, type Params } from './stack'
+import { navigateBack, navigateTo, openPages, topPage, type OpenPage, type Params } from './stack'
+import { ignoreTaps } from './taps'
 import { after } from './timing'
 
 export const currentPage: InjectionKey<OpenPage> = Symbol('page')

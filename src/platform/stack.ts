@@ -1,6 +1,7 @@
 import { computed, shallowReactive, shallowRef } from 'vue'
 import { showToast, stopWaiting } from './dialogs'
-import { after, delays, drawn } from './timing'
+import { ignoreTaps } from './taps'
+import { delays, drawn } from './timing'
 
 export type Params = Record<string, unknown>
 
@@ -47,16 +48,6 @@ export const pagePainting = () => painting
 function trackPainting() {
   const current = drawn().then(() => void (painting === current && (painting = undefined)))
   painting = current
-}
-
-/** True shortly after a page or popup came up: the second tap of a double tap must not choose something there. */
-export let ignoresTaps = false
-let ignoring: ReturnType<typeof after> | undefined
-
-export function ignoreTaps(delay = delays.doubleTap): void {
-  clearTimeout(ignoring)
-  ignoresTaps = true
-  ignoring = after(delay, () => (ignoresTaps = false))
 }
 
 let lastKey = 0

@@ -5,8 +5,8 @@ export const dayLength = 24 * 3600_000
 export const delays = {
   /** A second tap within this time neither opens the same page again nor reaches what has come to its place since. */
   doubleTap: 400,
-  /** After a page was closed, taps are ignored this long: a double tap must not reach the page below. */
-  secondTap: 250,
+  /** The longest time between the taps of a double tap. After a page was closed, taps are ignored this long, too. */
+  secondTap: 300,
   /** How long the loading mask stays after the reply. */
   maskEnd: 100,
   requestTimeout: 60_000,
@@ -84,10 +84,11 @@ declare global {
   var delayPace: number | undefined
 }
 
-const pace = () => globalThis.delayPace ?? 1
+/** The delay as tests shorten it. */
+export const paced = (delay: number) => delay * (globalThis.delayPace ?? 1)
 
-export const after = (delay: number, action: () => void) => setTimeout(action, delay * pace())
-export const every = (delay: number, action: () => void) => setInterval(action, delay * pace())
+export const after = (delay: number, action: () => void) => setTimeout(action, paced(delay))
+export const every = (delay: number, action: () => void) => setInterval(action, paced(delay))
 export const wait = (delay: number) => new Promise<void>((resolve) => after(delay, resolve))
 
 /** A request timeout, as many phones lack `AbortSignal.timeout`. `delayPace` of tests does not shorten it. */

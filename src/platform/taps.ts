@@ -1,0 +1,41 @@
+import { after, delays, paced } from './timing'
+
+/** The largest distance between the two taps of a double tap, in pixels. Whoever taps elsewhere means it. */
+const doubleTapDistance = 30
+
+let somethingCameUp = false
+let ending: ReturnType<typeof after> | undefined
+
+/** Call this when a page, popup or question comes up or is closed, which can be long after the tap that led to it. */
+export function ignoreTaps(delay = delays.doubleTap): void {
+  clearTimeout(ending)
+  somethingCameUp = true
+  ending = after(delay, () => (somethingCameUp = false))
+}
+
+function controlAt(x: number, y: number) {
+  const element = document.elementFromPoint(x, y)
+  return element?.closest('button, a, label') ?? element
+}
+
+/** The last tap that was not ignored, with what it has hit. `time` is that of the last one in any case. */
+let last = { x: 0, y: 0, time: 0, control: null as Element | null }
+
+/**
+ * Handles all clicks before any other code. The second tap of a double tap must not hit what has come to its place since
+ * the first one: a page, a popup, a question, or a button such as the one that deletes the next row. What is still there,
+ * such as a plus button, takes every tap.
+ */
+export function ignoreSecondTap(click: MouseEvent): void {
+  // Clicks by code or by a key, such as those that start a download or send a form, are not taps.
+  if (!click.detail) return
+  const { clientX: x, clientY: y, timeStamp: time } = click
+  // The time of the event is that of the finger, also if a slow phone handles it late.
+  const isSoon = somethingCameUp || time - last.time < paced(delays.secondTap)
+  const isNear = Math.hypot(x - last.x, y - last.y) <= doubleTapDistance
+  if (isSoon && isNear && controlAt(last.x, last.y) !== last.control) {
+    last.time = time
+    click.stopPropagation()
+    click.preventDefault()
+  } else last = { x, y, time, control: controlAt(x, y) }
+}
