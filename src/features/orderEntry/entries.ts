@@ -26,6 +26,8 @@ export interface MatchEntry extends Pick<CorrectedRow, 'goodsName' | 'quantity' 
   list: Candidate[]
   selectNumber: RecognisedRow['quantity']
   activeIdx: number
+  /** The place of the row in the order, which stays when other rows are removed. */
+  key?: number
   /** No goods matched, so the list stays empty until the user selects goods by hand. */
   manualSelection?: boolean
 }
