@@ -943,6 +943,32 @@ test('变价调拨 of goods whose unit has no retail price: they keep that of an
     },
   ))
 
+test.each([false, true])(
+  '变价调拨 from another warehouse than the one where the goods were picked: they arrive at their cost there (saved before: %s)',
+  (isSaved) =>
+    expectSameBooks(
+      async () => {
+        const page = await openBill('变价调拨')
+        await pick(page, ['垫圈'])
+        if (isSaved) await page.editor.confirmSave()
+        await settled()
+        page.editor.bill.value.hmxStorehouseId = ''
+        const { changeOrigin } = page as unknown as { changeOrigin(bill: object, id: string, field: string): unknown }
+        await changeOrigin(page.editor.bill.value, '2', 'hmxOutStorehouseId')
+        page.editor.bill.value.hmxStorehouseId = '1'
+        const { id } = await saveAndAudit(page)
+        const values = sql('SELECT value FROM movement WHERE bill = ? ORDER BY number').all(id)
+        expect(values).toEqual([{ value: toUnits(-20) }, { value: toUnits(20) }])
+      },
+      async ({ addGoods, enter }) => {
+        const washers = addGoods('垫圈', { goodsManyNorms: [{ id: '1', unit: '个', scale: 1 }], goodsWarnings: [] })
+        enter(billTypes.receipt, supplier, [line(washers, 9, 14, { side: 'in' })])
+        const inSecond = { hmxStorehouseId: '2' }
+        return enter(billTypes.receipt, supplier, [line(washers, 9, 20, { side: 'in', ...inSecond })], inSecond)
+      },
+    ),
+)
+
 test('变价调拨 at retail prices that the page rounds to whole yuan', () =>
   expectSameBooks(
     async () => {

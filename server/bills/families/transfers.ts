@@ -59,8 +59,11 @@ function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; s
   const formerOf = formerLines(stored?.commitType === changedPrice ? stored : undefined)
   return lines.map((line) => {
     const former = formerOf(line)
-    const storedPrice =
-      former?.goodsId === line.goodsId ? priceInUnit(former.allotPrice, former.unitScale, line.unitScale) : undefined
+    // A price that was only the cost in another warehouse does not stay.
+    const stays =
+      former?.goodsId === line.goodsId &&
+      (former.hmxStorehouseId === line.hmxStorehouseId || former.allotPrice !== former.salePrice)
+    const storedPrice = stays ? priceInUnit(former.allotPrice, former.unitScale, line.unitScale) : undefined
     const allotPrice = seesCost ? line.allotPrice : (storedPrice ?? proposedPrice(line))
     return { ...line, allotPrice, allPrice: stock.amountAt(allotPrice, line) }
   })

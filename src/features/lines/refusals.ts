@@ -46,9 +46,18 @@ interface Cost {
   cosrPrice?: number | string | null
 }
 
+const bookFields = () => ({ hmxAccountBookId: getAccountBookId() })
+
+/** Reads the cost per basic unit of the goods of each line in its warehouse, under the loading mask. */
+export const readCosts = (lines: Pick<BillLine, 'goodsId' | 'hmxStorehouseId'>[]) =>
+  postAction<Cost[] | null>(
+    '/hmxStorehouseGoods/hmxStorehouseGoods/getTheCostPriceOfTheProduct',
+    lines.map(({ goodsId, hmxStorehouseId }) => ({ ...bookFields(), hmxGoodsId: goodsId, hmxStorehouseId })),
+    true,
+  )
+
 export function useCostCheck(lines: () => BillLine[], checked: CostChecked): EditorPart {
   const page = usePage()
-  const bookFields = () => ({ hmxAccountBookId: getAccountBookId() })
 
   /** Opens the page on which the user enters missing costs or accepts a cost of 0. */
   async function askCosts(linesWithoutCost: BillLine[], commandCode: number): Promise<Answer> {
@@ -68,11 +77,7 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
     if (sysConfig().allow_zero_cost) return { allowZeroCost: true }
     const goods = lines().filter(({ side, goodsNatureId }) => side === checked[code] && goodsNatureId === nature.goods)
     if (!goods.length) return {}
-    const { success, message, result } = await postAction<Cost[] | null>(
-      '/hmxStorehouseGoods/hmxStorehouseGoods/getTheCostPriceOfTheProduct',
-      goods.map(({ goodsId, hmxStorehouseId }) => ({ ...bookFields(), hmxGoodsId: goodsId, hmxStorehouseId })),
-      true,
-    )
+    const { success, message, result } = await readCosts(goods)
     if (!success) return showText(message)
     const costs = result ?? []
     // The page cannot tell whether a hidden cost is missing, so only the server checks it.

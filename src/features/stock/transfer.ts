@@ -44,6 +44,14 @@ export const priceFor = (mode: PriceMode, line: TransferLine) =>
 export const startAtCost = (mode: PriceMode, line: TransferLine): TransferLine =>
   Object.assign(line, changesPrice(mode) && !line.allotPrice && { allotPrice: unitCost(line) })
 
+/** Gives a line another cost. A new price that was only its cost follows it. */
+export function takeCost(mode: PriceMode, line: TransferLine, costPrice: number): void {
+  const isCost = changesPrice(mode) && line.allotPrice === unitCost(line)
+  line.costPrice = costPrice
+  if (isCost) line.allotPrice = unitCost(line)
+  Object.assign(line, priceFor(mode, line))
+}
+
 export const differenceOf = (line: TransferLine) =>
   round(accMul(accSubMoreParam([line.allotPrice, unitCost(line)]), line.number), 2)
 
