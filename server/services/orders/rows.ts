@@ -251,6 +251,8 @@ export function rowReader(names: NameLookup) {
 
     function change(span: Span) {
       const { names: spanNames, quantity } = span
+      // In 土豆50斤,价格改成2 the number is no quantity of 土豆.
+      if (!spanNames.length && !isDirectlyAfterRow) return addQuantity(quantity!, quantity!.text)
       const changed = spanNames.length ? rowsOf(spanNames[0]) : current
       // If several rows match, it is unclear which one to change, so a row is added.
       if (!changed.length || (spanNames.length && changed.length > 1)) return add(span)
@@ -360,7 +362,7 @@ export function rowReader(names: NameLookup) {
       if (token.kind === 'gap' && token.separator !== 'blank') isSameSentence = false
       if (token.kind === 'cancel') cancelOrdered(token.text)
       if (token.kind === 'change') {
-        isReplacing = current.length > 0 && !isAfterCancelled
+        isReplacing = current.length > 0 && isDirectlyAfterRow && !isAfterCancelled
         isCorrecting = /更正|一下/.test(token.text)
       }
     }
