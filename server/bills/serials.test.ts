@@ -78,6 +78,18 @@ test('a serial number can return and be transferred, and only the last bill that
   expect(refusal(() => save('out', ['S1']))).toEqual(unavailable('S1'))
 })
 
+test('a piece that comes back under its first number keeps its second one and its remark, until others are entered', () => {
+  const piece = { hmxSerialNumber1: 'S1', hmxSerialNumber2: 'T1', hmxSerialNumberRemark: '有划痕' }
+  const second = () => serialsIn(drill, '1').map((one) => [one.hmxSerialNumber2, one.hmxSerialNumberRemark])
+  audit('in', ['S1'], { serialNumberList: [piece] })
+  audit('out', ['S1'])
+  audit('in', ['S1'])
+  expect(second()).toEqual([['T1', '有划痕']])
+  audit('out', ['S1'])
+  audit('in', ['S1'], { serialNumberList: [{ ...piece, hmxSerialNumber2: 'T2' }] })
+  expect(second()).toEqual([['T2', '有划痕']])
+})
+
 test('the serial numbers in a warehouse are found by text and range, each with the bill that has reserved it', () => {
   audit('in', ['a10', 'A11', 'B12'])
   const { orderNumber } = save('out', ['A11'])
