@@ -19,16 +19,17 @@ import type { Component } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
 import { goods, type StoredGoods } from '../records/goods'
+import { savePartnerCode } from '../records/partnerCodes'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
 
 const app = createApp('')
-/** The action whose replies are lost. */
-let lost = ''
+/** The actions whose replies are lost, and whose requests arrive late. */
+let [lost, delayed] = ['', '']
 let shop: ReturnType<typeof createBusiness>
 
 beforeEach(async () => {
-  lost = ''
+  lost = delayed = ''
   shop = createBusiness()
   shop.addPartner('甲厂')
   const barCodes = ['111', '222', '333']
@@ -40,6 +41,7 @@ beforeEach(async () => {
   })
   shop.command(shop.save(billTypes.receipt, bill('1', lines)).id, commandCodes.audit)
   const send = async (url: unknown, init?: RequestInit) => {
+    if (delayed && String(url).includes(delayed)) await new Promise((resolve) => setTimeout(resolve, 50))
     const reply = await app.request(String(url), init)
     if (lost && String(url).endsWith(lost)) throw new TypeError('The reply was lost')
     return reply
@@ -197,6 +199,25 @@ test.each(['changed', 'audited with another price', 'voided'])(
     expect(printed).toMatchObject([{ status, lines: [{ allPrice: total }] }])
   },
 )
+
+test('an audited bill is printed with codes of the partner that are newer than it, and with a postscript on its way', async () => {
+  const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
+  shop.command(id, commandCodes.audit)
+  savePartnerCode({ companyId: '1', goodsId: '1', outerGoodsName: '货号1' })
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    { id },
+    TradeBill,
+    { definition: delivery },
+    [Inside, {}],
+  )
+  delayed = '/addPostScript'
+  editor.bill.value.postscript = '已付'
+  void editor.updatePostScript()
+  const printed: object[] = []
+  await editor.withStored(() => printed.push(editor.stored()))
+  expect(printed).toMatchObject([{ postscript: '已付', lines: [{ outerGoodsName: '货号1' }] }])
+})
 
 test('the list of goods reads new prices although the reply to their change was lost', async () => {
   const list = [{ id: '1', goodsName: '111', retailPrice: 3 }]

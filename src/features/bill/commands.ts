@@ -115,5 +115,6 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
     afterExamine,
     updateOrder: alone(run),
     updatePostScript,
+    postscriptStored,
   }
 }

@@ -78,6 +78,8 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
    * what it has.
    */
   async function withStored(use: () => unknown) {
+    // Else the bill could be read without a postscript that was typed just before.
+    await commands.postscriptStored()
     const { status } = state.bill.value
     const isEdited = () => !state.locked.value && state.changed()
     if (state.bill.value.id && !isEdited()) await loading.reloadUnlessEdited().catch(() => undefined)
@@ -89,9 +91,10 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     if (page.isOpen()) use()
   }
 
+  const commands = useBillCommands(definition, core)
   const editor = {
     ...core,
-    ...useBillCommands(definition, core),
+    ...commands,
     definition,
     /** Names the stopped records of the bill, such as its partner. */
     outOfUse: computed(() => parts.flatMap((part) => part.outOfUse?.() ?? [])),

@@ -10,6 +10,15 @@ import type { GoodsBill } from './definition'
 export function usePartnerGoods<B extends GoodsBill & WithPartner>({ bill, join }: BillEditor<B>): void {
   join({ derivedFields: outerFields.map(({ key }) => key) })
   const withRetry = useRetry()
+  /** The codes that were read last, by goods, and their partner. */
+  let known = { partner: '', codes: new Map<string, PartnerGoods>() }
+
+  function fillIn() {
+    const { partner, codes } = known
+    if (partner !== bill.value.hmxCompanyId) return
+    for (const line of bill.value.lines.filter(({ goodsId }) => codes.has(goodsId)))
+      for (const { key } of outerFields) line[key] = codes.get(line.goodsId)![key]
+  }
 
   async function getCustomerMaterialCode(companyId: string, goodIds: string) {
     const path = '/hmxCustomerMaterialCode/hmxCustomerMaterialCode/getCustomerMaterialCodeByGroup'
@@ -17,10 +26,11 @@ export function usePartnerGoods<B extends GoodsBill & WithPartner>({ bill, join 
       getAction<(PartnerGoods & { goodsId: string })[] | null>(path, { companyId, goodIds }),
     )
     if (!success || companyId !== bill.value.hmxCompanyId) return
-    const codes = new Map(result?.map((code) => [code.goodsId, code]))
-    for (const line of bill.value.lines.filter(({ goodsId }) => codes.has(goodsId)))
-      for (const { key } of outerFields) line[key] = codes.get(line.goodsId)![key]
+    known = { partner: companyId, codes: new Map(result?.map((code) => [code.goodsId, code])) }
+    fillIn()
   }
+  // The server sends the codes that the bill was saved with. When it is read again to be printed, the present ones stay.
+  watch(bill, fillIn, { flush: 'sync' })
 
   // With repetitions, since a second line of the same goods needs its code, too.
   const goodIds = computed(() => bill.value.lines.map(({ goodsId }) => goodsId).join())
