@@ -407,6 +407,8 @@ test('the second tap of a double tap chooses nothing on the page or sheet that t
   await phone.open(delivery)
   await phone.settles()
   const bill = new BillPage(phone)
+  // Else the tap that signed in could count as the first one, since the delays become long.
+  await page.getByText('基本信息').click()
   // The taps of a test are slower than those of a finger.
   await page.evaluate(() => (globalThis.delayPace = 10))
   const tapTwice = async (title: string, opened: Locator) => {
