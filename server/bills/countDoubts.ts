@@ -106,24 +106,24 @@ function movedSince({ hmxStorehouseId, lines }: Count, since: Map<string, string
 }
 
 /**
- * The saved bills that will bring or take goods of a warehouse, with the goods. The differences of other counts are none
- * of them. The lines of a transfer name only the warehouse that the goods leave.
+ * The saved bills that will bring or take goods of a warehouse, with the goods; only those entered after `since`. The
+ * differences of other counts are none of them. The lines of a transfer name only the warehouse that the goods leave.
  */
-const waitingMoves = (storehouse: string) =>
+const waitingMoves = (storehouse: string, since: string) =>
   sql(
     `SELECT DISTINCT goods, bill.number
      FROM bill INDEXED BY bill_list CROSS JOIN line
        ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
-     WHERE bill.kind IN (${Object.keys(billKinds)}) AND bill.status = ${billStatus.saved}
+     WHERE bill.kind IN (${Object.keys(billKinds)}) AND bill.status = ${billStatus.saved} AND bill.time > ?2
        AND NOT (bill.kind IN (${loss}, ${overflow}) AND bill.category <> '')
        AND side <> 'none' AND (line.storehouse = ?1 OR bill.kind = ${transfer} AND bill.storehouse = ?1)`,
-  ).all(storehouse) as { goods: string; number: string }[]
+  ).all(storehouse, since) as { goods: string; number: string }[]
 
 /**
  * The questions before the pre-audit. `answered` is when the user was asked, if he goes on nevertheless. He may have looked
- * at the shelves before he answered, so goods that have moved since then are another question.
+ * at the shelves before he answered, so what has happened to the goods since then is another question.
  */
-export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answered?: string): string[] {
+export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answered = ''): string[] {
   const doubts: string[] = []
   const since = countingTimes(bill, answered)
   const counted = answered ? new Map<string, string>() : countedByOthers(bill, since)
@@ -143,7 +143,7 @@ export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answ
       `${named(differingFirst([...moved]))}在盘点期间有出入库。如果盘点数量不含这些变动，请先改为现在的数量。`,
     )
 
-  const waiting = answered ? [] : waitingMoves(bill.hmxStorehouseId).filter(({ goods }) => since.has(goods))
+  const waiting = waitingMoves(bill.hmxStorehouseId, answered).filter(({ goods }) => since.has(goods))
   if (waiting.length) {
     const [ids, numbers] = [waiting.map(({ goods }) => goods), waiting.map(({ number }) => number)]
     doubts.push(

@@ -94,9 +94,10 @@ async function openShop() {
       const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 3, barCode }]
       return shop.addGoods(name, { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
     },
-    trade(goods: string, kind: number, number: number) {
+    trade(goods: string, kind: number, number: number, isAudited = true) {
       const lines = [line(goods, number, 5, { side: kind === receipt ? 'in' : 'out' })]
-      shop.command(shop.save(kind, bill(partner, lines)).id, commandCodes.audit)
+      const { id } = shop.save(kind, bill(partner, lines))
+      if (isAudited) shop.command(id, commandCodes.audit)
     },
   }
 }
@@ -374,9 +375,13 @@ test.each([0, 20])(
   },
 )
 
-test.each([true, false])(
-  'goods that are sold while the user looks at the shelf before he answers are asked about again, if he continues: %s',
-  async (isContinued) => {
+test.each([
+  { isContinued: true, isAudited: true, asked: '钉子在盘点期间有出入库' },
+  { isContinued: true, isAudited: false, asked: '钉子在未审核的' },
+  { isContinued: false, isAudited: true, asked: '钉子在盘点期间有出入库' },
+])(
+  'goods that are sold while the user looks at the shelf before he answers are asked about again: %o',
+  async ({ isContinued, isAudited, asked }) => {
     let answer: ((isConfirmed: boolean) => void) | undefined
     const keepOpen = (question: typeof modal.value) => {
       if (answer || !question?.content?.includes('预审核')) return
@@ -399,7 +404,7 @@ test.each([true, false])(
     await vi.waitFor(() => expect(answer).toBeDefined())
     await settled()
     later()
-    trade(nails, delivery, 1)
+    trade(nails, delivery, 1, isAudited)
     later()
     messages.length = 0
     answer!(isContinued)
@@ -409,6 +414,6 @@ test.each([true, false])(
       await finish(editor)
     }
     expect(editor.bill.value.status).toBe(billStatus.saved)
-    expect(messages.at(-1)).toContain('钉子在盘点期间有出入库')
+    expect(messages.at(-1)).toContain(asked)
   },
 )
