@@ -16,6 +16,9 @@ const onIos = () =>
 export const platformName = () => (onIos() ? 'ios' : 'android')
 export const platformCode = () => (onIos() ? 2 : 1)
 
+/** The `inputmode` for figures that are seldom negative. The decimal keyboard of iPhones has no minus sign. */
+export const signedKeyboard = () => (onIos() ? 'text' : 'decimal')
+
 /** Opens a web address in a new tab. Other schemes, such as `javascript:`, are refused, since users enter addresses. */
 export function openAddress(address: string): void {
   if (/^https?:\/\//i.test(address)) window.open(address, '_blank', 'noopener')

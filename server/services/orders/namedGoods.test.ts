@@ -46,8 +46,8 @@ test('in orders put together at random, each ordered goods has a row, and nothin
 })
 
 test.each([
-  // Only what a cancellation, a question or a correction surely means goes without a row.
-  ['手套3双 铁丝一卷都不要', ['手套|3|双']],
+  // What is cancelled keeps a row, but without a quantity. Only what a question or a correction means goes without one.
+  ['手套3双 铁丝一卷都不要', ['手套|3|双', '铁丝||卷||1卷']],
   ['手套有货吗，麻绳、铁丝各5卷', ['麻绳|5|卷', '铁丝|5|卷']],
   ['麻绳？要的，10斤；铁丝？不要', ['麻绳 要|10|斤']],
   ['手套3双改成5双 铁丝照旧', ['手套|5|双', '铁丝']],

@@ -93,23 +93,25 @@ export function rowReader(names: NameLookup) {
     let isSameSentence = false
     /** Whether there has been no text since the last row. */
     let isDirectlyAfterRow = false
-    /** Whether nothing but blanks stands after the last row. */
-    let isNext = false
     /** Whether a goods was cancelled last: in 手套3双,铁丝不要了,换成麻绳 the next one does not replace 手套. */
     let isAfterCancelled = false
     /** Texts with goods that need no row, since they were cancelled, replaced or only asked about. */
     const dismissed: string[] = []
     /**
-     * Rows that were cancelled or replaced by a text that may be about something else, as in 昨天的取消 and 改成下午送. The user
+     * Rows that a text has cancelled or replaced. It may be about something else, as in 昨天的取消 and 改成下午送, so the user
      * sees them without a quantity, unless the order names them again.
      */
-    const doubtful: RecognisedRow[] = []
+    const withdrawn: RecognisedRow[] = []
 
     const remove = (row: RecognisedRow) => {
       dismissed.push(row.goodsName)
       // Unless it was a heading, which is no longer there.
       if (rows.includes(row)) rows.splice(rows.indexOf(row), 1)
       current = current.filter((other) => other !== row)
+    }
+    const withdraw = (cancelled: RecognisedRow[]) => {
+      withdrawn.push(...cancelled)
+      cancelled.forEach(remove)
     }
     const goodsNameFor = (name: string) => {
       const { goods, isSure } = matchOf(name)
@@ -159,7 +161,7 @@ export function rowReader(names: NameLookup) {
     function exclude(text: string) {
       const [, name] = /^(?:不要|别要|别拿|取消)(.+?)了?$/.exec(text) ?? []
       const cancelled = name ? rowsOf(name) : []
-      cancelled.forEach(remove)
+      withdraw(cancelled)
       if (!cancelled.length) describe(text)
     }
 
@@ -243,7 +245,7 @@ export function rowReader(names: NameLookup) {
         remark: '',
       }))
       current.forEach((row, index) => (isOfGroup || varieties.isVariety(spanNames[index])) && varietyRows.add(row))
-      if (!spanNames.every(varieties.isVariety)) doubtful.push(...replaced)
+      if (!spanNames.every(varieties.isVariety)) withdrawn.push(...replaced)
       replaced.forEach(remove)
       rows.push(...current)
       if (price) setPrices(price.value, price.mayBeTotal)
@@ -265,7 +267,7 @@ export function rowReader(names: NameLookup) {
       const name = spanNames.at(-1)!
       if (changed.length !== 1) return add({ names: [name] })
       dismissed.push(changed[0].goodsName)
-      if (!matchOf(name).goods.length) doubtful.push({ ...changed[0] })
+      if (!matchOf(name).goods.length) withdrawn.push({ ...changed[0] })
       changed[0].goodsName = varieties.completeName(changed[0].goodsName, name)
       current = changed
     }
@@ -282,14 +284,13 @@ export function rowReader(names: NameLookup) {
       )
         return
       const cancelled = /^\s*[都全]/.test(text) && !isSameSentence ? [...rows] : current
-      if (!isNext) doubtful.push(...cancelled)
-      cancelled.forEach(remove)
+      withdraw(cancelled)
     }
 
     function cancel(name: string) {
       dismissed.push(name)
       const cancelled = rowsOf(name)
-      cancelled.forEach(remove)
+      withdraw(cancelled)
       if (!cancelled.length && varieties.isVariety(name)) describe(`不要${name}`)
     }
 
@@ -352,7 +353,6 @@ export function rowReader(names: NameLookup) {
     }
 
     function skip(token: Token) {
-      if (token.kind !== 'cancel' && (token.kind !== 'gap' || token.separator !== 'blank')) isNext = false
       if (token.kind === 'words' || token.kind === 'figure') {
         skipped.push(token)
         isDirectlyAfterRow &&= !withoutFiller(token.text)
@@ -449,7 +449,7 @@ export function rowReader(names: NameLookup) {
       else if (span.action === 'cancel') span.names.forEach(cancel)
       else add(span)
       if (span.isQuestion) questions.push(...current)
-      ;[isReplacing, isSameSentence, isDirectlyAfterRow, isNext] = [false, true, true, true]
+      ;[isReplacing, isSameSentence, isDirectlyAfterRow] = [false, true, true]
       isAfterCancelled = span.action === 'cancel'
       // Text in parentheses belongs to the greeting or the heading there.
       earlyAsides.filter(({ kind }) => kind !== 'remark').forEach(apply)
@@ -467,7 +467,7 @@ export function rowReader(names: NameLookup) {
     }
     questions.filter((row) => row.quantity === '').forEach(remove)
     rows.filter(isRepeated).forEach((row) => rows.splice(rows.indexOf(row), 1))
-    for (const row of doubtful)
+    for (const row of withdrawn)
       if (!rowsOf(row.goodsName).length)
         rows.push({ ...row, quantity: '', remark: `${row.quantity}${row.unit} ${row.remark}`.trim() })
     addMissing()
