@@ -104,6 +104,25 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('AIInvoice')))).toEqual([])
 })
 
+test('a double tap on 删除 removes one goods of an order, not the next one as well', async ({ phone }) => {
+  const { page } = phone
+  await openEntry(phone, '文本')
+  await page.getByLabel('订货聊天内容').fill('圆钉 75mm 2盒\n羊角锤 0.5kg 3把\n钢卷尺 5m 4把')
+  await phone.press('开始识别')
+  await recognisedRows(phone)
+  await phone.press('下一步')
+  await page.getByText('3种9件').waitFor()
+  await phone.settles()
+  const remove = page.getByRole('button', { name: '删除' }).filter({ visible: true })
+  const { x, y } = (await remove.first().boundingBox())!
+  // The taps of a test are slower than those of a finger.
+  await page.evaluate(() => (globalThis.delayPace = 10))
+  await page.mouse.click(x + 10, y + 10)
+  await page.mouse.click(x + 10, y + 10)
+  await page.getByText('2种7件').waitFor()
+  expect(await remove.count()).toBe(2)
+})
+
 test('an order that is too long is not pasted at all, since its end would be missing', async ({ phone }) => {
   const { page } = phone
   await openEntry(phone, '文本')
