@@ -185,6 +185,8 @@ test('a recording is sent to the speech service once, and the phone never receiv
   await phone.showsMessage('未开启麦克风权限！')
 
   await page.context().grantPermissions(['microphone'])
+  // With the real delays, a tap that follows at once would count as the second one of a double tap.
+  await page.waitForTimeout(300)
   await page.evaluate(() => void (delayPace = 1))
   await phone.press('开始说话')
   await page.getByText('录音中，59秒后自动停止').waitFor()
