@@ -340,6 +340,26 @@ test('the back key asks before picked goods and their new serial numbers are los
   await phone.shows('pages/goods_info/goods_select')
 })
 
+test('a scanner that types into a field replaces the code that was refused or searched before', async ({ phone }) => {
+  const { page } = phone
+  const scan = async (code: string) => {
+    await page.keyboard.type(code)
+    await page.keyboard.press('Enter')
+    await phone.settles()
+  }
+  await phone.signIn()
+  await phone.open('pages/serialNumber/serialManagement')
+  await page.getByPlaceholder('请输入序列号').first().click()
+  for (const code of ['SN1', 'SN1', 'SN2']) await scan(code)
+  expect(await page.locator('.serial:visible').allInnerTexts()).toEqual(['SN1', 'SN2'])
+
+  await phone.open('pages/goods_info/goods_select')
+  const search = page.getByPlaceholder('请输入商品名称').last()
+  await search.click()
+  for (const code of ['2000000002972', '2000000002965']) await scan(code)
+  expect(await search.inputValue()).toBe('2000000002965')
+})
+
 test('the back key asks before input is lost that a page or popup has not handed over yet', async ({ phone }) => {
   const { page } = phone
   const picks = async (goods: string) => {

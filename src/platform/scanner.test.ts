@@ -22,7 +22,9 @@ beforeEach(() => {
 const field = (kind: 'none' | 'text' | 'figure', value = '') => ({
   value,
   dispatchEvent: vi.fn(),
-  matches: (selector: string) => (selector === ':read-write' ? kind !== 'none' : kind === 'figure'),
+  // None of them belongs to a form.
+  matches: (selector: string) =>
+    selector === ':read-write' ? kind !== 'none' : selector !== 'form input' && kind === 'figure',
 })
 
 let time = 1000

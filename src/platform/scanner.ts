@@ -55,7 +55,12 @@ function readKey(event: KeyboardEvent): void {
   lastKey = event.timeStamp
   // Autofill of the browser sends key events without `key`.
   if (event.key?.length === 1) typed += event.key
-  if (event.key !== 'Enter' || !typed || !isScan(field, typed)) return
+  if (event.key !== 'Enter' || !typed) return
+  if (!isScan(field, typed)) {
+    // Enter submits the text of a form, so the next code replaces it. Else both would become one.
+    if (field.matches('form input')) field.select()
+    return
+  }
   event.preventDefault()
   if (field.value !== valueBefore) {
     field.value = valueBefore
