@@ -210,6 +210,21 @@ test('a user can switch from an account book that is not opened yet to another o
   await phone.shows('pages/home/home')
 })
 
+test('the question whether to delete an account book keeps its book while the phone is away', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/account_manage/account_manage')
+  await phone.button(/^青禾五金城南店/).click()
+  await phone.button('删除').click()
+  // The list is read again, and marks the book in use.
+  await phone.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await phone.settles()
+
+  await phone.button('确认').click()
+  await phone.showsMessage('删除成功')
+  await phone.button(/^青禾五金批发/).waitFor()
+  expect(await phone.button(/^青禾五金城南店/).count()).toBe(0)
+})
+
 test('a reload warns only while a record has unsaved input', async ({ phone }) => {
   const asks = phone.warnsBeforeReload
   await phone.signIn()
