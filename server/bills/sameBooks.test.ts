@@ -18,7 +18,7 @@ import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
 import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
-import type { Template } from '@/features/production/template'
+import { templatePath, type Template } from '@/features/production/template'
 import { analyseText } from '@/features/orderEntry/recognition'
 import { billsOf, type Suggestion } from '@/features/replenishment/suggestions'
 import ReplenishmentTabs from '@/features/trade/ReplenishmentTabs.vue'
@@ -44,8 +44,8 @@ import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
 import type { TransferLine } from '@/features/stock/transfer'
 
-import { emitToTop } from '@/platform/events'
-import { navigateTo } from '@/platform/stack'
+import { answer, emitToTop } from '@/platform/events'
+import { navigateBack, navigateTo, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { delays } from '@/platform/timing'
 import { messages, open, run, settled, signIn } from '@/testing/phone'
@@ -865,6 +865,42 @@ test.each([
     },
   )
 })
+
+test('materials by a chosen template for a plan that was called in: its product, which was never made before, takes them all', () =>
+  booksAfter(
+    true,
+    async (shop, id) => {
+      const callPlan = (name: string) => calledIn('生产计划', [name])[1].enter(name, id, shop)
+      const picking = (await callPlan('生产领料')) as BillPage & { chooseTemplate(): Promise<void> }
+      const chosen = picking.chooseTemplate()
+      const templates = await getAction<{ records: Wire[] }>(`${templatePath}/list`, { type: 2, pageSize: 1 })
+      navigateBack(
+        answer(topPage.value!, 'billSelectTemplate', [{ ...templates.result.records[0], operationQuantity: 2 }]),
+      )
+      await chosen
+      const { lines } = await saveAndAudit(picking)
+      expect(lines.map(({ side, goodsName, number }) => [side, goodsName, number])).toEqual([
+        ['none', '木盒', 1],
+        ['out', '木螺丝', 3],
+        ['out', '木螺丝', 6],
+      ])
+      // This asks for no cost of the box, which has not moved.
+      void picking.editor.updateOrder(picking.editor.definition.commands.unaudit!)
+      await settled()
+      expect(picking.editor.bill.value.status).toBe(billStatus.saved)
+      await saveAndAudit(picking)
+      const received = await saveAndAudit(await callPlan('成品入库'))
+      expect(sql('SELECT value FROM movement WHERE bill = ?').all(received.id)).toEqual([{ value: toUnits(9 * 4) }])
+    },
+    async ({ addGoods, enter }) => {
+      const goodsId = addGoods('木盒', { defaultUnit: '个', goodsManyNorms: [units[0]], goodsWarnings: [] })
+      const hmxProductionMaterialList = [{ goodsId: '2', goodsUnit: '个', count: 3, price: 9 }]
+      const template = { templateName: '木盒', goodsId, goodsUnit: '个', price: 1, hmxProductionMaterialList }
+      await postAction(`${templatePath}/add`, template)
+      enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
+      return (await saveAndAudit(await enterByHand('生产计划', ['木盒']))).id
+    },
+  ).then(() => undefined))
 
 test('成品入库: a cost that was typed on the last receipt is proposed and booked again, also if there is a newer one', () =>
   booksAfter(

@@ -5,7 +5,7 @@ import { confirmation } from '@/features/bill/statusCommands'
 import { linesHaveQuantity, hasGoods } from '@/features/lines/checks'
 import { atPrice } from '@/features/lines/linesAtCost'
 import type { LineList } from '@/features/lines/definition'
-import { showDialog } from '@/platform/dialogs'
+import { confirms, showDialog } from '@/platform/dialogs'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine, Side } from '@rules/bill/types'
@@ -61,6 +61,24 @@ const hasLines = ({ lines }: ProductionBill, side: Side) => lines.some((line) =>
 const confirmsMissingProducts: Check<ProductionBill> = async (bill) =>
   !hasLines(bill, 'none') && !(await showDialog(confirmation('成品明细为空，是否继续保存？', ''))) && declined
 
+/**
+ * All products of a picking share its materials. So a second line for a product of a plan, as a template adds it, would
+ * take costs that the plan then lacks.
+ */
+const asksAboutRepeatedProducts: Check<ProductionBill> = async (bill) => {
+  const products = bill.lines.filter(({ side }) => side === 'none')
+  const planned = products.filter(({ callDocumentId }) => callDocumentId)
+  const unplanned = products.filter(({ callDocumentId }) => !callDocumentId)
+  const repeated = unplanned.filter(({ goodsId }) => planned.some((line) => line.goodsId === goodsId))
+  if (!repeated.length) return undefined
+  const content = `${repeated[0].goodsName}在成品明细中重复，其中有生产计划的成品。领料是否全部用于生产计划？`
+  if (!(await confirms({ content, cancelText: '否', confirmText: '是' }))) return undefined
+  for (const line of planned)
+    line.templateId = repeated.find(({ goodsId }) => goodsId === line.goodsId)?.templateId ?? line.templateId
+  bill.lines = bill.lines.filter((line) => !repeated.includes(line))
+  return undefined
+}
+
 export const picking: ProductionDefinition = {
   kind: billKinds[billTypes.picking],
   wire: pickingWire,
@@ -73,9 +91,10 @@ export const picking: ProductionDefinition = {
     chosen('hmxStorehouseId', '出库仓库'),
     (bill) => !hasLines(bill, 'out') && '请选择领料商品',
     confirmsMissingProducts,
+    asksAboutRepeatedProducts,
     linesHaveQuantity(() => '商品数量不能为0'),
   ],
-  costChecked: { [commandCodes.audit]: 'out', [commandCodes.unaudit]: 'none', [commandCodes.reverse]: 'none' },
+  costChecked: { [commandCodes.audit]: 'out' },
   flags: ['negativeInventory', 'allowZeroCost'],
 }
 
