@@ -72,10 +72,13 @@ function withModelsWritten(text: string, names: string[], unit: string): string 
   return text.replace(three, (written) => models.get(numbersIn(written).join()) ?? written)
 }
 
-/** Matches a quantity in brackets if there is no other one: 土豆(20斤), but neither 可乐3箱(24瓶) nor 雪碧(24瓶)5箱. */
+/** Matches a quantity in brackets if there is no other one: 土豆(20斤), but neither 可乐一箱(24瓶) nor 雪碧(24瓶)5箱. */
 function countInBrackets(unit: string): RegExp {
   const counted = String.raw`\d+(?:\.\d+)?\s*(?!毫|厘|[克米升]|[mck]?[mgl](?![a-z]))${unit}`
-  return new RegExp(String.raw`(?<!${counted}[^\n,;。、]*)\((${counted})\)(?=\s*(?:[\n,;。、]|$))`, 'giu')
+  return new RegExp(
+    String.raw`(?<!${counted}[^\n,;。、]*|${figure}\s*${unit}\s*)\((${counted})\)(?=\s*(?:[\n,;。、]|$))`,
+    'giu',
+  )
 }
 
 /** Converts different ways of writing to one, as in 2½, 贰把, 80# and 来个热风枪. */

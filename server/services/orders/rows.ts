@@ -4,7 +4,7 @@ import { choicesIn } from './matching'
 import { noPlaceholder, placeholder } from './nameMasking'
 import { figure, pricePer } from './numerals'
 import { spanFinder, type NameLookup, type Span } from './spans'
-import { certainty, type Figure, type Token } from './tokens'
+import { certainty, countedNumber, type Figure, type Token } from './tokens'
 import { withoutFiller, isChatter, isQuestion } from './fillerWords'
 
 /** Builds the rows of an order from its tokens. Later tokens can complete, correct or cancel earlier rows. */
@@ -99,9 +99,11 @@ export function rowReader(names: NameLookup) {
     const dismissed: string[] = []
     /**
      * Rows that a text has cancelled or replaced. It may be about something else, as in 昨天的取消 and 改成下午送, so the user
-     * sees them without a quantity, unless the order names them again.
+     * sees them without a quantity, unless the order names them again. `others` are the rows that were there already.
      */
-    const withdrawn: RecognisedRow[] = []
+    const withdrawn: { row: RecognisedRow; others: RecognisedRow[] }[] = []
+    /** Quantities that others have replaced, as the first one in 雪碧3箱,改成5箱. */
+    const corrected: RecognisedRow['quantity'][] = []
 
     const remove = (row: RecognisedRow) => {
       dismissed.push(row.goodsName)
@@ -110,8 +112,8 @@ export function rowReader(names: NameLookup) {
       current = current.filter((other) => other !== row)
     }
     const withdraw = (cancelled: RecognisedRow[]) => {
-      withdrawn.push(...cancelled)
       cancelled.forEach(remove)
+      withdrawn.push(...cancelled.map((row) => ({ row, others: [...rows] })))
     }
     const goodsNameFor = (name: string) => {
       const { goods, isSure } = matchOf(name)
@@ -159,7 +161,7 @@ export function rowReader(names: NameLookup) {
 
     /** Cancels the rows that a text such as 不要地漏了 names. Without such rows it is a remark. */
     function exclude(text: string) {
-      const [, name] = /^(?:不要|别要|别拿|取消)(.+?)了?$/.exec(text) ?? []
+      const [, name] = /^(?:不要|别要|别拿|取消)(.*[\p{L}\d].*?)了?$/u.exec(text) ?? []
       const cancelled = name ? rowsOf(name) : []
       withdraw(cancelled)
       if (!cancelled.length) describe(text)
@@ -200,9 +202,10 @@ export function rowReader(names: NameLookup) {
     }
 
     /** Reads 84一箱 after 可乐3箱 as a price, unless the goods has a size 84, as in 羽绒服170两件175一件. */
-    function setPriceOfOne([name]: string[], { value, unit }: Figure): boolean {
+    function setPriceOfOne([name]: string[], { text, value, unit }: Figure): boolean {
       const last = rows.at(-1)
-      const isPrice = value === 1 && unit === last?.unit && last.price === '' && /^\d+(?:\.\d+)?$/.test(name)
+      const isPrice =
+        value === 1 && text.startsWith('一') && unit === last?.unit && last.price === '' && /^\d+(?:\.\d+)?$/.test(name)
       if (!isPrice || !matchOf(last.goodsName).isSure || matchOf(fullName(name)).goods.length) return false
       last.price = Number(name)
       return true
@@ -245,8 +248,8 @@ export function rowReader(names: NameLookup) {
         remark: '',
       }))
       current.forEach((row, index) => (isOfGroup || varieties.isVariety(spanNames[index])) && varietyRows.add(row))
-      if (!spanNames.every(varieties.isVariety)) withdrawn.push(...replaced)
-      replaced.forEach(remove)
+      if (spanNames.every(varieties.isVariety)) replaced.forEach(remove)
+      else withdraw(replaced)
       rows.push(...current)
       if (price) setPrices(price.value, price.mayBeTotal)
     }
@@ -258,7 +261,10 @@ export function rowReader(names: NameLookup) {
       const changed = spanNames.length ? rowsOf(spanNames[0]) : current
       // If several rows match, it is unclear which one to change, so a row is added.
       if (!changed.length || (spanNames.length && changed.length > 1)) return add(span)
-      for (const row of changed) Object.assign(row, { quantity: quantity!.value, unit: quantity!.unit || row.unit })
+      for (const row of changed) {
+        corrected.push(row.quantity)
+        Object.assign(row, { quantity: quantity!.value, unit: quantity!.unit || row.unit })
+      }
       current = changed
     }
 
@@ -267,7 +273,8 @@ export function rowReader(names: NameLookup) {
       const name = spanNames.at(-1)!
       if (changed.length !== 1) return add({ names: [name] })
       dismissed.push(changed[0].goodsName)
-      if (!matchOf(name).goods.length) withdrawn.push({ ...changed[0] })
+      const others = rows.filter((row) => row !== changed[0])
+      if (!matchOf(name).goods.length) withdrawn.push({ row: { ...changed[0] }, others })
       changed[0].goodsName = varieties.completeName(changed[0].goodsName, name)
       current = changed
     }
@@ -407,16 +414,16 @@ export function rowReader(names: NameLookup) {
     }
 
     /**
-     * Adds a row for each number that no row shows, so that nothing vanishes where the order was read wrongly. Orders that
-     * correct themselves, or give several goods one quantity, have such numbers anyway.
+     * Adds a row for each number that no row shows and that the order has not taken back, so that nothing vanishes where
+     * it was read wrongly.
      */
     function addLostNumbers() {
-      if (all.some(({ kind }) => ['change', 'cancel', 'exclusion', 'each', 'respectively'].includes(kind))) return
       const shown = rows.flatMap(({ quantity, price }) => [
         quantity,
         price,
         accMul(Number(price) || 0, Number(quantity) || 0),
       ])
+      shown.push(...corrected, ...withdrawn.map(({ row }) => row.quantity))
       const texts = rows.map(({ goodsName, remark }) => `${goodsName} ${remark}`)
       // Numbers with units come first, so that in 弯头20 30个 25 20个 the size 20 does not take the place of the quantity.
       const hasUnit = (token: Token) => token.kind === 'figure' && token.unit !== ''
@@ -432,6 +439,13 @@ export function rowReader(names: NameLookup) {
         if (place >= 0) shown.splice(place, 1)
         else if (!isInText)
           rows.push({ goodsName: nameBeside(index), quantity: token.value, unit: token.unit, price: '', remark: '' })
+      }
+      // In NGK4支 the number seems to belong to the name.
+      for (const { kind, text } of all) {
+        const goodsName = withoutFiller(unmask(text))
+        const isShown = () => rows.some((row) => row.goodsName.includes(goodsName))
+        if (kind === 'words' && countedNumber.test(text) && !isShown())
+          rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })
       }
     }
 
@@ -467,8 +481,8 @@ export function rowReader(names: NameLookup) {
     }
     questions.filter((row) => row.quantity === '').forEach(remove)
     rows.filter(isRepeated).forEach((row) => rows.splice(rows.indexOf(row), 1))
-    for (const row of withdrawn)
-      if (!rowsOf(row.goodsName).length)
+    for (const { row, others } of withdrawn)
+      if (rowsOf(row.goodsName).every((other) => others.includes(other)))
         rows.push({ ...row, quantity: '', remark: `${row.quantity}${row.unit} ${row.remark}`.trim() })
     addMissing()
     addLostNumbers()

@@ -57,6 +57,8 @@ const countingUnits = [
   'pc',
   'ea',
 ]
+/** Matches a text with a quantity, but not 50只装. */
+export const countedNumber = new RegExp(String.raw`\d(?:${countingUnits.join('|')})(?!装)`)
 const latin = /^[a-z]+$/i
 const isWeight = /^(?:[市公]?斤|两|吨|千?克|k?g)$/i
 
@@ -89,7 +91,7 @@ function patterns(unit: string, nextNames: string[]) {
   const perUnit = String.raw`(?:\s*[/每]\s*|一)`
   const afterPriceWord = String.raw`(?:单价|价格|价钱|[@¥]|按)\s*(?:[:是为]|就?按)?\s*¥?`
   const perUnitBefore = String.raw`(?:每|(?<=(?:^|${unit})\s*)一)(?<unitBeforePrice>${unit})\s*`
-  const nextRow = String.raw`[\s、]+(?:${figure}\s*${unit})?[\ue000-\uf8ff]|\s+\p{L}{2,}${figure}\s*${unit}`
+  const nextRow = String.raw`[\s、]+(?:${figure}\s*${unit})?[\ue000-\uf8ff]|\s+[^\s,;。!]*${figure}\s*${unit}`
   /** Of a clause, what stands before the next row of the order: 不要坏的 in 不要坏的 雪碧5箱. */
   const untilNextRow = String.raw`(?:(?!${nextRow})[^,;。!\n])`
   const withCurrency = String.raw`(?=${figure}\s*(?:元(?!\p{Script=Han}*(?:奶|豆|猪))|毛(?![巾毯线衣裤绒呢毡刷笔边豆肚尖桃栗葱蛋蟹血])|块(?:钱|${smallChange}|${perUnit}${unit})))`
@@ -105,7 +107,7 @@ function patterns(unit: string, nextNames: string[]) {
   // In 雪碧330ml*24罐 5箱 the quantity is 5箱. The name has become a placeholder.
   const packOfName = String.raw`(?<=[\ue000-\uf8ff]\s*)[x*×]\s*\d{1,3}\s*(?:${unit})?(?=\s+${writtenFigure}\s*(?!块)${unit})`
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>(?:(?![\s,;、。]+[\ue000-\uf8ff])[^\n])*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|${figure}(?!块)${unit}/${unit}(?=[^,;。\n]*\d)|(?<=${unit}[\s,]+)[一1]${unit}\s*[有装]?\s*${figure}(?!块)${unit}(?=[\s,;。]|$)|${packOfName})|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}${untilNextRow}*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消(?![改换])|除了|不含)(?!了|啦|${replacement}|[\s,;、。!]|$)${untilNextRow}+)`,
+    remark: String.raw`(?:(?<=[^\s,;、。])|(?<=\d${unit})[^\S\n]+)\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>(?:(?![\s,;、。]+[\ue000-\uf8ff])[^\n])*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|${figure}(?!块)${unit}/${unit}(?=[^,;。\n]*\d)|(?<=${unit}[\s,]+)[一1]${unit}\s*[有装]?\s*${figure}(?!块)${unit}(?=[\s,;。]|$)|${packOfName})|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}${untilNextRow}*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消(?![改换])|除了|不含)(?!了|啦|${replacement}|[\s,;、。!]|$)${untilNextRow}+)`,
     // In 500ml*15瓶 10箱 the quantity is 10箱. What stands before it is the size of a pack.
     // 3/4 is a size in inches.
     packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d)|${writtenFigure}\s*(?:克|g|毫升|ml)(?=\s*[x*×]\s*\d{1,4}(?:${unit})?(?:[\s,;。]|$)))`,
