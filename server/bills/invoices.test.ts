@@ -1,7 +1,10 @@
+import { entriesPicked, invoiceSources, linesOf, withMarks } from '@/features/invoice/entryChoice'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { invoicePath as path } from '@rules/bill/invoice'
+import type { TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
+import { bills } from './store'
 
 let shop: ReturnType<typeof createBusiness>
 let partner: string
@@ -125,6 +128,33 @@ test.for([
     }
   },
 )
+
+test.for([
+  ['line', '0'],
+  ['bill', '1'],
+])('who invoices a %s whose price has changed since he chose it is told, and can choose it again', async ([, way]) => {
+  const [source] = invoiceSources
+  async function invoice() {
+    const chosen = withMarks(await billToInvoice(), source)
+    linesOf(chosen, source)[0].check = true
+    const [entry] = entriesPicked([{ ...chosen, check: true }], source, way)
+    return ofBill(50, { invoiceWay: way, hmxInvoiceInfoList: [{ ...(entry as object), nowInvoiceAmount: 50 }] })
+  }
+  const before = await invoice()
+  shop.command(receipt.id, commandCodes.unaudit)
+  const stored = bills.get<TradeBill>(receipt.id)!
+  const lines = stored.lines.map((one) => ({
+    ...one,
+    salePrice: 40,
+    discountUnitPrice: 40,
+    taxUnitPrice: 40,
+    taxRate: 0,
+  }))
+  shop.save(billTypes.receipt, { ...stored, lines })
+  shop.command(receipt.id, commandCodes.audit)
+  await expect(register(before)).rejects.toThrow(`单据${receipt.orderNumber}的金额已被修改`)
+  await register(await invoice())
+})
 
 test('an invoiced bill can only be taken back after its invoice has been voided, which is final', async () => {
   const { id, revision } = await register(ofLine(1, 10))

@@ -50,6 +50,8 @@ const entryFields = {
   taxAmount: (sent: unknown) => (sent === hiddenFigure ? undefined : amountField('税额')(sent)),
   /** What other invoices covered when the user chose the entry. Missing if it is hidden from him. */
   invoicedAmount: field.optional(field.money('已开票金额')),
+  /** What was left then. The sum of both is the amount that the bill or line had. */
+  invoicableAmount: field.optional(field.money('可开票金额')),
   /** How many these were. It is not hidden. */
   otherInvoices: field.optional(field.figure('已开发票数')),
 }
@@ -115,9 +117,11 @@ function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call, id = ''): I
     const line = head.invoiceWay === invoiceWay.goods ? coveredLine(bill, entry) : undefined
     const part = partOf(line?.id)
     // Else two users who invoice the same bill at once would invoice its amount twice.
-    const { invoicedAmount = fromUnits(part.invoiced), otherInvoices = part.invoices } = entry
+    const { invoicedAmount = fromUnits(part.invoiced), otherInvoices = part.invoices, invoicableAmount } = entry
     if (part.invoiced > toUnits(invoicedAmount) || part.invoices > otherInvoices)
       throw new Refusal(`单据${bill.orderNumber}刚刚已被他人开票，请删除它的明细后重新添加`)
+    if (invoicableAmount !== undefined && toUnits(invoicedAmount) + toUnits(invoicableAmount) !== part.whole)
+      throw new Refusal(`单据${bill.orderNumber}的金额已被修改，请删除它的明细后重新添加`)
     return {
       bill: bill.id,
       line: line?.id ?? '',
