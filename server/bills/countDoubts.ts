@@ -125,11 +125,19 @@ const waitingMoves = (storehouse: string, since: string) =>
  */
 export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answered = ''): string[] {
   const doubts: string[] = []
-  const since = countingTimes(bill, answered)
-  const counted = answered ? new Map<string, string>() : countedByOthers(bill, since)
-  if (counted.size)
+  // Lines of a prepared list can be forgotten, copies have no serial numbers, and scans enter neither these nor colours.
+  const counted = new Set(bill.lines.filter(({ number }) => number).map(({ goodsId }) => goodsId))
+  const empty = answered ? [] : Object.keys(findings).filter((id) => findings[id].book > 0 && !counted.has(id))
+  if (empty.length)
     doubts.push(
-      `${named([...counted.keys()])}在${listed([...counted.values()], '张单据')}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,
+      `${named(empty)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量或序列号，或者删除该商品。`,
+    )
+
+  const since = countingTimes(bill, answered)
+  const others = answered ? new Map<string, string>() : countedByOthers(bill, since)
+  if (others.size)
+    doubts.push(
+      `${named([...others.keys()])}在${listed([...others.values()], '张单据')}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,
     )
 
   // Of many goods only the first are named: rather those that differ.

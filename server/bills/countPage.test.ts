@@ -90,12 +90,12 @@ async function openShop() {
   onTestFinished(() => void vi.useRealTimers())
   return {
     later: () => vi.setSystemTime(Date.now() + 3_600_000),
-    addGoods(name: string, barCode: string) {
+    addGoods(name: string, barCode: string, more = {}) {
       const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 3, barCode }]
-      return shop.addGoods(name, { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+      return shop.addGoods(name, { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms, ...more })
     },
-    trade(goods: string, kind: number, number: number, isAudited = true) {
-      const lines = [line(goods, number, 5, { side: kind === receipt ? 'in' : 'out' })]
+    trade(goods: string, kind: number, number: number, isAudited = true, more = {}) {
+      const lines = [line(goods, number, 5, { side: kind === receipt ? 'in' : 'out', ...more })]
       const { id } = shop.save(kind, bill(partner, lines))
       if (isAudited) shop.command(id, commandCodes.audit)
     },
@@ -169,6 +169,34 @@ test('a stock count that is copied to correct one goods asks about the others th
   expect(messages.join()).toContain('螺丝在盘点期间有出入库')
   expect(messages.join()).not.toMatch(/钉子|也盘点过/)
   changeLine(editor.bill.value.lines[1], { number: 4 })
+  expect(await finish(editor, confirm)).toBe(billStatus.audited)
+})
+
+test('goods of which a stock count has nothing are asked about: neither scans nor copies enter serial numbers', async () => {
+  const { addGoods, trade, later } = await openShop()
+  const [nails, drill] = [addGoods('钉子', '111'), addGoods('电钻', '222', { specialFunctionType: '2' })]
+  const serialNumberList = ['S1', 'S2'].map((hmxSerialNumber1) => ({ hmxSerialNumber1 }))
+  trade(nails, receipt, 3)
+  trade(drill, receipt, 2, true, { serialNumberList })
+  later()
+  const editor = await openCount()
+  editor.bill.value.hmxStorehouseId = '1'
+  await settled()
+  await scan('111', 2)
+  await scan('222', 2)
+  later()
+  expect(await finish(editor)).toBe(billStatus.saved)
+  expect(messages.at(-1)).toContain('电钻的盘点数量为0')
+  const enterSerials = () => changeLine(editor.bill.value.lines[1], { number: 2, serialNumberList })
+  enterSerials()
+  expect(await finish(editor, confirm)).toBe(billStatus.audited)
+
+  later()
+  await editor.handleCopyBill()
+  changeLine(editor.bill.value.lines[0], { number: 3 })
+  expect(await finish(editor)).toBe(billStatus.saved)
+  expect(messages.at(-1)).toContain('电钻的盘点数量为0')
+  enterSerials()
   expect(await finish(editor, confirm)).toBe(billStatus.audited)
 })
 
