@@ -83,6 +83,25 @@ test('a line that is marked as reconciled shows the mark in both reports, where 
   expect(await page.locator('.list-row:visible').count()).toBe(marked - 1)
 })
 
+test('a double tap marks one bill as reconciled, not the next one as well', async ({ phone }) => {
+  await phone.signIn()
+  const { page } = phone
+  await phone.open(`${reports}/ReconciliationbyInvoice/ReconciliationbyInvoice`, { id: 47 })
+  await choose(phone, '本月', '当前账期')
+  await choose(phone, '过滤记录', '只显示未对账')
+  await phone.settles()
+  const marks: string[] = []
+  page.on('request', (request) => request.url().includes('/reconciliation?') && marks.push(request.url()))
+  const { x, y } = (await page.locator('[role=checkbox]:visible').first().boundingBox())!
+  // The taps of a test are slower than those of a finger.
+  await page.evaluate(() => (globalThis.delayPace = 10))
+  await requestData(phone, 'queryPayAndCollectionDetail', () => page.mouse.click(x + 50, y + 20))
+  await phone.settles()
+  await page.mouse.click(x + 50, y + 20)
+  await phone.settles()
+  expect(marks).toHaveLength(1)
+})
+
 test('the page of a reconciliation line closes after its bill has been un-audited', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/salesBills/salesDelivery/salesDelivery')
