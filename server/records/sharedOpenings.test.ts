@@ -135,6 +135,38 @@ test('the opening stock of a warehouse does not lose goods that somebody else ha
   expect(openingLines.find().map(({ number, costPrice }) => [number, costPrice])[0]).toEqual([2, 9])
 })
 
+test.each(['changed', 'created'])(
+  'what the user has typed into opening stock can still be saved after somebody else has %s the bill',
+  async (change) => {
+    const save = (action: string, numbers: number[], more = {}) =>
+      shop.ask(`POST /openAccount/${action}`, {
+        hmxStorehouseId: '1',
+        hmxInitialInventoryInfoList: numbers.map((number, index) => ({ goodsId: goods[index], number, costPrice: 5 })),
+        ...more,
+      })
+    const { id: billId } = change === 'changed' ? await save('enterOpeningInventory', [1]) : {}
+    const { bill, onSubmit } = await open<{ bill: { value: OpeningBill }; onSubmit(): Promise<void> }>(
+      '/pages/opening/qichukucun',
+      { billId },
+      OpeningStock,
+    )
+    const figures = { number: 4, scale: 1, zsNumber: 4, costPrice: 5, stockPrice: 20, unit: '1个', unitId: '1' }
+    const typed = { goodsId: goods[1], goodsName: '木螺丝', attributeOrderInfoRequest: [], serialNumberList: [] }
+    Object.assign(bill.value, { hmxStorehouseId: '1', remark: '二楼' })
+    bill.value.lines.push({ ...typed, ...figures } as unknown as OpeningBill['lines'][0])
+    await save(billId ? 'editOpeningInventory' : 'enterOpeningInventory', [2, 9, 3], { id: billId })
+
+    const stored = () => Object.fromEntries(openingLines.find().map(({ goodsId, number }) => [goodsId, number]))
+    await onSubmit()
+    await settled()
+    expect(messages.at(-1)).toMatch(/已被他人修改.*请核对双方都录入的商品：木螺丝。/)
+    expect(Object.values(stored())).toEqual([2, 9, 3])
+    await onSubmit()
+    expect(stored()).toEqual({ [goods[0]]: 2, [goods[1]]: 4, [goods[2]]: 3 })
+    expect([openingLines.find().length, bill.value.remark]).toEqual([3, '二楼'])
+  },
+)
+
 test('the page of a goods does not delete opening stock in warehouses that its user may use only since', async () => {
   shop.setParameter('enable_storehouse_permission_area', '1')
   for (const hmxStorehouseId of ['1', '2'])

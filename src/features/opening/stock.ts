@@ -44,6 +44,8 @@ export interface OpeningBill {
   id: string
   /** By this the server recognises a bill that is sent again because no reply came. */
   draft: string
+  /** Changes with every save, also by others. */
+  revision?: number
   orderNumber: string
   /** -1 until the bill is saved, then the status as in any other bill. */
   status: number
@@ -213,6 +215,27 @@ export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentB
   isSupplement: Number(isReplacementOrder) === 0,
   lines: (infoList ?? []).map(readLine),
 })
+
+/**
+ * Joins the lines that the user has typed with those that others have saved since the page has `read` the bill. What both
+ * have entered stays as typed; `shared` names these goods.
+ */
+export function joinLines(read: OpeningLine[], typed: OpeningLine[], present: OpeningLine[]) {
+  const before = new Map(read.map((line) => [line.id, JSON.stringify(line)]))
+  const isAsRead = (line: OpeningLine) => JSON.stringify(line) === before.get(line.id)
+  const now = new Map(present.map((line) => [line.id, line]))
+  const added = present.filter(({ id }) => !before.has(id))
+  const shared: string[] = []
+
+  const lines = typed.flatMap((line) => {
+    const place = added.findIndex(({ goodsId }) => !line.id && goodsId === line.goodsId)
+    const theirs = place < 0 ? now.get(line.id) : added.splice(place, 1)[0]
+    if (isAsRead(line)) return theirs ?? []
+    if (theirs && !isAsRead(theirs)) shared.push(line.goodsName)
+    return { ...line, id: theirs?.id }
+  })
+  return { lines: [...lines, ...added], shared }
+}
 
 /** A hidden cost is sent back as received, so that the server does not take it for 0. */
 const writtenCost = (cost: unknown) => (cost === hiddenFigure ? cost : delcommafy(cost))
