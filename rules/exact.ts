@@ -7,9 +7,12 @@ export const hiddenFigure = '******'
 
 const Exact = Decimal.clone({ precision: 60, rounding: Decimal.ROUND_HALF_UP })
 
-/** Converts full-width digits and points, as Chinese keyboards type them, to ordinary ones, and drops a copied ￥. */
+/**
+ * Converts full-width digits and points, as Chinese keyboards type them, to ordinary ones, and the dashes that they offer
+ * for a minus. Drops a copied ￥.
+ */
 export const halfWidth = (text: string) =>
-  /[^ -~]/.test(text) ? text.normalize('NFKC').replaceAll('。', '.').replace('¥', '') : text
+  /[^ -~]/.test(text) ? text.normalize('NFKC').replaceAll('。', '.').replace(/[−–—]/g, '-').replace('¥', '') : text
 
 function read(value: unknown): number | string {
   const figure = typeof value === 'string' ? halfWidth(value).replaceAll(',', '').trim() : Number(value)
