@@ -120,19 +120,33 @@ const waitingMoves = (storehouse: string, since: string) =>
   ).all(storehouse, since) as { goods: string; number: string }[]
 
 /**
- * The questions before the pre-audit. `answered` is when the user was asked, if he goes on nevertheless. He may have looked
- * at the shelves before he answered, so what has happened to the goods since then is another question.
+ * Goods of which nothing was entered, and serial numbers that the books do not know. Lines of a prepared list can be
+ * forgotten, copies have no serial numbers, and scans enter neither these nor colours. With a mistyped serial number the
+ * quantity still agrees, so the page would show no difference.
  */
-export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answered = ''): string[] {
+function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): string[] {
   const doubts: string[] = []
-  // Lines of a prepared list can be forgotten, copies have no serial numbers, and scans enter neither these nor colours.
-  const counted = new Set(bill.lines.filter(({ number }) => number).map(({ goodsId }) => goodsId))
-  const empty = answered ? [] : Object.keys(findings).filter((id) => findings[id].book > 0 && !counted.has(id))
+  const counted = new Set(lines.filter(({ number }) => number).map(({ goodsId }) => goodsId))
+  const empty = Object.keys(findings).filter((id) => findings[id].book > 0 && !counted.has(id))
   if (empty.length)
     doubts.push(
       `${named(empty)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量或序列号，或者删除该商品。`,
     )
 
+  const unknown = Object.entries(findings).flatMap(([id, { surplus }]) =>
+    surplus.serialNumberList.map(({ hmxSerialNumber1 }) => `${goodsName(id)}（${hmxSerialNumber1}）`),
+  )
+  if (unknown.length)
+    doubts.push(`账面库存中没有${listed(unknown, '个序列号', 100)}，将记为报溢。如果序列号录入有误，请先更正。`)
+  return doubts
+}
+
+/**
+ * The questions before the pre-audit. `answered` is when the user was asked, if he goes on nevertheless. He may have looked
+ * at the shelves before he answered, so what has happened to the goods since then is another question.
+ */
+export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answered = ''): string[] {
+  const doubts = answered ? [] : doubtsAboutEntry(bill, findings)
   const since = countingTimes(bill, answered)
   const others = answered ? new Map<string, string>() : countedByOthers(bill, since)
   if (others.size)

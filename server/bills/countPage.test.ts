@@ -172,7 +172,7 @@ test('a stock count that is copied to correct one goods asks about the others th
   expect(await finish(editor, confirm)).toBe(billStatus.audited)
 })
 
-test('goods of which a stock count has nothing are asked about: neither scans nor copies enter serial numbers', async () => {
+test('a stock count asks about serial numbers that are missing, as after scans and copies, or that the books do not know', async () => {
   const { addGoods, trade, later } = await openShop()
   const [nails, drill] = [addGoods('钉子', '111'), addGoods('电钻', '222', { specialFunctionType: '2' })]
   const serialNumberList = ['S1', 'S2'].map((hmxSerialNumber1) => ({ hmxSerialNumber1 }))
@@ -187,7 +187,11 @@ test('goods of which a stock count has nothing are asked about: neither scans no
   later()
   expect(await finish(editor)).toBe(billStatus.saved)
   expect(messages.at(-1)).toContain('电钻的盘点数量为0')
-  const enterSerials = () => changeLine(editor.bill.value.lines[1], { number: 2, serialNumberList })
+  const enterSerials = (entered = serialNumberList) =>
+    changeLine(editor.bill.value.lines[1], { number: 2, serialNumberList: entered })
+  enterSerials([serialNumberList[0], { hmxSerialNumber1: 'S3' }])
+  expect(await finish(editor)).toBe(billStatus.saved)
+  expect(messages.at(-1)).toContain('账面库存中没有电钻（S3）')
   enterSerials()
   expect(await finish(editor, confirm)).toBe(billStatus.audited)
 
