@@ -1,4 +1,4 @@
-import { figure } from './numerals'
+import { countingCharacters, figure } from './numerals'
 
 /** Removes telephone numbers, addresses, names of people, dates and totals from an order. */
 
@@ -12,7 +12,8 @@ const weekday = '(?:下*个?|这|本)?(?:周|星期|礼拜)[一二三四五六�
 const nearDay = '(?:[今明后][天日早晚](?!下)|月底|年前)'
 const timeOfDay = '(?:早上|上午|中午|下午|晚上|傍晚|凌晨)'
 const hour = String.raw`(?:\d{1,2}|[一二两三四五六七八九十]{1,3})点(?:钟|半|\d{1,2}(?:分|(?![斤公箱包袋个件盒瓶桶条])))?(?![\d一二三四五六七八九式])`
-const clock = String.raw`(?<!\d)\d{1,2}:\d\d(?::\d\d)?(?!\d)`
+/** But 平垫M8:50 and 弯头20:15个 are a size and a quantity. */
+const clock = String.raw`(?<![\da-z#])\d{1,2}:\d\d(?::\d\d)?(?!\d|\s*[${countingCharacters}](?:[\s,;。]|$))`
 const dateBeforeClock = String.raw`\d{1,2}[-/.]\d{1,2}(?=\s+${clock})`
 /** A date or time. */
 export const when = `(?:${longDay}|${dateBeforeClock}|${day}|${weekday}|${nearDay}|${timeOfDay}|${clock}|${hour})`

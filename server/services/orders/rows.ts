@@ -442,7 +442,7 @@ export function rowReader(names: NameLookup) {
       }
       // In NGK4支 the number seems to belong to the name.
       for (const { kind, text } of all) {
-        const goodsName = withoutFiller(unmask(text))
+        const goodsName = withoutFiller(unmask(text)).replace(/的$/, '')
         const isShown = () => rows.some((row) => row.goodsName.includes(goodsName))
         if (kind === 'words' && countedNumber.test(text) && !isShown())
           rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })

@@ -1,6 +1,6 @@
 import { round } from '@rules/exact'
 import { refusedDelivery, when } from './irrelevantText'
-import { figure, moneyOf, spokenFigure, valueOf, writtenFigure } from './numerals'
+import { countingCharacters, figure, moneyOf, spokenFigure, valueOf, writtenFigure } from './numerals'
 
 /** Splits the text of an order into tokens: words, numbers ("figures"), prices, remarks and the gaps between them. */
 
@@ -51,14 +51,9 @@ export type Token = Figure | Price | Gap | Phrase
 const measures = '平方米 立方米 公斤 千克 毫升 平方 克 米 升 kg g ml l m'.split(' ')
 /** Unlike other measures, these are hardly ever a part of a goods' name. */
 const weights = '斤 两 吨 方'.split(' ')
-const countingUnits = [
-  ...'个只件箱盒包袋瓶罐桶把支枝根条张片块卷捆套台双副付对顶本册辆部粒颗板版提扎打筒盘组听串份次盏架米令刀板筐框壶杯排节樘扇匹棵株朵尾头枚坛盆束幅',
-  'pcs',
-  'pc',
-  'ea',
-]
-/** Matches a text with a quantity, but not 50只装. */
-export const countedNumber = new RegExp(String.raw`\d(?:${countingUnits.join('|')})(?!装)`)
+const countingUnits = [...countingCharacters, 'pcs', 'pc', 'ea']
+/** Matches a text with a quantity, as NGK4支 and #02*5, but not 50只装. */
+export const countedNumber = new RegExp(String.raw`\d(?:${countingUnits.join('|')})(?!装)|\d\s*[x*×]\s*\d`)
 const latin = /^[a-z]+$/i
 const isWeight = /^(?:[市公]?斤|两|吨|千?克|k?g)$/i
 
@@ -130,7 +125,7 @@ function patterns(unit: string, nextNames: string[]) {
     quantity: String.raw`${notInSize}(?<count>${figure})(?!${nextNameBegins})${beforeUnit}(?<unit>${unit})(?<half>半)?`,
     // In M8×80×6包 the last factor is the quantity, since a unit follows it.
     factor: String.raw`(?<=\d)\s*[x*×](?<factor>\d{1,6})(?<factorUnit>(?!${measures.join('|')})${unit})(?=[\s,;、。]|$)`,
-    bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…_—-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=(]|$)`,
+    bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…_—~-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=(]|$)`,
     // A Chinese numeral without a unit, as in 生料带二十.
     spokenAlone: String.raw`(?<=[\s各\ue000-\uf8ff])(?<spokenAlone>(?!半)${spokenFigure})(?=[\s,;。]|$)`,
     line: String.raw`(?<line>\s*\n\s*)`,
