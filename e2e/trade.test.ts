@@ -336,6 +336,11 @@ test('the back key asks before picked goods and their new serial numbers are los
   await phone.press('确认新增')
   await askedOnBack()
   await page.getByText('SN1', { exact: true }).waitFor()
+  // The last number is easily typed without being added.
+  await page.getByPlaceholder('请输入序列号').first().fill('SN2')
+  await phone.press('确定')
+  await phone.showsMessage('还没有加入列表')
+  await askedOnBack()
   await phone.press('取消')
   await phone.shows('pages/goods_info/goods_select')
 })

@@ -73,7 +73,7 @@ export interface NumberRun {
 }
 
 export const emptyRun = (): NumberRun => ({ firstString: '', lastString: '', startNum: '', endNum: '', sum: '3' })
-const isEmpty = ({ firstString, lastString, startNum, endNum }: NumberRun) =>
+export const isEmpty = ({ firstString, lastString, startNum, endNum }: NumberRun) =>
   !(firstString || lastString || startNum || endNum)
 const countOf = ({ startNum, endNum }: NumberRun) => Number(endNum) - Number(startNum) + 1
 
