@@ -154,6 +154,21 @@ test('selected goods can be stopped together, and are then listed only on reques
   await phone.rows('停用').nth(1).waitFor()
 })
 
+test('selected goods stay selected while the user looks at another application', async ({ phone }) => {
+  await phone.signIn()
+  const goods = 'pages/goods_info/goods_list_manage'
+  for (const tab of [goods, 'pages/home/home', goods]) await phone.open(tab)
+  await phone.settles()
+  await phone.press('管理')
+  for (const place of [0, 1]) await phone.rows().nth(place).click()
+  await phone.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await phone.settles()
+  await phone.press('操作')
+  expect(await bodySentBy(phone, 'updateGoodsStatus', '批量停用')).toMatchObject({
+    id: expect.stringMatching(/^\d+,\d+$/),
+  })
+})
+
 test('unsaved changes in a staff form do not appear in the details', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/staff/staff')
