@@ -232,6 +232,22 @@ test('what is typed on a receipt is the cost, without the discount and the tax o
   expect(await valueOfTables(2, 260, { discountRate: 90, discountUnitPrice: 234, taxUnitPrice: 234 })).toBe(468)
 })
 
+test('the delivery of tables, a service of their plan, takes none of their materials', async () => {
+  const delivery = shop.addGoods('送货安装', { goodsNatureId: '2' })
+  const hmxProductionPlanInfoList = [line(table, 3, 300), line(delivery, 1, 50)]
+  const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '1', hmxProductionPlanInfoList }
+  const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+  const products = (more = {}) =>
+    [line(table, 3, 300), line(delivery, 1, 50)].map((one, index) => ({
+      ...one,
+      ...calling(plan.hmxProductionPlanInfoList[index], 37),
+      ...more,
+    }))
+  await audited(pickings, picked(...products({ claimMaterialType: 1 }), line(wood, 6, 0)))
+  await audited(receipts, received(...products()), 'productReceiveOrderPage')
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([40, 0])
+})
+
 test('lines of one receipt share what was picked, and a typed cost comes first', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   await audited(pickings, picked(line(table, 12, 100, { claimMaterialType: 1, ...ofPlan }), line(wood, 30, 0)))

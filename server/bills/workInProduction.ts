@@ -40,7 +40,9 @@ function costsByTemplate() {
   return memoize((goodsId): MaterialCost | undefined => costToMake(goodsId, templateFor(goodsId)))
 }
 
-const productsOf = ({ lines }: ProductionBill) => lines.filter(({ side }) => side === 'none')
+/** The products that share the materials of a picking. Services of a plan, such as the delivery of a table, take none. */
+const productsOf = ({ lines }: ProductionBill) =>
+  lines.filter(({ side, goodsNatureId }) => side === 'none' && goodsNatureId !== nature.service)
 
 /**
  * By which weights the products of a picking share its materials: by what their templates cost, or by pieces if one of
