@@ -291,6 +291,7 @@ const roads: Record<string, Step[]> = {
   'lowered after a save': [scanned(4), reopened, typed(3)],
   'corrected twice': [scanned(4), reopened, typed(3), reopened, typed(5)],
   copied: [scanned(5), copied],
+  'copied before it was saved': [scanned(5), (editor) => editor.handleCopyBill()],
   'copied, with more scans': [scanned(4), copied, scanned(1)],
   'copied and lowered': [scanned(6), copied, typed(5)],
   'copied, saved and lowered': [scanned(6), copied, reopened, typed(5)],

@@ -111,7 +111,7 @@ function read(reply: Wire): Count {
   }
 }
 
-/** A copy is compared with the books of its own time. */
+/** A copy is compared with the books of its own time, except lines that were never saved: only they know theirs. */
 const notCompared = {
   preNumber: undefined,
   preTime: undefined,
@@ -126,7 +126,7 @@ export const count: StockDefinition<Count> = {
   copy: ({ date, lines }) => ({
     date,
     plusOrMinusList: [],
-    lines: lines.map((line) => copyLine(line, true, notCompared)),
+    lines: lines.map((line) => copyLine(line, true, line.id ? notCompared : {})),
   }),
   list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), allowsZero: true, longRemarks: true },
   requests: stockRequests('queryById', 'getByPage'),

@@ -67,6 +67,8 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
   watch([inventoryData, bill, () => bill.value.lines.length], ([known]) => {
     if (!known || locked.value) return
     for (const line of bill.value.lines) {
+      // The quantity was entered with these, and the server does not know them yet.
+      if (!line.id && line.preTime) continue
       line.preNumber = figure(known.books[line.goodsId]?.opNumber)
       line.preTime = known.time
     }
