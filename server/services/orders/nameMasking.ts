@@ -72,9 +72,11 @@ const allPlaceholders = new RegExp(placeholder, 'g')
 /**
  * `mask` replaces each name of a goods by one placeholder character, so that no part of 十字螺丝刀 or 扳手套装 9件 is taken for a
  * quantity; `unmask` puts the names back. `unit` is the regular expression of a unit: a number before a unit is a
- * quantity and not the end of a name, as in 弯头20只.
+ * quantity and not the end of a name, as in 弯头20只. Numbers of goods are masked if they could be misread: in A12-8 the 8
+ * is no quantity.
  */
-export function masker(names: string[], unit: string) {
+export function masker(names: string[], unit: string, codes: string[] = []) {
+  const hyphenated = codes.filter((code) => /[a-z].*-\d/i.test(code))
   // Sizes that could be misread are masked by themselves, too: 225/45R17 looks like a list, and 先玉335 begins with 先,
   // which elsewhere is a filler word.
   const sizes = names
@@ -82,7 +84,7 @@ export function masker(names: string[], unit: string) {
     .filter((size) => /\d[/+-]\d|\p{Script=Han}\d+$|^\p{Script=Han}{3,}$/u.test(size))
   // In 5W-40 and 205/55R16 nothing is a quantity, wherever they stand in the name.
   const models = names.flatMap((name) => normalised(name).match(model) ?? [])
-  const namesAt = nameFinder([...sizes, ...models, ...names.map((name) => name.split(' ')[0]), ...names])
+  const namesAt = nameFinder([...sizes, ...models, ...names.map((name) => name.split(' ')[0]), ...names, ...hyphenated])
   const figureGoesOn = new RegExp(String.raw`^(?:\d|\.\d|\s*${unit})`)
   const masked: string[] = []
   const endsHere = (text: string, { name, end }: NameInText) =>

@@ -79,7 +79,8 @@ function readRows(order: string, restore = (text: string, _names: string[]) => t
       .map(Number)
       .filter((price) => price > 0)
   }
-  const vocabulary = { names, units: unitNames, choices, styles: stylesOf(entries), matchOf, usualPrices }
+  const codes = entries.flatMap((entry) => entry.codes)
+  const vocabulary = { names, units: unitNames, codes, choices, styles: stylesOf(entries), matchOf, usualPrices }
   return readOrder(restore(order, names), vocabulary).map((row) => {
     const { goods: matches, isSure } = matchOf(row.goodsName)
     // Colours and sizes of such goods are chosen on the bill. Until then, the remark keeps what the customer has

@@ -16,6 +16,20 @@ test('each name gets the matching goods that are in use, without costs for users
   ])
 })
 
+test('numbers of goods with a hyphen are read whole', async () => {
+  const shop = createBusiness()
+  shop.addGoods('圆钉', { goodsWarnings: [], goodsNumber: 'PZ016' })
+  shop.addGoods('钢钉', { goodsWarnings: [], goodsNumber: 'PZ016-8' })
+  const { items } = await shop.ask('POST /gptAnalysis/textAnalysis', {
+    param: 'PZ016-8 3盒，pz016 5盒\n再来2箱PZ016-8',
+  })
+  expect(items.map(({ goodsName, quantity }: RecognisedRow) => `${goodsName}*${quantity}`)).toEqual([
+    'PZ016-8*3',
+    'pz016*5',
+    'PZ016-8*2',
+  ])
+})
+
 /** Each row of the order as its remark, which keeps the colour and the size until the user chooses them, and quantity. */
 test.each([
   ['工作服军绿 165 170各5套', ['工作服军绿 165*5', '工作服军绿 170*5']],

@@ -29,6 +29,8 @@ import { varietiesOf } from './varieties'
 export interface Vocabulary {
   names: string[]
   units: string[]
+  /** The numbers of the goods. */
+  codes?: string[]
   /** The colours and the sizes that are chosen on the bill. */
   choices?: string[][]
   /** The goods by their style numbers, as `stylesOf` returns them. */
@@ -227,6 +229,7 @@ export function readOrder(
   {
     names,
     units,
+    codes,
     choices = [],
     styles = new Map(),
     matchOf = matcherByName(names),
@@ -234,7 +237,7 @@ export function readOrder(
   }: Vocabulary,
 ): RecognisedRow[] {
   const unit = unitPattern(units)
-  const { mask, unmask } = masker(names, unit)
+  const { mask, unmask } = masker(names, unit, codes)
   const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf, choices), usualPrices })
   const written = withStylesNamed(withModelsWritten(normalise(text, unit, names), names, unit), styles, choices)
   const order = withSizesMarked(written, names, unit, choices.at(1))

@@ -432,7 +432,13 @@ export function rowReader(names: NameLookup) {
         // 块 is money where it is no quantity, and 一箱 belongs to a price, as in 啤酒三箱84一箱.
         if (token.kind !== 'figure' || token.certainty < certainty.bare || token.unit === '块' || token.value === 1)
           continue
-        const isInText = texts.some((text) => text.includes(unmask(token.text).trim()))
+        const written = unmask(token.text).trim()
+        // The name M8 shows the number 8, but 4.8×18 does not.
+        const isInText = texts.some((text) =>
+          text
+            .split(written)
+            .some((_, at, parts) => at > 0 && !/\d\.?$/.test(parts[at - 1]) && !/^\.?\d/.test(parts[at])),
+        )
         // 三只 belongs to the name 三只松鼠, but a number alone can be in another name, too.
         if (isInText && token.unit) continue
         const place = shown.indexOf(token.value)
