@@ -454,6 +454,20 @@ test('the second tap of a double tap chooses nothing on the page or sheet that t
   await phone.shows('pages/wanglai_company/wanglai_company')
 })
 
+test('somebody who taps the back arrow again and again leaves one page after the other', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  for (const path of ['pages/staff/staff', 'pages/warehouse/warehouse', 'pages/express/express']) await phone.open(path)
+  await page.evaluate(() => (globalThis.delayPace = 1))
+  const { x, y } = (await page.getByRole('button', { name: '返回' }).last().boundingBox())!
+  const home = page.locator('[data-page="pages/home/home"]')
+  for (let taps = 0; taps < 20 && !(await home.isVisible()); taps++) {
+    await page.mouse.click(x + 20, y + 20)
+    await page.waitForTimeout(150)
+  }
+  expect(await home.isVisible()).toBe(true)
+})
+
 test('the second tap of a double tap deletes no goods that the first one has chosen, or brought to its place', async ({
   phone,
 }) => {

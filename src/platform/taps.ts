@@ -18,7 +18,7 @@ function controlAt(x: number, y: number) {
   return element?.closest('button, a, label') ?? element
 }
 
-/** The last tap that was not ignored, with what it has hit. `time` is that of the last one in any case. */
+/** The last tap that was not ignored, with what it has hit. `time` can be that of a later one. */
 let last = { x: 0, y: 0, time: 0, control: null as Element | null }
 
 /**
@@ -34,7 +34,9 @@ export function ignoreSecondTap(click: MouseEvent): void {
   const isSoon = somethingCameUp || time - last.time < paced(delays.secondTap)
   const isNear = Math.hypot(x - last.x, y - last.y) <= doubleTapDistance
   if (isSoon && isNear && controlAt(last.x, last.y) !== last.control) {
-    last.time = time
+    // So a triple tap is ignored, too. But when the button itself has gone, as the back arrow with its page, whoever goes on
+    // tapping means the next one.
+    if (last.control?.isConnected) last.time = time
     click.stopPropagation()
     click.preventDefault()
   } else last = { x, y, time, control: controlAt(x, y) }
