@@ -341,7 +341,9 @@ test('the back key asks before picked goods and their new serial numbers are los
   await phone.press('确定')
   await phone.showsMessage('还没有加入列表')
   await askedOnBack()
-  await phone.press('取消')
+  // One that is scanned twice is in the list already.
+  await page.getByPlaceholder('请输入序列号').first().fill('SN1')
+  await phone.press('确定')
   await phone.shows('pages/goods_info/goods_select')
 })
 
