@@ -43,7 +43,7 @@ beforeEach(async () => {
   const send = async (url: unknown, init?: RequestInit) => {
     if (delayed && String(url).includes(delayed)) await new Promise((resolve) => setTimeout(resolve, 50))
     const reply = await app.request(String(url), init)
-    if (lost && String(url).endsWith(lost)) throw new TypeError('The reply was lost')
+    if (lost && String(url).includes(lost)) throw new TypeError('The reply was lost')
     return reply
   }
   await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send as typeof fetch)
@@ -121,6 +121,25 @@ test('a new bill whose reply was lost is neither stored twice nor overwritten af
   lost = ''
   expect(await save('下午送')).toEqual(['自提'])
   expect(messages.at(-1)).toContain('已被')
+})
+
+test('who goes on changing a bill that was audited without a reply is told that the changes are not stored', async () => {
+  const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    { id },
+    TradeBill,
+    { definition: delivery },
+    [Inside, {}],
+  )
+  lost = billKinds[billTypes.delivery].path
+  await editor.onToExamine().catch(() => undefined)
+  await settled()
+  editor.bill.value.rebate = 1
+  lost = ''
+  await editor.onToExamine()
+  expect([editor.bill.value.status, editor.bill.value.rebate]).toEqual([billStatus.audited, 0])
+  expect(messages.at(-1)).toContain('修改没有保存')
 })
 
 /** Counts goods of which there are 9 pieces, and corrects the stock. */

@@ -109,8 +109,16 @@ export function useCommandRunner<B extends Bill>(
     const { id, draft } = bill.value
     const request = `${id}/${command.code}`
     if (request === unanswered) {
+      const isEdited = !locked.value && editor.changed()
       await editor.reloadUnlessEdited()
-      if (bill.value.status === outcomes[command.code]) return finish(command)
+      if (bill.value.status === outcomes[command.code]) {
+        finish(command)
+        if (isEdited) {
+          done.value = ''
+          showText(`单据刚才已经${command.name}，之后的修改没有保存`, null, delays.noticeToast)
+        }
+        return true
+      }
     }
     const isStillAllowed = async () => bill.value.id === id && (await passes(command.checks))
     if (!(await isStillAllowed()) || (command.question && !(await showDialog(command.question)))) return false
