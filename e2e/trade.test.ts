@@ -349,9 +349,18 @@ test('the back key asks before picked goods and their new serial numbers are los
 
 test('a scanner that types into a field replaces the code that was refused or searched before', async ({ phone }) => {
   const { page } = phone
+  // All keys at the same time: on a busy machine, single ones would be as slow as those of a person.
   const scan = async (code: string) => {
-    await page.keyboard.type(code)
-    await page.keyboard.press('Enter')
+    await page.evaluate((code) => {
+      const field = document.activeElement as HTMLInputElement
+      const press = (key: string) => field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+      for (const key of code) {
+        press(key)
+        document.execCommand('insertText', false, key)
+      }
+      press('Enter')
+      field.form!.requestSubmit()
+    }, code)
     await phone.settles()
   }
   await phone.signIn()
