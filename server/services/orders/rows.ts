@@ -274,8 +274,9 @@ export function rowReader(names: NameLookup) {
       if (changed.length !== 1) return add({ names: [name] })
       dismissed.push(changed[0].goodsName)
       const others = rows.filter((row) => row !== changed[0])
-      if (!matchOf(name).goods.length) withdrawn.push({ row: { ...changed[0] }, others })
-      changed[0].goodsName = varieties.completeName(changed[0].goodsName, name)
+      const goodsName = varieties.completeName(changed[0].goodsName, name)
+      if (!matchOf(goodsName).goods.length) withdrawn.push({ row: { ...changed[0] }, others })
+      changed[0].goodsName = goodsName
       current = changed
     }
 
@@ -362,7 +363,7 @@ export function rowReader(names: NameLookup) {
     function skip(token: Token) {
       if (token.kind === 'words' || token.kind === 'figure') {
         skipped.push(token)
-        isDirectlyAfterRow &&= !withoutFiller(token.text)
+        isDirectlyAfterRow &&= !/[\p{L}\d]/u.test(withoutFiller(token.text))
         return
       }
       endSkipped()
@@ -424,7 +425,7 @@ export function rowReader(names: NameLookup) {
         accMul(Number(price) || 0, Number(quantity) || 0),
       ])
       shown.push(...corrected, ...withdrawn.map(({ row }) => row.quantity))
-      const texts = rows.map(({ goodsName, remark }) => `${goodsName} ${remark}`)
+      const texts = [...rows.map(({ goodsName, remark }) => `${goodsName} ${remark}`), ...dismissed]
       // Numbers with units come first, so that in 弯头20 30个 25 20个 the size 20 does not take the place of the quantity.
       const hasUnit = (token: Token) => token.kind === 'figure' && token.unit !== ''
       const inOrder = [...all.entries()].sort(([, a], [, b]) => Number(hasUnit(b)) - Number(hasUnit(a)))
