@@ -5,12 +5,12 @@ import { storage } from './storage'
 
 const received: { code?: string }[] = []
 on('scanCodeByPda', (scan: { code?: string }) => void received.push(scan))
-let pressKey: (event: object) => void
+const listeners: Record<string, (event: object) => void> = {}
 
 beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('navigator', { userAgent: 'Android' })
-  vi.stubGlobal('addEventListener', (_: string, listener: typeof pressKey) => (pressKey = listener))
+  vi.stubGlobal('addEventListener', (type: string, listener: () => void) => (listeners[type] = listener))
   storage.set('pdaAction', 'scan.old')
   storage.set('pdaValue', 'value')
   connectHandset()
@@ -31,9 +31,18 @@ let time = 1000
 function type(target: ReturnType<typeof field>, text: string, gap: number) {
   time += 1000
   for (const key of [...text, 'Enter']) {
-    pressKey({ key, target, timeStamp: (time += gap), preventDefault() {} })
+    listeners.keydown({ key, target, timeStamp: (time += gap), preventDefault() {} })
     if (key !== 'Enter') target.value += key
   }
+}
+
+/** Inserts the whole code at once, as many Android handsets do. */
+function insert(target: ReturnType<typeof field>, data: string, gap: number) {
+  time += 1000
+  listeners.keydown({ key: 'Unidentified', target, timeStamp: time })
+  listeners.beforeinput({ inputType: 'insertText', data, target, timeStamp: time })
+  target.value += data
+  listeners.keydown({ key: 'Enter', target, timeStamp: (time += gap), preventDefault() {} })
 }
 
 test.each([
@@ -49,9 +58,9 @@ test.each([
   if (kind !== 'none') expect(target.value).toBe(value)
 })
 
-test('a scan into a quantity field restores the previous quantity, and enters it', () => {
+test.each([type, insert])('a scan into a quantity field restores the previous quantity, and enters it', (scan) => {
   const quantity = field('figure', '12')
-  type(quantity, '6901234567892', 10)
+  scan(quantity, '6901234567892', 10)
   expect(quantity.value).toBe('12')
   expect(quantity.dispatchEvent.mock.calls.map(([{ type }]) => type)).toEqual(['input', 'change'])
 })

@@ -45,14 +45,27 @@ let typed = ''
 let valueBefore = ''
 let lastKey = 0
 
+/** Begins a new code, unless the event follows the one before faster than a person types. */
+function beginOrContinue({ target, timeStamp }: Event): void {
+  if (timeStamp - lastKey > delays.scannerKey) {
+    typed = ''
+    valueBefore = (target as HTMLInputElement).value
+  }
+  lastKey = timeStamp
+}
+
+/** Many Android handsets insert the whole code at once, without a key for each character. */
+function readInsertion(event: InputEvent): void {
+  // A word that the keyboard of the phone completes has another type.
+  if (event.inputType !== 'insertText' || !event.data || event.data.length < 2) return
+  beginOrContinue(event)
+  typed = event.data
+}
+
 /** Recognises a barcode scanner that acts as a keyboard: it types faster than a person, and ends with Enter. */
 function readKey(event: KeyboardEvent): void {
   const field = event.target as HTMLInputElement
-  if (event.timeStamp - lastKey > delays.scannerKey) {
-    typed = ''
-    valueBefore = field.value
-  }
-  lastKey = event.timeStamp
+  beginOrContinue(event)
   // Autofill of the browser sends key events without `key`.
   if (event.key?.length === 1) typed += event.key
   if (event.key !== 'Enter' || !typed) return
@@ -78,6 +91,7 @@ const registerAction = () => void (action = storage.get('pdaAction'))
 /** Sends codes from a barcode scanner or PDA to the page in front. */
 export function connectHandset(): void {
   addEventListener('keydown', readKey)
+  addEventListener('beforeinput', readInsertion)
   registerAction()
   on('scanCodeChange', registerAction)
 }
