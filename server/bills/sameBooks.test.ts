@@ -1005,6 +1005,22 @@ test.each([false, true])(
     ),
 )
 
+test('变价调拨 of goods whose cost is a fraction of a cent: without another price they keep it', () =>
+  expectSameBooks(
+    async () => {
+      const page = await openBill('变价调拨')
+      await pick(page, ['钛白粉'])
+      changeLine(page.editor.bill.value.lines[0], { number: 1000 })
+      const { id } = await saveAndAudit(page)
+      const values = sql('SELECT value FROM movement WHERE bill = ? ORDER BY number').all(id)
+      expect(values).toEqual([{ value: toUnits(-6.4) }, { value: toUnits(6.4) }])
+    },
+    async ({ addGoods, enter }) => {
+      const powder = addGoods('钛白粉', { goodsManyNorms: [{ id: '1', unit: '克', scale: 1 }], goodsWarnings: [] })
+      return enter(billTypes.receipt, supplier, [line(powder, 25_000, 0.0064, { side: 'in' })])
+    },
+  ))
+
 test('变价调拨 at retail prices that the page rounds to whole yuan', () =>
   expectSameBooks(
     async () => {

@@ -1,5 +1,5 @@
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
+import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
 import { priceInUnit, priceOfUnit } from '@rules/goods/units'
 import { entersCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
@@ -7,6 +7,7 @@ import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/units'
 import type { Move } from '../../ledger/movements'
+import { costOf } from '../../ledger/stock'
 import { goods, type StoredGoods } from '../../records/goods'
 import { warehouseName } from '../../records/warehouses'
 import { load } from '../actions'
@@ -53,6 +54,16 @@ function proposedPrice({ goodsId, unitScale, allotPrice, salePrice }: TransferLi
   return retailPrices.some((price) => price && round(price, 2) === round(allotPrice, 2)) ? allotPrice : salePrice
 }
 
+/**
+ * The value with which a line arrives. A price that is only the cost is rounded to cents on the page, so such goods keep
+ * their exact cost: 1000 g at 0.0064 are worth 6.40, not 10.
+ */
+function amountAtNewPrice(line: TransferLine): number {
+  const cost = accMul(costOf(line.goodsId, line.hmxStorehouseId), line.unitScale)
+  const isCost = line.allotPrice === line.salePrice && line.allotPrice === round(cost, 2)
+  return stock.amountAt(isCost ? cost : line.allotPrice, line)
+}
+
 /** Computes the amounts at the new price. A user who may not see costs cannot change the price. */
 function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; stored?: Transfer }): TransferLine[] {
   const seesCost = entersCosts(call.member)
@@ -65,7 +76,7 @@ function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; s
       (former.hmxStorehouseId === line.hmxStorehouseId || former.allotPrice !== former.salePrice)
     const storedPrice = stays ? priceInUnit(former.allotPrice, former.unitScale, line.unitScale) : undefined
     const allotPrice = seesCost ? line.allotPrice : (storedPrice ?? proposedPrice(line))
-    return { ...line, allotPrice, allPrice: stock.amountAt(allotPrice, line) }
+    return { ...line, allotPrice, allPrice: amountAtNewPrice({ ...line, allotPrice }) }
   })
 }
 
@@ -93,7 +104,9 @@ function toReply(bill: StoredBill<Transfer>, call: Call) {
   const [lineToReply, mask] = [stock.costedLineConverter(bill.id, call), stock.costMask(call)]
   const atCost = stock.atBookedValue({
     id: bill.id,
-    lines: bill.lines.map((line) => ({ ...line, allPrice: stock.amountAt(line.salePrice, line) })),
+    lines: bill.lines.map((line) =>
+      line.allotPrice === line.salePrice ? line : { ...line, allPrice: stock.amountAt(line.salePrice, line) },
+    ),
   })
   const amounts = (keepsValue ? atCost : bill.lines).map(({ allPrice }) => allPrice)
   return {
