@@ -81,3 +81,27 @@ test.each([
   ['自攻螺丝 4×50 两公斤', ['自攻螺丝 4×50|2|公斤']],
   ['手套、棉拖鞋 38-39 各5双', ['手套|5|双', '棉拖鞋 38-39|5|双']],
 ])('reads %j', (text, rows) => expect(read(text)).toEqual(rows))
+
+test('whatever words stand around, each number and each goods of a row is visible', () => {
+  const writings = ['雪碧：7', '雪碧-7', '雪碧 7', '雪碧(7箱)', '雪碧 七箱', '7箱雪碧', '雪碧7箱']
+  const before = ['', '除了这些还要', '其中', '备注', '一共', '后天要', '上次漏了']
+  const after = [
+    '',
+    '谢谢',
+    '退货',
+    '不用送',
+    '月结',
+    '先不要',
+    ' 取消',
+    '可以吗',
+    '，不对，可乐3箱',
+    '外加可乐3箱',
+    ' 地址不变',
+    '\n地址老地方',
+  ]
+  const texts = before.flatMap((start) =>
+    writings.flatMap((row) => after.map((end) => `手套5双，${start}${row}${end}`)),
+  )
+  const isVisible = (text: string) => /雪碧/.test(read(text).join()) && /[7七]/.test(read(text).join())
+  expect(texts.filter((text) => !isVisible(text))).toEqual([])
+})

@@ -39,12 +39,15 @@ export function valueOf(text: string): number {
 }
 
 /** Converts a length such as 一米二 to 1.2米, unless the second numeral belongs to what follows: 一米二卷, 3米二十根, 3米一起. */
-export function withLengthsWritten(text: string, unit: string): string {
+export function withLengthsWritten(text: string, unit: string, isName: (rest: string) => boolean): string {
   const length = new RegExp(
     `(${figure})米([一二三四五六七八九])(?=的|(?!${unit}|[半十百千万起共样])\\p{Script=Han})`,
     'gu',
   )
-  return text.replace(length, (_, metres, tenths) => `${valueOf(metres)}.${valueOf(tenths)}米`)
+  return text.replace(length, (written, metres: string, tenths: string, at: number) =>
+    // In 15米三合一连接件 the second numeral begins the name.
+    isName(text.slice(at + written.length - 1)) ? written : `${valueOf(metres)}.${valueOf(tenths)}米`,
+  )
 }
 
 /** Converts a weight such as 1斤2两 to 1.2斤. */

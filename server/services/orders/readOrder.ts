@@ -83,6 +83,13 @@ function countInBrackets(unit: string): RegExp {
   )
 }
 
+/** Whether a text begins with a part of a name that has up to three characters, or with the beginning of a longer one. */
+const beginsWithName = (text: string, names: string[]) =>
+  names.some((name) => {
+    const start = name.indexOf(text.slice(0, 2))
+    return start >= 0 && text.startsWith(name.slice(start, start + 3).replace(/\P{Script=Han}.*/u, ''))
+  })
+
 /** Converts different ways of writing to one, as in 2½, 贰把, 80# and 来个热风枪. */
 function normalise(text: string, unit: string, names: string[]): string {
   const formal = new RegExp(`[${formalDigits}]+(?=\\s*${unit})`, 'gu')
@@ -90,12 +97,6 @@ function normalise(text: string, unit: string, names: string[]): string {
   const measureWord = new RegExp(`(?<=[要来拿加])个(?!\\s*${figure}\\s*(?:${unit}|[\\s,;。]|$))(?=[^\\s,;。])`, 'gu')
   // In 2千个 and 1.5万, but not in 5千克, whose unit is 千克.
   const mixedFigure = new RegExp(`(?<![\\d.])(\\d+(?:\\.\\d+)?)(?!${unit})([百千万])(?=${unit}|[\\s,;。]|$)`, 'gu')
-  /** Whether a text begins with a name of up to three characters, or the beginning of a longer one. */
-  const isName = (rest: string) =>
-    names.some((name) => {
-      const start = name.indexOf(rest.slice(0, 2))
-      return start >= 0 && rest.startsWith(name.slice(start, start + 3).replace(/\P{Script=Han}.*/u, ''))
-    })
   const numbered = names.filter((name) => name.includes('#')).map((name) => name.slice(0, name.indexOf('#') + 1))
   return inSimplified(
     text
@@ -111,7 +112,7 @@ function normalise(text: string, unit: string, names: string[]): string {
     .replace(formal, (digits) => [...digits].map((digit) => plainDigits[formalDigits.indexOf(digit)]).join(''))
     .replace(mixedFigure, (written, count: string, place: string, at: number, whole: string) =>
       // In 豆腐5千张3 the number is 5, since 千张 is a goods.
-      isName(whole.slice(at + count.length)) ? written : String(accMul(count, valueOf(`一${place}`))),
+      beginsWithName(whole.slice(at + count.length), names) ? written : String(accMul(count, valueOf(`一${place}`))),
     )
     .replace(measureWord, '一个')
     .replace(
@@ -241,7 +242,8 @@ export function readOrder(
   const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf, choices), usualPrices })
   const written = withStylesNamed(withModelsWritten(normalise(text, unit, names), names, unit), styles, choices)
   const order = withSizesMarked(written, names, unit, choices.at(1))
-  const toTokens = tokenizer(unit, units, namesAfterNumbers(order, names))
+  const isName = (rest: string) => beginsWithName(rest, names)
+  const toTokens = tokenizer(unit, units, namesAfterNumbers(order, names), isName)
 
   const rows: RecognisedRow[] = []
   let columns: Column[] | undefined
@@ -249,7 +251,10 @@ export function readOrder(
   const readTextLines = () => {
     const items = textLines.flatMap((line) => withItemsOnLines(line, unit).split('\n'))
     const lines = withoutLineNumbers(items).join('\n').replaceAll('|', '\t')
-    const prepared = withUnitsJoined(withLengthsWritten(withWeightsWritten(lines), unit), unit).replace(numbering, '')
+    const prepared = withUnitsJoined(withLengthsWritten(withWeightsWritten(lines), unit, isName), unit).replace(
+      numbering,
+      '',
+    )
     const isGoods = (name: string) => matchOf(name).goods.length > 0
     const masked = withCountedNamesApart(prepared.split('\n').map(mask).join('\n'), (name) => isGoods(unmask(name)))
     rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, isGoods))))

@@ -2,9 +2,9 @@ import { accAddMoreParam, accMul, round } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { choicesIn } from './matching'
 import { noPlaceholder, placeholder } from './nameMasking'
-import { figure, pricePer } from './numerals'
+import { countingCharacters, figure, pricePer, spokenFigure, valueOf } from './numerals'
 import { spanFinder, type NameLookup, type Span } from './spans'
-import { certainty, countedNumber, type Figure, type Token } from './tokens'
+import { certainty, type Figure, type Token } from './tokens'
 import { withoutFiller, isChatter, isQuestion } from './fillerWords'
 
 /** Builds the rows of an order from its tokens. Later tokens can complete, correct or cancel earlier rows. */
@@ -13,6 +13,10 @@ import { withoutFiller, isChatter, isQuestion } from './fillerWords'
 const excludesName = new RegExp(
   `^${noPlaceholder}*(?:除了|不含|不是|取消|[不别]再?[要用能拿发送]+(?:[改换]成)?)${placeholder.source}(?![也要来送拿多再加]+$|[也要来送拿多再加]*\\s*${figure})`,
 )
+
+/** Matches a number in digits, or in Chinese numerals with a unit, but not 5号 or 6点. */
+const number = String.raw`\d+(?:\.\d+)?(?![\d.号点])|${spokenFigure}(?=[${countingCharacters}斤])`
+const hasNumber = new RegExp(number)
 
 const isAside = ({ kind }: Token) => ['price', 'remark', 'exclusion', 'note'].includes(kind)
 
@@ -379,11 +383,25 @@ export function rowReader(names: NameLookup) {
     const isRepeated = (row: RecognisedRow) =>
       !row.quantity && !row.price && !row.remark && rowsOf(row.goodsName).some(({ quantity }) => quantity)
 
+    /** The goods that the order names with a number, as in 蓝莓(15袋)可以吗 and 300斤蓝莓可以吗. */
+    function namedWithNumber(): string[] {
+      const text = all.map((token) => (token.kind === 'cancel' ? ',' : token.text)).join('')
+      return text.split(/[,;。、!?\n]/).flatMap((clause) => {
+        const parts = clause.split(new RegExp(`(${placeholder.source})`))
+        // In 可乐3箱雪碧 the number belongs to the name before it.
+        const isCounted = (index: number) =>
+          hasNumber.test(parts[index + 1]) ||
+          hasNumber.test(/(?<=\s)\S*$/.exec(index > 1 ? parts[index - 1] : ` ${parts[0]}`)?.[0] ?? '')
+        return parts.filter((part, index) => placeholder.test(part) && isCounted(index)).map(unmask)
+      })
+    }
+
     /**
      * Adds a row without a quantity for each goods of the book that the order names and that would vanish otherwise, so
-     * that the user sees what could not be read.
+     * that the user sees what could not be read. Goods that it only declines or asks about need none.
      */
     function addMissing() {
+      const counted = namedWithNumber()
       for (const { kind, text } of all) {
         const names = [...text].filter((character) => placeholder.test(character)).map(unmask)
         // Of 不要雪碧要可乐 only the first name is surely excluded.
@@ -395,7 +413,8 @@ export function rowReader(names: NameLookup) {
             const found = matchOf(row.goodsName)
             return meant.includes(found.goods[0]) || (!found.isSure && row.goodsName.includes(goodsName))
           })
-          if (goods.length && !isShown && !dismissed.some((other) => other.includes(goodsName)))
+          const isDismissed = !counted.includes(goodsName) && dismissed.some((other) => other.includes(goodsName))
+          if (goods.length && !isShown && !isDismissed)
             rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })
         }
       }
@@ -429,30 +448,35 @@ export function rowReader(names: NameLookup) {
       // Numbers with units come first, so that in 弯头20 30个 25 20个 the size 20 does not take the place of the quantity.
       const hasUnit = (token: Token) => token.kind === 'figure' && token.unit !== ''
       const inOrder = [...all.entries()].sort(([, a], [, b]) => Number(hasUnit(b)) - Number(hasUnit(a)))
-      for (const [index, token] of inOrder) {
-        // 块 is money where it is no quantity, and 一箱 belongs to a price, as in 啤酒三箱84一箱.
-        if (token.kind !== 'figure' || token.certainty < certainty.bare || token.unit === '块' || token.value === 1)
-          continue
-        const written = unmask(token.text).trim()
-        // The name M8 shows the number 8, but 4.8×18 does not.
-        const isInText = texts.some((text) =>
+      // The name M8 shows the number 8, but 4.8×18 does not.
+      const isInText = (written: string) =>
+        texts.some((text) =>
           text
             .split(written)
             .some((_, at, parts) => at > 0 && !/\d\.?$/.test(parts[at - 1]) && !/^\.?\d/.test(parts[at])),
         )
-        // 三只 belongs to the name 三只松鼠, but a number alone can be in another name, too.
-        if (isInText && token.unit) continue
-        const place = shown.indexOf(token.value)
+      const isShown = (value: number) => {
+        const place = shown.indexOf(value)
         if (place >= 0) shown.splice(place, 1)
-        else if (!isInText)
-          rows.push({ goodsName: nameBeside(index), quantity: token.value, unit: token.unit, price: '', remark: '' })
+        return place >= 0
       }
-      // In NGK4支 the number seems to belong to the name.
+      for (const [index, token] of inOrder) {
+        // 块 is money where it is no quantity, and 一箱 belongs to a price, as in 啤酒三箱84一箱.
+        if (token.kind !== 'figure' || token.certainty < certainty.bare || token.unit === '块' || token.value === 1)
+          continue
+        const isWritten = isInText(unmask(token.text).trim())
+        // 三只 belongs to the name 三只松鼠, but a number alone can be in another name, too.
+        if ((isWritten && token.unit) || isShown(token.value) || isWritten) continue
+        rows.push({ goodsName: nameBeside(index), quantity: token.value, unit: token.unit, price: '', remark: '' })
+      }
+      // Numbers that were taken for a part of a name, a remark or the like, as in NGK4支 and 雪碧：20不用送.
       for (const { kind, text } of all) {
-        const goodsName = withoutFiller(unmask(text)).replace(/的$/, '')
-        const isShown = () => rows.some((row) => row.goodsName.includes(goodsName))
-        if (kind === 'words' && countedNumber.test(text) && !isShown())
-          rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })
+        if (kind === 'figure' || kind === 'price') continue
+        const lost = (text.match(new RegExp(number, 'g')) ?? []).filter(
+          (written) => !isInText(written) && !isShown(valueOf(written)),
+        )
+        const goodsName = unmask(text).trim()
+        if (lost.length) rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })
       }
     }
 

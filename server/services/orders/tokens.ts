@@ -52,8 +52,6 @@ const measures = '平方米 立方米 公斤 千克 毫升 平方 克 米 升 kg
 /** Unlike other measures, these are hardly ever a part of a goods' name. */
 const weights = '斤 两 吨 方'.split(' ')
 const countingUnits = [...countingCharacters, 'pcs', 'pc', 'ea']
-/** Matches a text with a quantity, as NGK4支 and #02*5, but not 50只装. */
-export const countedNumber = new RegExp(String.raw`\d(?:${countingUnits.join('|')})(?!装)|\d\s*[x*×]\s*\d`)
 const latin = /^[a-z]+$/i
 const isWeight = /^(?:[市公]?斤|两|吨|千?克|k?g)$/i
 
@@ -187,7 +185,7 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
   return { kind: 'remark', text: (groups.bracketed ?? groups.content ?? '').trim() }
 }
 
-export function tokenizer(unit: string, ownUnits: string[], nextNames: string[]) {
+export function tokenizer(unit: string, ownUnits: string[], nextNames: string[], isName: (rest: string) => boolean) {
   const pattern = new RegExp(Object.values(patterns(unit, nextNames)).join('|'), 'giu')
   return (text: string): Token[] => {
     const tokens: Token[] = []
@@ -197,8 +195,12 @@ export function tokenizer(unit: string, ownUnits: string[], nextNames: string[])
     }
     for (const match of text.matchAll(pattern)) {
       addWords(match.index)
-      tokens.push(tokenOf(match[0], match.groups!, ownUnits))
-      position = match.index + match[0].length
+      // In 300套半盖铰链 the name begins with 半.
+      const end = match.index + match[0].length
+      const isHalfOfName = match.groups!.half && isName(text.slice(end - 1))
+      const groups = isHalfOfName ? { ...match.groups, half: undefined } : match.groups!
+      position = isHalfOfName ? end - 1 : end
+      tokens.push(tokenOf(text.slice(match.index, position), groups, ownUnits))
     }
     addWords(text.length)
     return tokens
