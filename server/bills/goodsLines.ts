@@ -8,7 +8,7 @@ import { field, largestFigure, read, type Field } from '../core/input'
 import { memoize } from '../core/memo'
 import { usableCells } from '../ledger/cells'
 import { fromUnits } from '../ledger/units'
-import { lastSerial, serialWithId, type StoredSerial } from '../ledger/serials'
+import { findSerialInStock, lastSerial, serialWithId, type StoredSerial } from '../ledger/serials'
 import { costOf, usableStock } from '../ledger/stock'
 import { attributeName } from '../records/attributes'
 import { goods, units, type StoredGoods } from '../records/goods'
@@ -250,6 +250,16 @@ function cellsToReply(
 }
 
 /**
+ * A serial number gets another id when it comes in again, such as by a receipt that is corrected and audited again. The
+ * phone ticks the chosen numbers by their ids.
+ */
+function withPresentId(serial: SerialNumber, { goodsId, hmxStorehouseId }: GoodsLine): SerialNumber {
+  if (!serial.id) return serial
+  const present = findSerialInStock(goodsId, text(serial.hmxSerialNumber1))
+  return present?.storehouse === hmxStorehouseId ? { ...serial, id: present.id } : serial
+}
+
+/**
  * Returns a function that converts a line for a reply, with the current names and units of its goods. The usable stock
  * includes what the bill itself has reserved. Stock and cost in a warehouse that the member may not use are left out:
  * he may view a bill that also concerns one of his own.
@@ -271,9 +281,11 @@ export function goodsLineConverter(bill: string, { member }: Call) {
     const { goodsId, hmxStorehouseId, serialNumberList } = line
     const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = recordOf(goodsId)
     const unit = goodsManyNorms.find(({ id }) => id === line.unit_id)?.unit ?? line.unit
-    const serialIds = serialNumberList.flatMap(({ id }) => id ?? [])
+    const serials = serialNumberList.map((serial) => withPresentId(serial, line))
+    const serialIds = serials.flatMap(({ id }) => id ?? [])
     return {
       ...line,
+      serialNumberList: serials,
       termsRevision,
       side: undefined,
       goodsName,
@@ -286,7 +298,7 @@ export function goodsLineConverter(bill: string, { member }: Call) {
       ...withDictText('baseUnit', baseUnit, nameOfUnit(baseUnit)),
       ...withDictText('hmxStorehouseId', hmxStorehouseId, nameOfWarehouse(hmxStorehouseId)),
       ...cellsToReply(line, seenCells, nameOfAttribute),
-      serialNumberId: serialIds.length === serialNumberList.length ? serialIds.join() : '',
+      serialNumberId: serialIds.length === serials.length ? serialIds.join() : '',
       useNumber: isSeen(hmxStorehouseId) ? fromUnits(usable(goodsId, hmxStorehouseId)) : undefined,
       costPrice: cost(isSeen(hmxStorehouseId) ? costOf(goodsId, hmxStorehouseId) : 0),
     }

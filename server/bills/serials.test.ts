@@ -151,3 +151,16 @@ test('a piece that was sold, returned and sold again can be un-audited and audit
   for (const id of chain) business.command(id, commandCodes.audit)
   expect([inStock(), inStock('2')]).toEqual([['S2'], []])
 })
+
+test('the numbers of a saved delivery are still ticked in the picker after their receipt was un-audited and audited again', async () => {
+  const bought = audit('in', ['S1', 'S2', 'S3']).id
+  const { id } = save('out', [], { number: 2, serialNumberList: serialsIn(drill, '1').slice(0, 2) })
+  for (const code of [commandCodes.unaudit, commandCodes.audit]) business.command(bought, code)
+  const { saleStorehouseOrderPage } = await business.ask(
+    'GET /hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/getBuyOrderById',
+    { id },
+  )
+  const [{ serialNumberId }] = saleStorehouseOrderPage.hmxSaleStorehouseOrderInfoList
+  const present = serialsIn(drill, '1').slice(0, 2)
+  expect(serialNumberId).toBe(present.map((serial) => serial.id).join())
+})

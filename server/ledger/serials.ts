@@ -34,6 +34,7 @@ export interface SerialMove {
 
 /** A serial number that is in stock. */
 interface StockedSerial {
+  id: string
   storehouse: string
   /** The saved bill that has reserved it. */
   holder: string | null
@@ -43,8 +44,9 @@ const holder = '(SELECT bill FROM serial_hold h WHERE h.goods = serial.goods AND
 
 /** Finds a serial number if it is in stock. */
 export const findSerialInStock = (goods: string, first: string) =>
-  sql(`SELECT storehouse, ${holder} FROM serial WHERE goods = ? AND first = ? AND gone IS NULL`).get(goods, first) as
-    StockedSerial | undefined
+  sql(
+    `SELECT CAST(id AS TEXT) AS id, storehouse, ${holder} FROM serial WHERE goods = ? AND first = ? AND gone IS NULL`,
+  ).get(goods, first) as StockedSerial | undefined
 
 export function moveSerials(posting: number, moves: SerialMove[]): void {
   const remove = sql('UPDATE serial SET gone = ? WHERE goods = ? AND first = ? AND gone IS NULL')
