@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { BillPage } from './billPage'
+import { connect } from './client'
 import { test, type Phone } from './harness'
 import { SimulatedPrinter } from './printer'
 
@@ -112,6 +113,31 @@ test('a delivery is sent to a cloud printer, and only once after a double tap', 
   await phone.settles()
   const job = { deviceIds: 'A1', printType: 1, htmlCode: expect.stringContaining(`单据编号：${number}`) }
   expect(jobs).toMatchObject([job, { ...job, appFlag: 0 }])
+})
+
+test('papers of a bill page that stays open name customers that were added after its first paper', async ({
+  server,
+  phone,
+}) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const papers: string[] = []
+  page.on('request', (request) => request.url().endsWith('/print') && papers.push(request.postDataJSON().htmlCode))
+  const bill = await enterDelivery(phone)
+  for (const customer of ['滨江建筑劳务队', '新开的店']) {
+    if (papers.length) {
+      await call('POST', '/hmxCompany/hmxCompany/add', { companyName: customer, companyPhone: '13900000001' })
+      await phone.press('新增')
+      await bill.choosePartner('客户', customer)
+      await bill.addGoods('万向脚轮 3寸')
+    }
+    await phone.press('保存')
+    await page.locator('header:visible').getByText('待审核').waitFor()
+    await fromMore(phone, '打印')
+    for (const name of ['云打印', '完成', '确定']) await phone.press(name)
+    await expect.poll(() => papers.at(-1)).toContain(`客户名称：${customer}`)
+  }
+  expect(papers[1]).toContain('13900000001')
 })
 
 test('with the right parameters, printing is offered after a delivery is saved and after it is audited', async ({
