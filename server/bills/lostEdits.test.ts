@@ -219,6 +219,28 @@ test.each(['changed', 'audited with another price', 'voided'])(
   },
 )
 
+test('who copies a bill with unsaved corrections is told that it does not get them', async () => {
+  const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
+  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    { id },
+    TradeBill,
+    { definition: delivery },
+    [Inside, {}],
+  )
+  const questionBeforeCopy = async () => {
+    messages.length = 0
+    await editor.handleCopyBill()
+    return messages[0]
+  }
+  editor.bill.value.lines[0].number = 5
+  expect(await questionBeforeCopy()).toContain('原单据不变')
+  // The copy is a new bill, and loses nothing when it is copied in turn.
+  expect(await questionBeforeCopy()).not.toContain('原单据不变')
+  await editor.getOrderDetailById(id)
+  expect(await questionBeforeCopy()).not.toContain('原单据不变')
+})
+
 test('an audited bill is printed with codes of the partner that are newer than it, and with a postscript on its way', async () => {
   const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
   shop.command(id, commandCodes.audit)

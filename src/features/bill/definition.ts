@@ -53,6 +53,8 @@ export const billWords = {
   last: '已经是最后一条了',
   /** The question before copying; empty for none. */
   copy: '确定要复制当前单据吗？',
+  /** The question before copying a stored bill that the user has changed since. */
+  copyEdited: '当前单据的修改还未保存，复制后只保留在新单据中，原单据不变。确定要复制吗？',
   copied: '单据复制成功',
   /** The message for a tap on 保存 while a save is running. */
   busy: '',

@@ -65,8 +65,12 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     if (reply) loading.handleData(reply)
   }
 
+  const isEdited = () => !state.locked.value && state.changed()
+
   async function handleCopyBill() {
-    if (words.copy && !(await showDialog(confirmation(words.copy)))) return
+    // The page goes on with the copy, so unsaved corrections never reach the stored bill.
+    const question = state.bill.value.id && isEdited() ? words.copyEdited : words.copy
+    if (question && !(await showDialog(confirmation(question)))) return
     browser.restart()
     state.bill.value = copyOf(state.bill.value, definition)
     showText(words.copied)
@@ -81,7 +85,6 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     // Else the bill could be read without a postscript that was typed just before.
     await commands.postscriptStored()
     const { status } = state.bill.value
-    const isEdited = () => !state.locked.value && state.changed()
     if (state.bill.value.id && !isEdited()) await loading.reloadUnlessEdited().catch(() => undefined)
     // A scan may have changed the bill meanwhile.
     if (isEdited()) return showText(words.saveFirst)
