@@ -1,5 +1,12 @@
+import BookPicker from '@/features/home/BookPicker.vue'
+import { drawBill } from '@/features/print/cloud/job'
+import { sale } from '@/features/print/testing'
+import { run, signIn } from '@/testing/phone'
 import { expect, test } from 'vitest'
+import { startSession } from '../access/users'
+import { createApp } from '../app'
 import { createBusiness } from '../testing'
+import { cloudTemplatesOf } from './cloudTemplates'
 
 const templates = '/hmxprinttemplate/hmxPrintTemplate'
 const orderType = '销售出库单'
@@ -42,6 +49,17 @@ test('a job for a cloud printer is only stored, and its document is shown to the
   expect(await document.text()).toBe(job.htmlCode)
   expect(document.headers.get('Content-Security-Policy')).toMatch(/^sandbox;/)
   await expect(shop.hire({ 销售出库: ['print'] }).ask(`GET ${jobs}/document`, { cusOrderId })).rejects.toThrow('自己的')
+})
+
+test('cloud prints have the present address of the business, also from phones that signed in before it moved', async () => {
+  const shop = createBusiness()
+  const { user } = shop.hire({})
+  await signIn(user, startSession(user.id), shop.id, async (url, init) => createApp('').request(String(url), init))
+  const record = await shop.ask('GET /accountbookinfo/hmxAccountBook/queryById', { id: shop.id })
+  await shop.ask('PUT /accountbookinfo/hmxAccountBook/edit', { ...record, address: '新仓库路9号' })
+  await run(BookPicker)
+  const [{ value }] = cloudTemplatesOf(sale.billType, '')
+  expect(drawBill(sale, value, [])).toContain('新仓库路9号')
 })
 
 test.each([

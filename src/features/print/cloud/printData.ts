@@ -43,7 +43,8 @@ const withPaperNames = (template: string) =>
 
 function partnerBlock(id: unknown, partners: Fields[]) {
   const partner = partners.find((other) => asText(other.id) === id) ?? {}
-  const book = storage.get<Fields>('account_book')
+  // The home page reads this record again and again, the other one is that of the sign-in.
+  const book = storage.get<Fields>('account_book_info') ?? storage.get<Fields>('account_book')
   return {
     companyName: asText(partner.companyName),
     companyUserName: asText(partner.companyUserName),
