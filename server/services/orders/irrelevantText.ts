@@ -46,7 +46,7 @@ const irrelevant = (unit: string) => {
     // Delivery addresses.
     String.raw`(?:(?:收货|送货|收件|发货|配送)?地[址点]|送到|发到|寄到|送往|发往|寄往)[:\s]*${noGoods}${word}*(?:\s+${noGoods}${word}*(?:${road}|[室楼幢栋号])${word}*)*`,
     String.raw`到${word}{0,12}?${road}${houseNumber}(?:${noGoods}${word}{0,12})?`,
-    String.raw`(?<=^|[\s,;:。])${word}{2,24}?${road}${houseNumber}(?:${noGoods}${word}{0,12})?`,
+    String.raw`(?<=^|[\s,;:。])(?!${figure}\s*${unit})${word}{2,24}?${road}${houseNumber}(?:${noGoods}${word}{0,12})?`,
     // Who orders: up to the verb of ordering, as in 客户张三要…
     String.raw`${people}(?:名称?|姓名)?\s*:\s*${noGoods}${word}*`,
     String.raw`(?<=^|[\s,;。])(?:${people}|姓名)\s*(?!\d)${noGoods}${word}{1,12}?${orderingVerb}`,
@@ -105,7 +105,7 @@ export function withoutIrrelevantText(text: string, unit: string, isGoods: (name
       return isForEach ||
         isGoodsLabel.test(name.trim()) ||
         isGoods(name.trim()) ||
-        (startsWithVariety.test(rest) && !/[要货单]$/.test(name))
+        (startsWithVariety.test(rest) && !/要$|[订下报清购]单$|[要订到发补进]货$/.test(name))
         ? label
         : ''
     })

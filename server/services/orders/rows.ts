@@ -2,7 +2,7 @@ import { accAddMoreParam, accMul, round } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { choicesIn } from './matching'
 import { noPlaceholder, placeholder } from './nameMasking'
-import { countingCharacters, figure, pricePer, spokenFigure, valueOf } from './numerals'
+import { countingCharacters, figure, pricePer, spokenFigure, valueOf, writtenFigure } from './numerals'
 import { spanFinder, type NameLookup, type Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
 import { withoutFiller, isChatter, isQuestion } from './fillerWords'
@@ -14,9 +14,10 @@ const excludesName = new RegExp(
   `^${noPlaceholder}*(?:除了|不含|不是|取消|[不别]再?[要用能拿发送]+(?:[改换]成)?)${placeholder.source}(?![也要来送拿多再加]+$|[也要来送拿多再加]*\\s*${figure})`,
 )
 
-/** Matches a number in digits, or in Chinese numerals with a unit, but not 5号 or 6点. */
-const number = String.raw`\d+(?:\.\d+)?(?![\d.号点])|${spokenFigure}(?=[${countingCharacters}斤])`
-const hasNumber = new RegExp(number)
+/** Matches a number that may be a quantity: in Chinese numerals only with a unit, but not 12月, 6点, 6% or A12345. */
+const counted = `(?=[${countingCharacters}斤])`
+const number = `(?<![a-z])${writtenFigure}(?![\\d.号点日%]|月(?!结))|${writtenFigure}${counted}|(?<!\\d)${spokenFigure}${counted}`
+const hasNumber = new RegExp(number, 'i')
 
 const isAside = ({ kind }: Token) => ['price', 'remark', 'exclusion', 'note'].includes(kind)
 
@@ -108,6 +109,8 @@ export function rowReader(names: NameLookup) {
     const withdrawn: { row: RecognisedRow; others: RecognisedRow[] }[] = []
     /** Quantities that others have replaced, as the first one in 雪碧3箱,改成5箱. */
     const corrected: RecognisedRow['quantity'][] = []
+    /** Names of which the order has changed the variety, as in 安全帽红色10顶,改成黄色的. */
+    const varied: string[] = []
 
     const remove = (row: RecognisedRow) => {
       dismissed.push(row.goodsName)
@@ -276,9 +279,9 @@ export function rowReader(names: NameLookup) {
       const changed = spanNames.length > 1 ? rowsOf(spanNames[0]) : isAfterCancelled ? [] : current
       const name = spanNames.at(-1)!
       if (changed.length !== 1) return add({ names: [name] })
-      dismissed.push(changed[0].goodsName)
       const others = rows.filter((row) => row !== changed[0])
       const goodsName = varieties.completeName(changed[0].goodsName, name)
+      ;(goodsName === name ? dismissed : varied).push(changed[0].goodsName)
       if (!matchOf(goodsName).goods.length) withdrawn.push({ row: { ...changed[0] }, others })
       changed[0].goodsName = goodsName
       current = changed
@@ -401,7 +404,7 @@ export function rowReader(names: NameLookup) {
      * that the user sees what could not be read. Goods that it only declines or asks about need none.
      */
     function addMissing() {
-      const counted = namedWithNumber()
+      const withNumber = namedWithNumber()
       for (const { kind, text } of all) {
         const names = [...text].filter((character) => placeholder.test(character)).map(unmask)
         // Of 不要雪碧要可乐 only the first name is surely excluded.
@@ -413,24 +416,30 @@ export function rowReader(names: NameLookup) {
             const found = matchOf(row.goodsName)
             return meant.includes(found.goods[0]) || (!found.isSure && row.goodsName.includes(goodsName))
           })
-          const isDismissed = !counted.includes(goodsName) && dismissed.some((other) => other.includes(goodsName))
-          if (goods.length && !isShown && !isDismissed)
+          const needsNone = withNumber.includes(goodsName) ? varied : [...dismissed, ...varied]
+          if (goods.length && !isShown && !needsNone.some((other) => other.includes(goodsName)))
             rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })
         }
       }
     }
 
-    /** The text that may name the goods of a number: what stands directly before it, else after it. */
-    function nameBeside(index: number): string {
+    /** The first and the last token around a token without a separator other than blanks. */
+    function phraseAround(index: number): [start: number, end: number] {
       const isName = (token?: Token) =>
         token?.kind === 'words' || (token?.kind === 'gap' && token.separator === 'blank')
       let [start, end] = [index, index + 1]
       while (isName(all[start - 1])) start--
       while (isName(all[end])) end++
-      const textOf = (tokens: Token[]) => withoutFiller(unmask(tokens.map(({ text }) => text).join(''))).trim()
+      return [start, end]
+    }
+    const textOf = (tokens: Token[]) => unmask(tokens.map(({ text }) => text).join(''))
+
+    /** The text that may name the goods of a number: what stands directly before it, else after it. */
+    function nameBeside(index: number): string {
+      const [start, end] = phraseAround(index)
       // In 201 土豆50斤 the name has its own number.
-      const after = all[end]?.kind === 'figure' ? '' : textOf(all.slice(index + 1, end))
-      return textOf(all.slice(start, index)) || after || all[index].text.trim()
+      const after = all[end]?.kind === 'figure' ? '' : withoutFiller(textOf(all.slice(index + 1, end)))
+      return withoutFiller(textOf(all.slice(start, index))) || after || all[index].text.trim()
     }
 
     /**
@@ -444,7 +453,10 @@ export function rowReader(names: NameLookup) {
         accMul(Number(price) || 0, Number(quantity) || 0),
       ])
       shown.push(...corrected, ...withdrawn.map(({ row }) => row.quantity))
-      const texts = [...rows.map(({ goodsName, remark }) => `${goodsName} ${remark}`), ...dismissed]
+      const texts = [
+        ...rows.flatMap(({ goodsName, remark }) => [`${goodsName} ${remark}`, goodsNameFor(goodsName)]),
+        ...varied,
+      ]
       // Numbers with units come first, so that in 弯头20 30个 25 20个 the size 20 does not take the place of the quantity.
       const hasUnit = (token: Token) => token.kind === 'figure' && token.unit !== ''
       const inOrder = [...all.entries()].sort(([, a], [, b]) => Number(hasUnit(b)) - Number(hasUnit(a)))
@@ -470,12 +482,13 @@ export function rowReader(names: NameLookup) {
         rows.push({ goodsName: nameBeside(index), quantity: token.value, unit: token.unit, price: '', remark: '' })
       }
       // Numbers that were taken for a part of a name, a remark or the like, as in NGK4支 and 雪碧：20不用送.
-      for (const { kind, text } of all) {
-        if (kind === 'figure' || kind === 'price') continue
-        const lost = (text.match(new RegExp(number, 'g')) ?? []).filter(
+      for (const [index, { kind, text }] of all.entries()) {
+        if (['figure', 'price', 'change', 'gap'].includes(kind)) continue
+        const lost = (text.match(new RegExp(number, 'gi')) ?? []).filter(
           (written) => !isInText(written) && !isShown(valueOf(written)),
         )
-        const goodsName = unmask(text).trim()
+        const before = textOf(all.slice(phraseAround(index)[0], index))
+        const goodsName = `${/\d/.test(before) ? '' : before}${unmask(text)}`.trim()
         if (lost.length) rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })
       }
     }
