@@ -4,6 +4,7 @@ import { unitCost } from '@/features/lines/linesAtCost'
 import { atNewCost } from '@/features/stock/costAdjustment'
 import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
+import BillMoney from '@/features/trade/BillMoney.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import GoodsAdjust from '@/pages/goods_info/goods_adjust.vue'
@@ -239,6 +240,20 @@ test('who copies a bill with unsaved corrections is told that it does not get th
   expect(await questionBeforeCopy()).not.toContain('原单据不变')
   await editor.getOrderDetailById(id)
   expect(await questionBeforeCopy()).not.toContain('原单据不变')
+})
+
+test('who corrects what was paid is told that it now lies on the default account', async () => {
+  const accounts = [{ bankId: '2', bankName: '二仓现金', price: 3 }]
+  const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)], { accounts, paid: 3 }))
+  const { editor, billCollectionPriceChange: pay } = await open<{
+    editor: ReturnType<typeof useBill<Trade>>
+    billCollectionPriceChange(typed: string): void
+  }>('/pages/salesBills/salesDelivery/salesDelivery', { id }, TradeBill, { definition: delivery }, [BillMoney, {}])
+  pay('2')
+  expect(editor.bill.value.accounts).toMatchObject([{ bankName: '一仓现金', price: 2 }])
+  expect(messages).toEqual(['账户已改为一仓现金，请核对'])
+  pay('1')
+  expect(messages).toHaveLength(1)
 })
 
 test('an audited bill is printed with codes of the partner that are newer than it, and with a postscript on its way', async () => {

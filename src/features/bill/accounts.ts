@@ -1,4 +1,6 @@
+import { showText } from '@/common/utils/toast'
 import { usePage } from '@/platform/page'
+import { delays } from '@/platform/timing'
 import type { AccountShare } from '@rules/bill/types'
 import { accountState, isOffered } from '@rules/states'
 import { computed } from 'vue'
@@ -52,10 +54,16 @@ export function useAccounts() {
     options: computed(() => optionsOf(list.value, 'bankName', accountState)),
     defaultAccount,
 
-    /** The whole amount on the default account. Empty if the account book has no account. */
-    onDefaultAccount(price: number): AccountShare[] {
+    /**
+     * The whole amount on the default account. Empty if the account book has no account. Tells the user if this replaces
+     * others that were `chosen` before, as when he corrects what was paid.
+     */
+    onDefaultAccount(price: number, chosen: AccountShare[]): AccountShare[] {
       const account = defaultAccount() as Account | undefined
-      return account ? [{ bankId: account.id, bankName: account.bankName, price }] : []
+      if (!account) return []
+      if (price && chosen.some(({ bankId }) => bankId !== account.id))
+        showText(`账户已改为${account.bankName}，请核对`, null, delays.noticeToast)
+      return [{ bankId: account.id, bankName: account.bankName, price }]
     },
 
     /** Opens the page on which the user splits an amount. Returns undefined if he leaves it without confirming. */
