@@ -22,9 +22,7 @@ beforeEach(() => {
 const field = (kind: 'none' | 'text' | 'figure', value = '') => ({
   value,
   dispatchEvent: vi.fn(),
-  // None of them belongs to a form.
-  matches: (selector: string) =>
-    selector === ':read-write' ? kind !== 'none' : selector !== 'form input' && kind === 'figure',
+  matches: (selector: string) => (selector === ':read-write' ? kind !== 'none' : kind === 'figure'),
 })
 
 let time = 1000
@@ -63,6 +61,24 @@ test.each([type, insert])('a scan into a quantity field restores the previous qu
   scan(quantity, '6901234567892', 10)
   expect(quantity.value).toBe('12')
   expect(quantity.dispatchEvent.mock.calls.map(([{ type }]) => type)).toEqual(['input', 'change'])
+})
+
+test.each([type, insert])('a code that is scanned over another one replaces it, but is added to typed text', (scan) => {
+  const text = field('text')
+  for (const code of ['SN1', 'SN1', 'SN2']) scan(text, code, 10)
+  expect(text.value).toBe('SN2')
+  text.value += ','
+  scan(text, 'SN3', 10)
+  expect(text.value).toBe('SN2,SN3')
+})
+
+test('the second Enter of a scanner does not tap the button that has the focus', () => {
+  const button = field('none')
+  type(button, '6901234567892', 10)
+  const preventDefault = vi.fn()
+  listeners.keydown({ key: 'Enter', target: button, timeStamp: time + 10, preventDefault })
+  expect(preventDefault).toHaveBeenCalledOnce()
+  expect(received).toHaveLength(1)
 })
 
 test('scans within 150 ms of an accepted one are ignored, and do not extend this time', () => {

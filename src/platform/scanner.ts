@@ -43,12 +43,21 @@ const isScan = (field: Element, typed: string) =>
 
 let typed = ''
 let valueBefore = ''
+let lastCode = ''
+/** Whether Enter has ended the code. */
+let ended = false
 let lastKey = 0
 
+function enter(field: HTMLInputElement, value: string): void {
+  field.value = value
+  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
+}
+
 /** Begins a new code, unless the event follows the one before faster than a person types. */
-function beginOrContinue({ target, timeStamp }: Event): void {
-  if (timeStamp - lastKey > delays.scannerKey) {
+function beginOrContinue({ target, timeStamp, key }: Event & { key?: string }): void {
+  if (timeStamp - lastKey > delays.scannerKey || (ended && key !== 'Enter')) {
     typed = ''
+    ended = false
     valueBefore = (target as HTMLInputElement).value
   }
   lastKey = timeStamp
@@ -69,19 +78,20 @@ function readKey(event: KeyboardEvent): void {
   // Autofill of the browser sends key events without `key`.
   if (event.key?.length === 1) typed += event.key
   if (event.key !== 'Enter' || !typed) return
+  // Some scanners press Enter twice. The second one would tap the button that has the focus.
+  if (ended) return event.preventDefault()
+  ended = true
+  const isRepeated = valueBefore === lastCode
+  lastCode = typed
   if (!isScan(field, typed)) {
-    // Enter submits the text of a form, so the next code replaces it. Else both would become one.
-    if (field.matches('form input')) field.select()
+    // A code that is scanned over the one before replaces it. Else both would become one.
+    if (isRepeated && !field.matches(figureField)) enter(field, typed)
     return
   }
   event.preventDefault()
-  if (field.value !== valueBefore) {
-    field.value = valueBefore
-    // What was typed before counts now, or a scan of the same goods would be added to the former quantity.
-    for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
-  }
+  // What was typed before counts now, or a scan of the same goods would be added to the former quantity.
+  if (field.value !== valueBefore) enter(field, valueBefore)
   sendToPage(typed)
-  typed = ''
 }
 
 /** The Android broadcast that reports scans. The user can change it in the settings. */
