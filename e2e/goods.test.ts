@@ -126,3 +126,32 @@ test('opening balances are saved as entered, even if a line was not confirmed', 
   await phone.press('保存')
   expect((await sent).postDataJSON()).toMatchObject([{ initialBalance: '12.3000' }, { initialBalance: '1500.0000' }])
 })
+
+test('a figure that is typed while the opening balances are read again is taken as a whole', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.settles()
+  await page.evaluate(() => tabStorage!.remove('openAccountType'))
+  await phone.open('pages/opening/qichuzhanghuyue')
+  const row = page.locator('article:visible').first()
+  await row.getByText('期初余额：').click()
+  await phone.press('展开')
+
+  const list = '**/hmxBank/hmxBank/list?*'
+  let release!: () => void
+  const typed = new Promise<void>((resolve) => (release = resolve))
+  await page.route(list, async (route) => {
+    await typed
+    await route.continue()
+  })
+  const read = page.waitForResponse(list)
+  await page.getByRole('searchbox').filter({ visible: true }).press('Enter')
+  await field(phone, '期初余额').click()
+  await page.keyboard.type('15')
+  release()
+  await read
+  await phone.settles()
+  await page.keyboard.type('00')
+  await page.keyboard.press('Tab')
+  await row.getByText('期初余额：1500.00').waitFor()
+})
