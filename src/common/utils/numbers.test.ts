@@ -95,6 +95,18 @@ test('prices, amounts and quantities follow the parameters of the account book',
   ])
 })
 
+test('without decimals in the parameters, the rest of an order is still 1.5 boxes and not 2', () => {
+  setDecimals({ number: 0 })
+  expect([2, 1.5, 0.25, '1,200', 1 / 3, 0.9999999].map(formatNumber)).toEqual([
+    '2',
+    '1.50',
+    '0.25',
+    '1200',
+    '0.33',
+    '1',
+  ])
+})
+
 test.each([
   ['1,234.50', 1234.5, '1234.50'],
   ['￥1,234.50', 1234.5, '1234.50'],

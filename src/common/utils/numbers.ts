@@ -42,11 +42,18 @@ export function withCents(value: number | string | null | undefined): string {
 
 export const visibleCost = (cost: number) => (seesCosts() ? cost : hiddenFigure)
 
-export const formatNumber = (value: unknown): string => valueFixed(value, shownPlaces(getToFixedListData().number))
+/** The decimals of typed quantities. */
+const quantityPlaces = () => shownPlaces(getToFixedListData().number)
+
+/** A quantity. Even without decimals in the settings, the rest of an order can be 1.5 boxes, which are not 2. */
+export function formatNumber(value: unknown): string {
+  const places = quantityPlaces()
+  return valueFixed(value, round(value, places) === round(value, 2) ? places : 2)
+}
 
 /** Reads a typed figure. A sign is ignored, and a text that is no figure counts as 0. */
 export const typedNumber = (typed: unknown): number => Math.abs(delcommafy(typed) || 0)
-export const typedQuantity = (typed: unknown): number => delcommafy(formatNumber(typedNumber(typed)))
+export const typedQuantity = (typed: unknown): number => round(typedNumber(typed), quantityPlaces())
 export const typedAmount = (typed: unknown): number => delcommafy(formatPrice(typedNumber(typed)))
 
 /** A figure with two decimals, whatever the account book has set. */
