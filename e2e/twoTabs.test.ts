@@ -143,3 +143,16 @@ test('an exported file is kept when another user exports in another tab', async 
   await other.evaluate(() => openPage!('pages/kefu/kefu'))
   await Promise.all([other.waitForEvent('download'), other.getByRole('button', { name }).click()])
 })
+
+test('the paper width that is chosen in one tab stays, though another tab shows the former one', async ({ phone }) => {
+  await phone.signIn()
+  await phone.settles()
+  const settings = 'pages/printSet/bluetoothConnect'
+  await phone.open(settings)
+  const other = await openSecondTab(phone)
+  await other.evaluate((path) => openPage!(path), settings)
+  await other.getByText('80mm').click()
+  await other.close()
+  await phone.settles()
+  expect(await phone.page.evaluate(() => localStorage.paperWidth)).toBe('"80"')
+})
