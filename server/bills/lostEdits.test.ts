@@ -251,7 +251,7 @@ test('who corrects what was paid is told that it now lies on the default account
   }>('/pages/salesBills/salesDelivery/salesDelivery', { id }, TradeBill, { definition: delivery }, [BillMoney, {}])
   pay('2')
   expect(editor.bill.value.accounts).toMatchObject([{ bankName: '一仓现金', price: 2 }])
-  expect(messages).toEqual(['账户已改为一仓现金，请核对'])
+  expect(messages).toEqual(['账户已更改 二仓现金已改为一仓现金，请核对'])
   pay('1')
   expect(messages).toHaveLength(1)
 })

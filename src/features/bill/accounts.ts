@@ -1,6 +1,5 @@
-import { showText } from '@/common/utils/toast'
+import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
-import { delays } from '@/platform/timing'
 import type { AccountShare } from '@rules/bill/types'
 import { accountState, isOffered } from '@rules/states'
 import { computed } from 'vue'
@@ -61,8 +60,9 @@ export function useAccounts() {
     onDefaultAccount(price: number, chosen: AccountShare[]): AccountShare[] {
       const account = defaultAccount() as Account | undefined
       if (!account) return []
+      // Not a toast, since that of a save would follow at once.
       if (price && chosen.some(({ bankId }) => bankId !== account.id))
-        showText(`账户已改为${account.bankName}，请核对`, null, delays.noticeToast)
+        showDialog({ title: '账户已更改', content: `${namesOfShares(chosen)}已改为${account.bankName}，请核对` })
       return [{ bankId: account.id, bankName: account.bankName, price }]
     },
 
