@@ -52,7 +52,8 @@ test('serial numbers that are repeated, unavailable, in stock already or too few
   expect(refusal(() => save('out', ['S1', 'S3'], { unitScale: 12 }))).toMatch('不一致，请将单位改为“1个”')
   expect(refusal(() => save('in', ['S5'], { goodsId: business.addGoods('钉子') }))).toMatch('钉子的序列号')
   expect(refusal(() => save('in', ['S5', 'S5']))).toEqual(repeated('S5', '在单据中重复'))
-  expect(refusal(() => save('in', ['S4']))).toEqual(repeated('S4', '已在库存中'))
+  expect(refusal(() => save('in', ['S4']))).toEqual(repeated('S4', '已在二仓库存中'))
+  expect(refusal(() => save('in', ['S1']))).toEqual(repeated('S1', '已在库存中'))
   expect(refusal(() => save('out', ['S4']))).toEqual(unavailable('S4'))
   expect(refusal(() => save('out', ['S2', 'S1']))).toEqual(unavailable('S2'))
 

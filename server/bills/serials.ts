@@ -6,6 +6,7 @@ import { defineSchema, sql } from '../core/database'
 import { refuseUnavailableSerials } from '../ledger/takingBack'
 import { insert } from '../ledger/rows'
 import { findSerialInStock, type SerialMove } from '../ledger/serials'
+import { warehouseName } from '../records/warehouses'
 import { goodsName } from './checks'
 
 /** Checks the serial numbers of a bill. Each piece has one. */
@@ -46,9 +47,11 @@ export function renamedTo(goods: string, first: string): string | undefined {
 
 const { serialsRepeated } = refusalCodes
 
-function refuseRepeated(moves: SerialMove[], where: string): void {
+function refuseRepeated(moves: SerialMove[], whereOf: (move: SerialMove) => string): void {
   if (!moves.length) return
-  const list = moves.map((move) => ({ errorMessage: `商品[${goodsName(move.goods)}]序列号1[${move.first}]${where}` }))
+  const list = moves.map((move) => ({
+    errorMessage: `商品[${goodsName(move.goods)}]序列号1[${move.first}]${whereOf(move)}`,
+  }))
   throw new Refusal(JSON.stringify(list), serialsRepeated)
 }
 
@@ -62,7 +65,7 @@ export function refuseRepeatedSerials(moves: SerialMove[]): void {
     const seen = move.leaves ? leaving : arriving
     return seen.size === seen.add(keyOf(move)).size
   })
-  refuseRepeated(repeated, '在单据中重复')
+  refuseRepeated(repeated, () => '在单据中重复')
 }
 
 /**
@@ -82,5 +85,9 @@ export function checkSerials(moves: SerialMove[], bill: string, takesReserved = 
   const leaving = new Set(moves.filter(({ leaves }) => leaves).map(keyOf))
   const staysInStock = (move: SerialMove) => !leaving.has(keyOf(move)) && findSerialInStock(move.goods, move.first)
   const alreadyInStock = moves.filter((move) => !move.leaves && staysInStock(move))
-  refuseRepeated(alreadyInStock, '已在库存中')
+  // A piece that was found in the wrong warehouse can be transferred, if one knows from where.
+  refuseRepeated(alreadyInStock, ({ goods, storehouse, first }) => {
+    const present = findSerialInStock(goods, first)!.storehouse
+    return `已在${present === storehouse ? '' : warehouseName(present)}库存中`
+  })
 }
