@@ -34,14 +34,21 @@ function type(target: ReturnType<typeof field>, text: string, gap: number) {
   }
 }
 
-/** Inserts the whole code at once, as many Android handsets do. */
-function insert(target: ReturnType<typeof field>, data: string, gap: number) {
+/** Inserts a code as Android handsets do, without telling its keys. */
+const inserted = (partsOf: (text: string) => string[]) => (target: ReturnType<typeof field>, text: string) => {
   time += 1000
-  listeners.keydown({ key: 'Unidentified', target, timeStamp: time })
-  listeners.beforeinput({ inputType: 'insertText', data, target, timeStamp: time })
-  target.value += data
-  listeners.keydown({ key: 'Enter', target, timeStamp: (time += gap), preventDefault() {} })
+  for (const data of partsOf(text)) {
+    listeners.keydown({ key: 'Unidentified', target, timeStamp: (time += 10) })
+    listeners.beforeinput({ inputType: 'insertText', data, target, timeStamp: time })
+    target.value += data
+  }
+  listeners.keydown({ key: 'Enter', target, timeStamp: (time += 10), preventDefault() {} })
 }
+const roads = [
+  ['typed', type],
+  ['inserted at once', inserted((text) => [text])],
+  ['inserted in characters', inserted((text) => [...text])],
+] as const
 
 test.each([
   { kind: 'none', text: 'A-01', gap: 10, scans: ['A-01'], value: 'A-01' },
@@ -56,14 +63,14 @@ test.each([
   if (kind !== 'none') expect(target.value).toBe(value)
 })
 
-test.each([type, insert])('a scan into a quantity field restores the previous quantity, and enters it', (scan) => {
+test.each(roads)('a scan that is %s into a quantity field restores the previous quantity, and enters it', (_, scan) => {
   const quantity = field('figure', '12')
   scan(quantity, '6901234567892', 10)
   expect(quantity.value).toBe('12')
   expect(quantity.dispatchEvent.mock.calls.map(([{ type }]) => type)).toEqual(['input', 'change'])
 })
 
-test.each([type, insert])('a code that is scanned over another one replaces it, but is added to typed text', (scan) => {
+test.each(roads)('a code that is %s over another one replaces it, but is added to typed text', (_, scan) => {
   const text = field('text')
   for (const code of ['SN1', 'SN1', 'SN2']) scan(text, code, 10)
   expect(text.value).toBe('SN2')

@@ -47,6 +47,7 @@ let lastCode = ''
 /** Whether Enter has ended the code. */
 let ended = false
 let lastKey = 0
+let isKeyTold = false
 
 function enter(field: HTMLInputElement, value: string): void {
   field.value = value
@@ -63,12 +64,12 @@ function beginOrContinue({ target, timeStamp, key }: Event & { key?: string }): 
   lastKey = timeStamp
 }
 
-/** Many Android handsets insert the whole code at once, without a key for each character. */
+/** Many Android handsets insert the code, whole or in characters, and do not tell its keys. */
 function readInsertion(event: InputEvent): void {
   // A word that the keyboard of the phone completes has another type.
-  if (event.inputType !== 'insertText' || !event.data || event.data.length < 2) return
+  if (isKeyTold || event.inputType !== 'insertText' || !event.data) return
   beginOrContinue(event)
-  typed = event.data
+  typed += event.data
 }
 
 /** Recognises a barcode scanner that acts as a keyboard: it types faster than a person, and ends with Enter. */
@@ -76,7 +77,8 @@ function readKey(event: KeyboardEvent): void {
   const field = event.target as HTMLInputElement
   beginOrContinue(event)
   // Autofill of the browser sends key events without `key`.
-  if (event.key?.length === 1) typed += event.key
+  isKeyTold = event.key?.length === 1
+  if (isKeyTold) typed += event.key
   if (event.key !== 'Enter' || !typed) return
   // Some scanners press Enter twice. The second one would tap the button that has the focus.
   if (ended) return event.preventDefault()
