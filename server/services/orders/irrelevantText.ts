@@ -52,7 +52,7 @@ const irrelevant = (unit: string) => {
     String.raw`(?<=^|[\s,;。])(?:${people}|姓名)\s*(?!\d)${noGoods}${word}{1,12}?${orderingVerb}`,
     // Dates, times and periods.
     String.raw`(?:(?:(?:下单|送货|交货|订货|制单)?(?:日期|时间))[:\s]*)?${when}(?:\s*${when})*${deliveryVerb}(?!${word}{0,6}?${refusedDelivery})`,
-    String.raw`^\s*(?:0?[1-9]|1[0-2])[./](?:3[01]|[12]\d)(?=\s+\S)`,
+    String.raw`^\s*(?:0?[1-9]|1[0-2])[./](?:3[01]|[12]\d)(?=\s+\S|[订要到送发补])`,
     // The amount of a row, as in 20卷 × 2.3 = 46.
     String.raw`(?<=\d\s*)=\s*¥?\d+(?:\.\d+)?\s*元?(?=\s|$|[,;。])`,
     // More dates and periods.

@@ -105,3 +105,9 @@ test('whatever words stand around, each number and each goods of a row is visibl
   const isVisible = (text: string) => /雪碧/.test(read(text).join()) && /[7七]/.test(read(text).join())
   expect(texts.filter((text) => !isVisible(text))).toEqual([])
 })
+
+test('numbers of rooms, shops, discounts and days in a clause of their own get no rows', () => {
+  const asides = ['302室', '3店要货', '85折', '12.28订货', '第2页', '101学校食堂', '2号门', '税点6%']
+  const texts = asides.flatMap((aside) => [`${aside}\n手套5双\n雪碧7箱`, `手套5双，雪碧7箱，${aside}`])
+  expect(texts.filter((text) => read(text).join() !== '手套|5|双,雪碧|7|箱')).toEqual([])
+})

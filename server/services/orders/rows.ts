@@ -14,10 +14,11 @@ const excludesName = new RegExp(
   `^${noPlaceholder}*(?:除了|不含|不是|取消|[不别]再?[要用能拿发送]+(?:[改换]成)?)${placeholder.source}(?![也要来送拿多再加]+$|[也要来送拿多再加]*\\s*${figure})`,
 )
 
-/** Matches a number that may be a quantity: in Chinese numerals only with a unit, but not 12月, 6点, 6% or A12345. */
-const counted = `(?=[${countingCharacters}斤])`
-const number = `(?<![a-z])${writtenFigure}(?![\\d.号点日%]|月(?!结))|${writtenFigure}${counted}|(?<!\\d)${spokenFigure}${counted}`
-const hasNumber = new RegExp(number, 'i')
+/** Matches a number with a unit or a multiplication sign, as in NGK4支 and #02*5. */
+const countedNumber = `(?:${writtenFigure}|(?<!\\d)${spokenFigure})(?=[${countingCharacters}斤])|(?<=[x*×]\\s*)${writtenFigure}`
+/** Matches any number that may be a quantity, but not 12月, 6点, 6% or A12345. */
+const anyNumber = `${countedNumber}|(?<![a-z])${writtenFigure}(?![\\d.号点日%]|月(?!结))`
+const hasNumber = new RegExp(anyNumber, 'i')
 
 const isAside = ({ kind }: Token) => ['price', 'remark', 'exclusion', 'note'].includes(kind)
 
@@ -482,11 +483,14 @@ export function rowReader(names: NameLookup) {
         rows.push({ goodsName: nameBeside(index), quantity: token.value, unit: token.unit, price: '', remark: '' })
       }
       // Numbers that were taken for a part of a name, a remark or the like, as in NGK4支 and 雪碧：20不用送.
+      const isComplete = rows.every(({ quantity }) => quantity !== '')
       for (const [index, { kind, text }] of all.entries()) {
         if (['figure', 'price', 'change', 'gap'].includes(kind)) continue
-        const lost = (text.match(new RegExp(number, 'gi')) ?? []).filter(
-          (written) => !isInText(written) && !isShown(valueOf(written)),
-        )
+        // Where no row lacks a quantity, 302室 in a clause of its own is none.
+        const previous = all[index - 1]
+        const isAtStart = !previous || (previous.kind === 'gap' && ['comma', 'line'].includes(previous.separator))
+        const numbers = text.match(new RegExp(isAtStart && isComplete ? countedNumber : anyNumber, 'gi')) ?? []
+        const lost = numbers.filter((written) => !isInText(written) && !isShown(valueOf(written)))
         const before = textOf(all.slice(phraseAround(index)[0], index))
         const goodsName = `${/\d/.test(before) ? '' : before}${unmask(text)}`.trim()
         if (lost.length) rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })
