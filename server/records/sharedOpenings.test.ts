@@ -159,7 +159,7 @@ test.each(['changed', 'created'])(
     const stored = () => Object.fromEntries(openingLines.find().map(({ goodsId, number }) => [goodsId, number]))
     await onSubmit()
     await settled()
-    expect(messages.at(-1)).toMatch(/已被他人修改.*请核对双方都录入的商品：木螺丝。/)
+    expect(messages.at(-1)).toMatch(/已被他人修改.*以您填写的为准，对方填写的是：木螺丝 9/)
     expect(Object.values(stored())).toEqual([2, 9, 3])
     await onSubmit()
     expect(stored()).toEqual({ [goods[0]]: 2, [goods[1]]: 4, [goods[2]]: 3 })

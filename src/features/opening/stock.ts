@@ -218,7 +218,7 @@ export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentB
 
 /**
  * Joins the lines that the user has typed with those that others have saved since the page has `read` the bill. What both
- * have entered stays as typed; `shared` names these goods.
+ * have entered stays as typed; `shared` names these goods with the quantities of the others.
  */
 export function joinLines(read: OpeningLine[], typed: OpeningLine[], present: OpeningLine[]) {
   const before = new Map(read.map((line) => [line.id, JSON.stringify(line)]))
@@ -231,7 +231,7 @@ export function joinLines(read: OpeningLine[], typed: OpeningLine[], present: Op
     const place = added.findIndex(({ goodsId }) => !line.id && goodsId === line.goodsId)
     const theirs = place < 0 ? now.get(line.id) : added.splice(place, 1)[0]
     if (isAsRead(line)) return theirs ?? []
-    if (theirs && !isAsRead(theirs)) shared.push(line.goodsName)
+    if (theirs && !isAsRead(theirs)) shared.push(`${line.goodsName} ${formatNumber(theirs.number)}${theirs.unit}`)
     return { ...line, id: theirs?.id }
   })
   return { lines: [...lines, ...added], shared }
