@@ -5,7 +5,9 @@ import { atNewCost } from '@/features/stock/costAdjustment'
 import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import BillMoney from '@/features/trade/BillMoney.vue'
+import ReplenishmentTabs from '@/features/trade/ReplenishmentTabs.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
+import { definition as purchaseOrder } from '@/pages/purchaseBills/purchaseOrder/purchaseOrder'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import GoodsAdjust from '@/pages/goods_info/goods_adjust.vue'
 import CostAdjustment from '@/pages/stockManage/stockBill/billCostAdjustment.vue'
@@ -240,6 +242,31 @@ test('who copies a bill with unsaved corrections is told that it does not get th
   expect(await questionBeforeCopy()).not.toContain('原单据不变')
   await editor.getOrderDetailById(id)
   expect(await questionBeforeCopy()).not.toContain('原单据不变')
+})
+
+test('a replenishment bill that was corrected after its save asks before another one is shown', async () => {
+  const list = [{ goodsId: '1', baseUnit_dictText: '个', purchaseNumber: 5, purchasePrice: 2 }]
+  const suggestions = ['单据1', '单据2'].map((title) => ({ title, companyId: '1', companyName: '甲厂', list }))
+  const { editor, choose } = await open<{
+    editor: ReturnType<typeof useBill<Trade>>
+    choose(index: number): Promise<void>
+  }>('/pages/purchaseBills/purchaseOrder/purchaseOrder', {}, TradeBill, { definition: purchaseOrder }, [
+    ReplenishmentTabs,
+    { suggestions },
+  ])
+  const questionsBefore = async (index: number) => {
+    await settled()
+    messages.length = 0
+    await choose(index)
+    await settled()
+    return messages.length
+  }
+  await editor.confirmSave()
+  expect(await questionsBefore(1)).toBe(0)
+  await editor.confirmSave()
+  editor.bill.value.lines[0].number = 7
+  expect(await questionsBefore(0)).toBe(1)
+  expect(await questionsBefore(1)).toBe(0)
 })
 
 test('who corrects what was paid is told that it now lies on the default account', async () => {
