@@ -866,7 +866,10 @@ test.each([
   )
 })
 
-test('materials by a chosen template for a plan that was called in: its product, which was never made before, takes them all', () =>
+test.each([
+  ['the planned product', ['木盒']],
+  ['a semi-finished product', ['木盒', '盒盖']],
+])('materials for a plan that was called in, by a template for %s: the planned product takes them all', (_, made) =>
   booksAfter(
     true,
     async (shop, id) => {
@@ -893,14 +896,17 @@ test('materials by a chosen template for a plan that was called in: its product,
       expect(sql('SELECT value FROM movement WHERE bill = ?').all(received.id)).toEqual([{ value: toUnits(9 * 4) }])
     },
     async ({ addGoods, enter }) => {
-      const goodsId = addGoods('木盒', { defaultUnit: '个', goodsManyNorms: [units[0]], goodsWarnings: [] })
       const hmxProductionMaterialList = [{ goodsId: '2', goodsUnit: '个', count: 3, price: 9 }]
-      const template = { templateName: '木盒', goodsId, goodsUnit: '个', price: 1, hmxProductionMaterialList }
-      await postAction(`${templatePath}/add`, template)
+      for (const templateName of made) {
+        const goodsId = addGoods(templateName, { defaultUnit: '个', goodsManyNorms: [units[0]], goodsWarnings: [] })
+        const template = { templateName, goodsId, goodsUnit: '个', price: 1, hmxProductionMaterialList }
+        await postAction(`${templatePath}/add`, template)
+      }
       enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
       return (await saveAndAudit(await enterByHand('生产计划', ['木盒']))).id
     },
-  ).then(() => undefined))
+  ).then(() => undefined),
+)
 
 test('成品入库: a cost that was typed on the last receipt is proposed and booked again, also if there is a newer one', () =>
   booksAfter(

@@ -62,20 +62,20 @@ const confirmsMissingProducts: Check<ProductionBill> = async (bill) =>
   !hasLines(bill, 'none') && !(await showDialog(confirmation('成品明细为空，是否继续保存？', ''))) && declined
 
 /**
- * All products of a picking share its materials. So a second line for a product of a plan, as a template adds it, would
- * take costs that the plan then lacks.
+ * All products of a picking share its materials. So one without a plan takes costs that the products of the plan then
+ * lack. A template adds such a line: for the product of the plan a second time, or for a semi-finished product of it.
  */
-const asksAboutRepeatedProducts: Check<ProductionBill> = async (bill) => {
+const asksAboutUnplannedProducts: Check<ProductionBill> = async (bill) => {
   const products = bill.lines.filter(({ side }) => side === 'none')
   const planned = products.filter(({ callDocumentId }) => callDocumentId)
   const unplanned = products.filter(({ callDocumentId }) => !callDocumentId)
-  const repeated = unplanned.filter(({ goodsId }) => planned.some((line) => line.goodsId === goodsId))
-  if (!repeated.length) return undefined
-  const content = `${repeated[0].goodsName}在成品明细中重复，其中有生产计划的成品。领料是否全部用于生产计划？`
+  if (!planned.length || !unplanned.length) return undefined
+  const names = [...new Set(unplanned.map(({ goodsName }) => goodsName))].join('、')
+  const content = `成品明细中的${names}没有调用生产计划，会分摊领料成本。领料是否全部用于生产计划？`
   if (!(await confirms({ content, cancelText: '否', confirmText: '是' }))) return undefined
   for (const line of planned)
-    line.templateId = repeated.find(({ goodsId }) => goodsId === line.goodsId)?.templateId ?? line.templateId
-  bill.lines = bill.lines.filter((line) => !repeated.includes(line))
+    line.templateId = unplanned.find(({ goodsId }) => goodsId === line.goodsId)?.templateId ?? line.templateId
+  bill.lines = bill.lines.filter((line) => !unplanned.includes(line))
   return undefined
 }
 
@@ -91,7 +91,7 @@ export const picking: ProductionDefinition = {
     chosen('hmxStorehouseId', '出库仓库'),
     (bill) => !hasLines(bill, 'out') && '请选择领料商品',
     confirmsMissingProducts,
-    asksAboutRepeatedProducts,
+    asksAboutUnplannedProducts,
     linesHaveQuantity(() => '商品数量不能为0'),
   ],
   costChecked: { [commandCodes.audit]: 'out' },
