@@ -6,6 +6,7 @@ import MoreAccountPay from '@/pages/purchaseBills/public/moreAccountPay.vue'
 import StaffAdd from '@/pages/staff/staff_info_add.vue'
 import type { Column } from '@/common/columns/column'
 import CostPriceInput from '@/pages/common/CostPriceInput.vue'
+import PrintSet from '@/pages/printSet/printSet.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import BillLogistics from '@/features/trade/BillLogistics.vue'
 import { noLogistics } from '@/features/trade/requestParts'
@@ -159,6 +160,15 @@ test('a cost cannot be changed any more while it is being saved', async () => {
   const saving = save()
   expect(loading.value).toBe('加载中...')
   await saving
+})
+
+test('a receipt template cannot be changed any more while it is being saved', async () => {
+  const params = { name: '销售出库单' }
+  const { saveTemplate } = await open<{ saveTemplate(): Promise<void> }>('/pages/printSet/printSet', params, PrintSet)
+  const saving = saveTemplate()
+  expect(loading.value).toBe('加载中...')
+  await saving
+  expect([loading.value, messages.at(-1)]).toEqual(['', '添加成功！'])
 })
 
 test('an opening stock is neither typed nor saved while scanned goods are on their way', async () => {
