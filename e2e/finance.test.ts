@@ -93,8 +93,9 @@ test('a double tap marks one bill as reconciled, not the next one as well', asyn
   const marks: string[] = []
   page.on('request', (request) => request.url().includes('/reconciliation?') && marks.push(request.url()))
   const { x, y } = (await page.locator('[role=checkbox]:visible').first().boundingBox())!
-  // The taps of a test are slower than those of a finger.
+  // The taps of a test are slower than those of a finger. The choice of the filter is not the first one.
   await page.evaluate(() => (globalThis.delayPace = 10))
+  await page.waitForTimeout(3500)
   await requestData(phone, 'queryPayAndCollectionDetail', () => page.mouse.click(x + 50, y + 20))
   await phone.settles()
   await page.mouse.click(x + 50, y + 20)

@@ -170,6 +170,7 @@ test(
       '钢卷尺 5m|3|盒|105',
       'PPR弯头 25|200|只|1.8',
     ])
+    expect(await page.getByLabel('原文').innerText()).toContain('羊角锤')
   },
 )
 
@@ -198,6 +199,8 @@ test('a recording is sent to the speech service once, and the phone never receiv
   await page.evaluate(() => void (delayPace = 0.04))
   await phone.press('开始说话')
   expect(await recognisedRows(phone)).toEqual(['五米的卷尺|3|把', '生料袋|2|盒'])
+  // The user can compare the rows with what was understood.
+  expect(await page.getByLabel('原文').innerText()).toBe('给我来三把五米的卷尺，两盒生料袋。')
   await phone.press('下一步')
   await page.getByText('钢卷尺 5m').waitFor()
   await page.getByText('生料带 20m').waitFor()

@@ -90,16 +90,19 @@ function readRows(order: string, restore = (text: string, _names: string[]) => t
   })
 }
 
-/** Refuses an order without rows, so that the page keeps the rows that it already shows. */
-function analysis(items: RecognisedRow[]) {
+/**
+ * The rows of an order, with its text, by which the user checks them. Refuses an order without rows, so that the page keeps
+ * the rows that it already shows.
+ */
+function analysis(order: string, items: RecognisedRow[]) {
   if (!items.length) throw new Refusal('没有识别到商品和数量')
   if (items.length > mostRows) throw new Refusal(`一次最多识别${mostRows}种商品`)
-  return { items }
+  return { items, text: order.trim() }
 }
 
 function analyseText({ data }: Call) {
   const { param } = read({ param: field.text('订货内容', longestOrder) }, data)
-  return analysis(readRows(param))
+  return analysis(param, readRows(param))
 }
 
 async function analysePicture(call: Call) {
@@ -110,7 +113,10 @@ async function analysePicture(call: Call) {
   // Indexing many goods takes as long as reading the order. Other requests are answered in between.
   inRequestTransaction(call, () => goodsMatcher(catalogue()))
   await setTimeout(10)
-  return analysis(inRequestTransaction(call, () => readRows(content, restoreBlanks)))
+  return analysis(
+    content,
+    inRequestTransaction(call, () => readRows(content, restoreBlanks)),
+  )
 }
 
 const search = {

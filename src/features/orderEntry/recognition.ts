@@ -3,12 +3,14 @@ import { showText } from '@/common/utils/toast'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { onUnmounted, ref } from 'vue'
 
-export type Analysis = Reply<{ items?: RecognisedRow[] | null } | null>
+export type Analysis = Reply<{ items?: RecognisedRow[] | null; text?: string } | null>
 
 /** What the tabs for speech, pictures and text emit to their page. */
 export interface Recognised {
   list: RecognisedRow[]
   from: '语音' | '图片' | '文本'
+  /** What was said, pictured or written. */
+  text?: string
 }
 
 export const analyseText = (param: string): Promise<Analysis> => postAction('/gptAnalysis/textAnalysis', { param })
@@ -25,7 +27,8 @@ export function useRecognition(from: Recognised['from'], handOver: (recognised: 
     try {
       const analysis = await work()
       if (unmounted || !analysis) return
-      if (analysis.code === 200) handOver({ list: analysis.result?.items ?? [], from })
+      const { items, text } = analysis.result ?? {}
+      if (analysis.code === 200) handOver({ list: items ?? [], from, text })
       else showText(reasonOr(analysis.message, '识别失败，请重试'))
     } catch (error) {
       if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
