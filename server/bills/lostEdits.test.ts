@@ -54,6 +54,15 @@ beforeEach(async () => {
 
 const Inside = { setup: () => ({ editor: useBill<Trade>(), goods: useBillGoods() }) } as Component
 
+const openBill = (params = {}, page: Component = TradeBill, props: object = { definition: delivery }) =>
+  open<{ editor: ReturnType<typeof useBill<Trade>> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    params,
+    page,
+    props,
+    [Inside, {}],
+  )
+
 test.each<[string, Component, object?]>([
   ['delivery', TradeBill, delivery],
   ['loss', LossOrOverflowBill, loss],
@@ -63,13 +72,7 @@ test.each<[string, Component, object?]>([
 ])(
   '%s: after a lost reply to an edit, the user can go on changing the bill and save it',
   async (_, page, definition) => {
-    const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-      '/pages/salesBills/salesDelivery/salesDelivery',
-      {},
-      page,
-      { definition },
-      [Inside, {}],
-    )
+    const { editor } = await openBill({}, page, { definition })
     Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1', hmxOutStorehouseId: '1' })
     if (page === Transfer) editor.bill.value.hmxStorehouseId = '2'
 
@@ -101,13 +104,7 @@ test.each<[string, Component, object?]>([
 )
 
 test('a new bill whose reply was lost is neither stored twice nor overwritten after somebody else has changed it', async () => {
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    {},
-    TradeBill,
-    { definition: delivery },
-    [Inside, {}],
-  )
+  const { editor } = await openBill()
   Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1', hmxOutStorehouseId: '1' })
   emitToTop('scanCodeByPda', { code: '111' })
   await settled()
@@ -128,13 +125,7 @@ test('a new bill whose reply was lost is neither stored twice nor overwritten af
 
 test('who goes on changing a bill that was audited without a reply is told that the changes are not stored', async () => {
   const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    { id },
-    TradeBill,
-    { definition: delivery },
-    [Inside, {}],
-  )
+  const { editor } = await openBill({ id })
   lost = billKinds[billTypes.delivery].path
   await editor.onToExamine().catch(() => undefined)
   await settled()
@@ -176,13 +167,7 @@ test.each<[string, object, Component, () => string | Promise<string>, (id: strin
   ],
 ])('%s is not overwritten by the page that had saved the bill before', async (_, definition, page, enter, change) => {
   const id = await enter()
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    { id },
-    page,
-    { definition },
-    [Inside, {}],
-  )
+  const { editor } = await openBill({ id }, page, { definition })
   const save = async (remark: string) => {
     editor.bill.value.remark = remark
     await editor.confirmSave()
@@ -200,13 +185,7 @@ test.each(['changed', 'audited with another price', 'voided'])(
   'a bill that somebody else has %s is printed and shared as it is now',
   async (change) => {
     const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
-    const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-      '/pages/salesBills/salesDelivery/salesDelivery',
-      { id },
-      TradeBill,
-      { definition: delivery },
-      [Inside, {}],
-    )
+    const { editor } = await openBill({ id })
     if (change === 'voided') shop.command(id, commandCodes.cancel)
     else shop.save(billTypes.delivery, { ...bills.get<Trade>(id)!, lines: [line('1', 2, 4)], draft: 'theirs' })
     if (change.startsWith('audited')) shop.command(id, commandCodes.audit)
@@ -224,13 +203,7 @@ test.each(['changed', 'audited with another price', 'voided'])(
 
 test('who copies a bill with unsaved corrections is told that it does not get them', async () => {
   const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    { id },
-    TradeBill,
-    { definition: delivery },
-    [Inside, {}],
-  )
+  const { editor } = await openBill({ id })
   const questionBeforeCopy = async () => {
     messages.length = 0
     await editor.handleCopyBill()
@@ -287,13 +260,7 @@ test('an audited bill is printed with codes of the partner that are newer than i
   const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
   shop.command(id, commandCodes.audit)
   savePartnerCode({ companyId: '1', goodsId: '1', outerGoodsName: '货号1' })
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    { id },
-    TradeBill,
-    { definition: delivery },
-    [Inside, {}],
-  )
+  const { editor } = await openBill({ id })
   delayed = '/addPostScript'
   editor.bill.value.postscript = '已付'
   void editor.updatePostScript()

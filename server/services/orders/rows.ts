@@ -19,6 +19,8 @@ const countedNumber = `(?:${writtenFigure}|(?<!\\d)${spokenFigure})(?=[${countin
 /** Matches any number that may be a quantity, but not 12月, 6点, 6% or A12345. */
 const anyNumber = `${countedNumber}|(?<![a-z])${writtenFigure}(?![\\d.号点日%]|月(?!结))`
 const hasNumber = new RegExp(anyNumber, 'i')
+const [countedNumbers, anyNumbers] = [countedNumber, anyNumber].map((number) => new RegExp(number, 'gi'))
+const nameOrText = new RegExp(`(${placeholder.source})`)
 
 const isAside = ({ kind }: Token) => ['price', 'remark', 'exclusion', 'note'].includes(kind)
 
@@ -391,7 +393,7 @@ export function rowReader(names: NameLookup) {
     function namedWithNumber(): string[] {
       const text = all.map((token) => (token.kind === 'cancel' ? ',' : token.text)).join('')
       return text.split(/[,;。、!?\n]/).flatMap((clause) => {
-        const parts = clause.split(new RegExp(`(${placeholder.source})`))
+        const parts = clause.split(nameOrText)
         // In 可乐3箱雪碧 the number belongs to the name before it.
         const isCounted = (index: number) =>
           hasNumber.test(parts[index + 1]) ||
@@ -489,7 +491,7 @@ export function rowReader(names: NameLookup) {
         // Where no row lacks a quantity, 302室 in a clause of its own is none.
         const previous = all[index - 1]
         const isAtStart = !previous || (previous.kind === 'gap' && ['comma', 'line'].includes(previous.separator))
-        const numbers = text.match(new RegExp(isAtStart && isComplete ? countedNumber : anyNumber, 'gi')) ?? []
+        const numbers = text.match(isAtStart && isComplete ? countedNumbers : anyNumbers) ?? []
         const lost = numbers.filter((written) => !isInText(written) && !isShown(valueOf(written)))
         const before = textOf(all.slice(phraseAround(index)[0], index))
         const goodsName = `${/\d/.test(before) ? '' : before}${unmask(text)}`.trim()

@@ -109,11 +109,11 @@ export function useCommandRunner<B extends Bill>(
     const { id, draft } = bill.value
     const request = `${id}/${command.code}`
     if (request === unanswered) {
-      const isEdited = !locked.value && editor.changed()
+      const wasEdited = editor.isEdited()
       await editor.reloadUnlessEdited()
       if (bill.value.status === outcomes[command.code]) {
         finish(command)
-        if (isEdited) {
+        if (wasEdited) {
           done.value = ''
           showText(`单据刚才已经${command.name}，之后的修改没有保存`, null, delays.noticeToast)
         }

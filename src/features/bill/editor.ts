@@ -65,11 +65,9 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     if (reply) loading.handleData(reply)
   }
 
-  const isEdited = () => !state.locked.value && state.changed()
-
   async function handleCopyBill() {
     // The page goes on with the copy, so unsaved corrections never reach the stored bill.
-    const question = state.bill.value.id && isEdited() ? words.copyEdited : words.copy
+    const question = state.bill.value.id && state.isEdited() ? words.copyEdited : words.copy
     if (question && !(await showDialog(confirmation(question)))) return
     browser.restart()
     state.bill.value = copyOf(state.bill.value, definition)
@@ -85,9 +83,9 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     // Else the bill could be read without a postscript that was typed just before.
     await commands.postscriptStored()
     const { status } = state.bill.value
-    if (state.bill.value.id && !isEdited()) await loading.reloadUnlessEdited().catch(() => undefined)
+    if (state.bill.value.id && !state.isEdited()) await loading.reloadUnlessEdited().catch(() => undefined)
     // A scan may have changed the bill meanwhile.
-    if (isEdited()) return showText(words.saveFirst)
+    if (state.isEdited()) return showText(words.saveFirst)
     const { status: present } = state.bill.value
     if (present !== status && [billStatus.voided, billStatus.reversed].includes(present))
       return showText(`单据${getOrderStatusText(present)}`)

@@ -74,13 +74,16 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
   }
 
   const isNew = computed(() => bill.value.status === billStatus.fresh)
+  const locked = computed(() => isLocked(bill.value))
 
   return {
     bill,
     isNew,
-    locked: computed(() => isLocked(bill.value)),
+    locked,
     blank,
     changed,
+    /** Whether there are changes that the user can still save, and would lose. */
+    isEdited: () => !locked.value && changed(),
     quietly,
     /** Marks the bill as unchanged, after loading or saving. */
     settle() {

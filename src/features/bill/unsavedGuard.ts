@@ -8,12 +8,11 @@ import { confirmation } from './statusCommands'
 export const unsaved = '当前单据还未保存'
 
 /** Asks before unsaved changes are lost. Returns the function that asks before another bill is shown. */
-export function useUnsavedGuard<B extends Bill>({ locked, changed }: BillState<B>, parts: EditorPart[]) {
-  const wouldLose = () => !locked.value && changed()
+export function useUnsavedGuard<B extends Bill>({ isEdited }: BillState<B>, parts: EditorPart[]) {
   /** The answer of the first part that asks a question of its own. */
   const answerOfPart = () =>
     parts.reduce<Promise<boolean> | undefined>((answer, part) => answer ?? part.mayLeave?.(), undefined)
 
-  guardPage(wouldLose)
-  return async (title: string) => answerOfPart() ?? (!wouldLose() || showDialog(confirmation('是否继续？', title)))
+  guardPage(isEdited)
+  return async (title: string) => answerOfPart() ?? (!isEdited() || showDialog(confirmation('是否继续？', title)))
 }
