@@ -94,6 +94,8 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   await phone.settles()
   await page.getByRole('button', { name: '加入' }).first().click()
   await phone.press('确定')
+  // The picker does not know how much was ordered.
+  await page.getByText('订单:汽水 5盒').waitFor()
   await page.getByText('3种4件').waitFor()
   await phone.press('确认')
 

@@ -522,6 +522,10 @@ const roads: Record<string, Road> = {
     only: [...purchases, '采购退货', '销售订单', '销售出库'],
     enter: (name) => enterText(name, '圆钉3箱 单价165\n圆钉2个'),
   },
+  'the text of an order that names a price of 0': {
+    only: ['采购订单', '销售订单', '销售出库'],
+    enter: (name) => enterText(name, '圆钉3箱\n圆钉5个 单价0'),
+  },
   'the text of an order for a box, of which only 5 pieces are left': {
     only: ['采购退货', '销售出库'],
     before: (name, shop) => roads['more than there is in stock'].before!(name, shop),

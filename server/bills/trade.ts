@@ -49,11 +49,8 @@ function proposedPrice(line: BillLine, bill: Trade, call: Call): number {
   // The partner of a sales bill, from which the line was called in, is no supplier.
   const source = bills.head<Trade>(lineRowWithId(line.callDocumentId)?.bill ?? '')
   const supplier = source?.hmxCompanyId === bill.hmxCompanyId ? '' : bill.hmxCompanyId
-  return (
-    (line.isPriceNamed && line.salePrice) ||
-    suggestedPrice(line, call.user.id) ||
-    proposedPurchasePrice(line, storehouse, supplier, call)
-  )
+  if (line.isPriceNamed) return line.salePrice
+  return suggestedPrice(line, call.user.id) || proposedPurchasePrice(line, storehouse, supplier, call)
 }
 
 /** The rebate of the bill that was copied, up to the amount of the copy. Pages that show the rebate keep it, too. */

@@ -2,7 +2,7 @@ import { hasColorSize } from '@rules/goods/record'
 import { newLine, priceLine } from '@/features/goods/pickedLine'
 import { takeTrackedTerms, type GoodsPickerParams } from '@/features/goods/picking'
 import { accAddMoreParam, typedNumber } from '@/common/utils/numbers'
-import { inGoodsUnit } from './orderedUnit'
+import { inGoodsUnit, namesPrice } from './orderedUnit'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 
@@ -48,7 +48,7 @@ export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
   const { quantity, unit, price } = best ?? row
   const list = candidates.flatMap(({ goods, ordered }) =>
     best && ordered?.unit === unit && ordered.quantity === quantity
-      ? { ...goods, selectNumber: quantity, ...(ordered.price && { retailPrice: ordered.price }) }
+      ? { ...goods, selectNumber: quantity, ...(namesPrice(ordered) && { retailPrice: ordered.price }) }
       : [],
   )
   return {
@@ -78,20 +78,20 @@ export function lineOf(
   const unit = goods.goodsManyNorms?.find((row) => row.unit === String(entry.unit ?? '').trim())
   const specialColorSize = hasColorSize(goods)
   const line = newLine(goods, { selectNumber, hmxStorehouseId, specialColorSize }, unit, bid)
-  const salePrice = entry.price ? typedNumber(goods.retailPrice) : line.salePrice
+  const salePrice = namesPrice(entry) ? typedNumber(goods.retailPrice) : line.salePrice
   const discountRate = typedNumber(dr) || 100
   return {
     ...line,
     ...priceLine({ ...line, salePrice, discountRate }, selectNumber),
     goodsRemark,
-    isPriceNamed: Boolean(entry.price),
+    isPriceNamed: namesPrice(entry),
   }
 }
 
 /** The same line with price tracking: without a price in the order, the partner's last price and discount apply. */
 export async function trackedLine(entry: MatchEntry, context: EntryContext): Promise<GoodsLine | undefined> {
   const line = lineOf(entry, context)
-  if (line && !entry.price && !entry.manualSelection) await takeTrackedTerms(line, context, true)
+  if (line && !namesPrice(entry) && !entry.manualSelection) await takeTrackedTerms(line, context, true)
   return line
 }
 

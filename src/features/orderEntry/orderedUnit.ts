@@ -8,6 +8,9 @@ import type { RecognisedRow } from '@rules/recognisedOrder'
 
 type Ordered = Pick<RecognisedRow, 'quantity' | 'unit' | 'price'>
 
+/** Whether the order names a price, which can be 0. */
+export const namesPrice = ({ price }: Pick<Ordered, 'price'>) => String(price ?? '').trim() !== ''
+
 const alike = (...units: string[]) => Object.fromEntries(units.map((unit) => [unit, 1]))
 
 /** Units that can be converted into each other, in multiples of the smallest one. */
@@ -79,6 +82,7 @@ export function inGoodsUnit(goods: Goods, ordered: Ordered): Ordered | undefined
   return {
     quantity: count === 1 || quantity === '' ? quantity : round(accMul(typedNumber(quantity), count), 6),
     unit: orderedUnit && row.unit,
-    price: price && priced.scale !== scale ? priceInUnit(typedNumber(figure), priced.scale, scale) : figure,
+    price:
+      namesPrice(ordered) && priced.scale !== scale ? priceInUnit(typedNumber(figure), priced.scale, scale) : figure,
   }
 }
