@@ -218,23 +218,23 @@ export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentB
 
 /**
  * Joins the lines that the user has typed with those that others have saved since the page has `read` the bill. What both
- * have entered stays as typed; `shared` names these goods with the quantities of the others.
+ * have changed stays as typed; `shared` names these goods with the quantities of the others.
  */
 export function joinLines(read: OpeningLine[], typed: OpeningLine[], present: OpeningLine[]) {
   const before = new Map(read.map((line) => [line.id, JSON.stringify(line)]))
   const isAsRead = (line: OpeningLine) => JSON.stringify(line) === before.get(line.id)
   const now = new Map(present.map((line) => [line.id, line]))
   const added = present.filter(({ id }) => !before.has(id))
-  const shared: string[] = []
 
-  const lines = typed.flatMap((line) => {
-    const place = added.findIndex(({ goodsId }) => !line.id && goodsId === line.goodsId)
+  const kept = typed.flatMap((line) => {
+    // Others may have entered the same goods, also by deleting the line and choosing the goods again.
+    const place = now.has(line.id) ? -1 : added.findIndex(({ goodsId }) => goodsId === line.goodsId)
     const theirs = place < 0 ? now.get(line.id) : added.splice(place, 1)[0]
-    if (isAsRead(line)) return theirs ?? []
-    if (theirs && !isAsRead(theirs)) shared.push(`${line.goodsName} ${formatNumber(theirs.number)}${theirs.unit}`)
-    return { ...line, id: theirs?.id }
+    return isAsRead(line) ? (theirs ?? []) : { ...line, id: theirs?.id }
   })
-  return { lines: [...lines, ...added], shared }
+  const lines = [...kept, ...added]
+  const overruled = present.filter((line) => !isAsRead(line) && !lines.includes(line))
+  return { lines, shared: overruled.map((one) => `${one.goodsName} ${formatNumber(one.number)}${one.unit}`) }
 }
 
 /** A hidden cost is sent back as received, so that the server does not take it for 0. */
