@@ -347,33 +347,50 @@ test('the back key asks before picked goods and their new serial numbers are los
   await phone.shows('pages/goods_info/goods_select')
 })
 
+/** Scans into the field in focus. All keys come at the same time: single ones would be too slow on a busy machine. */
+async function scan(phone: Phone, code: string) {
+  await phone.page.evaluate((code) => {
+    const field = document.activeElement as HTMLInputElement
+    const press = (key: string) => field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    for (const key of code) {
+      press(key)
+      document.execCommand('insertText', false, key)
+    }
+    press('Enter')
+    field.form?.requestSubmit()
+  }, code)
+  await phone.settles()
+}
+
 test('a scanner that types into a field replaces the code that was refused or searched before', async ({ phone }) => {
   const { page } = phone
-  // All keys at the same time: on a busy machine, single ones would be as slow as those of a person.
-  const scan = async (code: string) => {
-    await page.evaluate((code) => {
-      const field = document.activeElement as HTMLInputElement
-      const press = (key: string) => field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
-      for (const key of code) {
-        press(key)
-        document.execCommand('insertText', false, key)
-      }
-      press('Enter')
-      field.form!.requestSubmit()
-    }, code)
-    await phone.settles()
-  }
   await phone.signIn()
   await phone.open('pages/serialNumber/serialManagement')
   await page.getByPlaceholder('请输入序列号').first().click()
-  for (const code of ['SN1', 'SN1', 'SN2']) await scan(code)
+  for (const code of ['SN1', 'SN1', 'SN2']) await scan(phone, code)
   expect(await page.locator('.serial:visible').allInnerTexts()).toEqual(['SN1', 'SN2'])
 
   await phone.open('pages/goods_info/goods_select')
   const search = page.getByPlaceholder('请输入商品名称').last()
   await search.click()
-  for (const code of ['2000000002972', '2000000002965']) await scan(code)
+  for (const code of ['2000000002972', '2000000002965']) await scan(phone, code)
   expect(await search.inputValue()).toBe('2000000002965')
+})
+
+test('scans while the discount of the whole bill has the focus do not apply it to goods that came later', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  const discount = new BillPage(phone).row('整单折扣').getByRole('textbox')
+  await discount.click()
+  await scan(phone, '2000000002972')
+  await discount.fill('90')
+  await discount.press('Enter')
+  for (const code of ['2000000002965', '2000000002958']) await scan(phone, code)
+  const lines = await page.locator('article:visible').allInnerTexts()
+  expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '117.00', '11.30'])
 })
 
 test('the back key asks before input is lost that a page or popup has not handed over yet', async ({ phone }) => {

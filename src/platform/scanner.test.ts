@@ -21,6 +21,7 @@ beforeEach(() => {
 /** The properties of an input field that the scanner uses. */
 const field = (kind: 'none' | 'text' | 'figure', value = '') => ({
   value,
+  dataset: {},
   dispatchEvent: vi.fn(),
   matches: (selector: string) => (selector === ':read-write' ? kind !== 'none' : kind === 'figure'),
 })

@@ -43,15 +43,19 @@ const isScan = (field: Element, typed: string) =>
 
 let typed = ''
 let valueBefore = ''
+let wasTyped = false
 let lastCode = ''
 /** Whether Enter has ended the code. */
 let ended = false
 let lastKey = 0
 let isKeyTold = false
 
-function enter(field: HTMLInputElement, value: string): void {
+/** Unless `isTyped`, a number field only shows the value again: who scans has not entered its discount once more. */
+function enter(field: HTMLInputElement, value: string, isTyped = true): void {
   field.value = value
-  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  if (!isTyped) delete field.dataset.typed
+  field.dispatchEvent(new Event('change', { bubbles: true }))
 }
 
 /** Begins a new code, unless the event follows the one before faster than a person types. */
@@ -59,7 +63,9 @@ function beginOrContinue({ target, timeStamp, key }: Event & { key?: string }): 
   if (timeStamp - lastKey > delays.scannerKey || (ended && key !== 'Enter')) {
     typed = ''
     ended = false
-    valueBefore = (target as HTMLInputElement).value
+    const field = target as HTMLInputElement
+    valueBefore = field.value
+    wasTyped = field.matches('[data-typed]')
   }
   lastKey = timeStamp
 }
@@ -92,7 +98,7 @@ function readKey(event: KeyboardEvent): void {
   }
   event.preventDefault()
   // What was typed before counts now, or a scan of the same goods would be added to the former quantity.
-  if (field.value !== valueBefore) enter(field, valueBefore)
+  if (field.value !== valueBefore) enter(field, valueBefore, wasTyped)
   sendToPage(typed)
 }
 
