@@ -98,12 +98,39 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   await page.getByText('订单:汽水 5盒').waitFor()
   await page.getByText('3种4件').waitFor()
   await phone.press('确认')
+  await phone.press('不加入')
 
   await phone.shows(receiptPage)
   const lines = await page.locator('article:visible').allInnerTexts()
   expect(lines).toEqual([expect.stringMatching(/羊角锤 0.75kg.*900\.00/s), expect.stringContaining('圆钉 75mm')])
   expect(lines[0]).toContain('箱')
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('AIInvoice')))).toEqual([])
+})
+
+test('goods of a long order that match nothing are not left out without a question', async ({ phone }) => {
+  const { page } = phone
+  await openEntry(phone, '文本')
+  const order = [
+    '圆钉 75mm 2盒',
+    '羊角锤 0.5kg 3把',
+    '钢卷尺 5m 4把',
+    '砂纸 80目 5张',
+    '万向脚轮 3寸 6只',
+    '羽毛球拍 7副',
+  ]
+  await page.getByLabel('订货聊天内容').fill(order.join('\n'))
+  await phone.press('开始识别')
+  await recognisedRows(phone)
+  await phone.press('下一步')
+  await page.getByText('6种20件').waitFor()
+  await phone.press('确认')
+  await page.getByText('以下1种商品匹配失败，不会加入单据：羽毛球拍').waitFor()
+  await phone.press('返回选择')
+  await page.getByText('6种20件').waitFor()
+  await phone.press('确认')
+  await phone.press('不加入')
+  await phone.shows(receiptPage)
+  await expect.poll(() => page.locator('article:visible').count()).toBe(5)
 })
 
 test('a double tap on 删除 removes one goods of an order, not the next one as well', async ({ phone }) => {
