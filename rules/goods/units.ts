@@ -36,7 +36,7 @@ export const isFinerThanCents = (price: number): boolean => price !== round(pric
  * Whether a proposed price must stay exact, as that of a button out of a box of 144: rounded to cents, it would be quite
  * another price, or 0.
  */
-export const isTooSmallToRound = (price: number): boolean => price < 0.5 && isFinerThanCents(price)
+export const isTooSmallToRound = (price: number): boolean => Math.abs(price) < 0.5 && isFinerThanCents(price)
 
 /** Rounds a price that is proposed for a line, unless it is too small for that. */
 export const roundProposal = (price: number, places: number): number =>

@@ -63,6 +63,16 @@ test.each([
   expect(`${printed.replaceAll(' / ', '\n')}\n\n${shown.replaceAll(' / ', '\n')}`).toMatchSnapshot()
 })
 
+test.each([
+  [sales, sale],
+  [purchases, purchase],
+])('a unit price of a few cents is not rounded on receipts (%#)', (page, bill) => {
+  const lines = [{ ...bill.lines[0], salePrice: 0.035, number: 3000, allPrice: 105 }]
+  const { printed, shown } = receipt(page, { ...bill, lines })
+  expect(printed).toContain('0.0350 @200 3000台 @280 105.00')
+  expect(shown).toMatch(/0\.0350\|3000台?\|105\.00/)
+})
+
 test.each<[string, unknown, PrintData, string]>([
   ['销售换货单', sales, sale, '换入合计 @200 2 @280 598.00 / - / 换出明细： / 自攻螺丝,SP002'],
   ['采购换货单', purchases, purchase, '换入合计 @200 2 @280 598.00 / 换出明细： / 自攻螺丝,SP002'],

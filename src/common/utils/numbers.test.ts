@@ -95,6 +95,12 @@ test('prices, amounts and quantities follow the parameters of the account book',
   ])
 })
 
+test('a unit price of a few cents is shown with four decimals, or it would not lead to the amount of its line', () => {
+  setDecimals({})
+  const prices = [0.035, '0.004', 1 / 3, 0.25, 0.2999999, 1.235, 0, '******']
+  expect(prices.map(formatUnitPrice)).toEqual(['0.0350', '0.0040', '0.3333', '0.25', '0.30', '1.24', '0.00', '0.00'])
+})
+
 test('without decimals in the parameters, the rest of an order is still 1.5 boxes and not 2', () => {
   setDecimals({ number: 0 })
   expect([2, 1.5, 0.25, '1,200', 1 / 3, 0.9999999].map(formatNumber)).toEqual([

@@ -1,4 +1,5 @@
 import { delcommafy, fixed, hiddenFigure, round } from '@rules/exact'
+import { isTooSmallToRound } from '@rules/goods/units'
 import { getToFixedListData } from './session'
 import { seesCosts } from './permissions'
 
@@ -16,10 +17,14 @@ export function valueFixed(value: unknown, places: number, separators = false): 
 /** The decimals to show. There is room for at most two, whatever the account book has set. */
 const shownPlaces = (places: number) => Math.min(places, 2)
 
-export function formatUnitPrice(value: unknown): string {
-  const { unitPrice, formatUnitPrice } = getToFixedListData()
-  return valueFixed(value, shownPlaces(unitPrice), formatUnitPrice)
-}
+/** The decimals of typed unit prices. */
+export const unitPricePlaces = () => shownPlaces(getToFixedListData().unitPrice)
+
+/** The decimals of a unit price. One of a few cents needs more: 3000 leaflets at 0.035 are 105.00, not 120.00. */
+export const placesOfPrice = (price: unknown, places: number) => (isTooSmallToRound(round(price, 4)) ? 4 : places)
+
+export const formatUnitPrice = (value: unknown): string =>
+  valueFixed(value, placesOfPrice(value, unitPricePlaces()), getToFixedListData().formatUnitPrice)
 
 export function formatPrice(value: unknown): string {
   const { allPrice, formatAllPrice } = getToFixedListData()

@@ -44,6 +44,10 @@ test.each([
   [terms(20, 100, 13), 'taxRate', '0', { taxUnitPrice: 20, taxPrice: 0, allPrice: 40 }],
   [terms(20), 'discountRate', '87.5', { discountUnitPrice: 17.5 }],
   [terms(20), 'salePrice', 'abc', { salePrice: 0, allPrice: 0 }],
+  // A price of a few cents is not rounded: a leaflet at 0.035 would cost 14 % more.
+  [terms(20, 90, 13), 'salePrice', '0.035', { salePrice: 0.035, taxUnitPrice: 0.035595, allPrice: 0.07 }],
+  [terms(20, 90), 'discountUnitPrice', '0.0315', { salePrice: 0.035, discountUnitPrice: 0.0315 }],
+  [terms(20, 100, 13), 'taxUnitPrice', '0.004', { taxUnitPrice: 0.004, allPrice: 0.01 }],
 ] as const)('%o with %s typed as %s, for 2 pieces', (priceTerms, field, value, prices) => {
   expect(enterPrice(priceTerms, 2, field, value)).toMatchObject(prices)
 })
@@ -86,6 +90,17 @@ test('a new line has the default unit of the goods and its price, until another 
   expect(line).toMatchObject({ ...inBoxes, id: 'g1', number: 24, salePrice: 110, allPrice: 220, discountRate: 100 })
   expect(changeUnit(line, piece)).toMatchObject({ ...inPieces, salePrice: 10, allPrice: 20 })
   expect(newLine({ ...goods, defaultUnit: '套' }, lineFields)).toMatchObject({ ...inPieces, salePrice: 10 })
+})
+
+test.each([
+  [0.035, 105],
+  [0.004, 12],
+  [0.25, 750],
+  [1.235, 3720],
+])('3000 pieces with a retail price of %s cost %s, whether it is proposed or typed', (retailPrice, amount) => {
+  const leaflet = { ...goods, defaultUnit: piece.unit, goodsManyNorms: [{ ...piece, retailPrice }] }
+  const line = newLine(leaflet, { selectNumber: 3000, hmxStorehouseId: '', specialColorSize: false })
+  expect([line.allPrice, enterPrice(line, 3000, 'salePrice', retailPrice).allPrice]).toEqual([amount, amount])
 })
 
 test.each([

@@ -98,7 +98,7 @@ test('in another unit, called-in and picked lines convert their price, and other
   expect(defaultPricesInUnit(uncalled, box)).toEqual({ isPriceTyped: false, salePrice: 17.5 })
   expect(defaultPricesInUnit({ ...uncalled, callDocumentId: 'o1' }, box)).toMatchObject({ salePrice: 25 })
   expect(pickedPricesInUnit(uncalled, box)).toMatchObject({ salePrice: 25 })
-  // The list price is 0.035, which the picker has rounded to 0.04.
+  // The list price is 0.035. Lines of before have it rounded to 0.04.
   expect(pickedPricesInUnit({ ...uncalled, salePrice: 0.04 }, box)).toEqual({ salePrice: 17.5 })
 })
 

@@ -1,4 +1,4 @@
-import { formatNumber, formatPrice, formatUnitPrice, withoutTail } from '@/common/utils/numbers'
+import { formatNumber, formatPrice, formatUnitPrice, placesOfPrice, withoutTail } from '@/common/utils/numbers'
 import { seesCosts } from '@/common/utils/permissions'
 import { accAddMoreParam, delcommafy, fixed, hiddenFigure } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
@@ -13,6 +13,8 @@ export type Format = (value: unknown) => string
 /** Formats a value, but leaves a hidden figure (***) as it is. */
 export const formatUnlessHidden = (value: unknown, format: Format) => (isHidden(value) ? hiddenFigure : format(value))
 export const twoPlaces: Format = (value) => formatUnlessHidden(value, (figure) => fixed(figure, 2))
+export const unitPriceText: Format = (value) =>
+  formatUnlessHidden(value, (price) => fixed(price, placesOfPrice(price, 2)))
 
 /** The sum, which is hidden if one of the values is. */
 export const sumOf = (values: unknown[]) => (values.some(isHidden) ? hiddenFigure : accAddMoreParam(values))

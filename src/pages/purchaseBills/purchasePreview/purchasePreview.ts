@@ -1,4 +1,4 @@
-import { asText, isHidden, twoPlaces, formatBillFields } from '@/features/print/figures'
+import { asText, isHidden, twoPlaces, formatBillFields, unitPriceText } from '@/features/print/figures'
 import { hasTwoLists, linesOf, type PrintData } from '@/features/print/printedBill'
 import {
   codes,
@@ -37,7 +37,9 @@ const starred = (head: Fields) =>
   Object.fromEntries(Object.entries(head).map(([field, value]) => [field, isHidden(value) ? '*****' : value]))
 
 export default previewPage({
-  read: ({ params }) => params && formatBillFields(params, [...amounts, 'goodsPrice', 'salePrice'], twoPlaces),
+  read: ({ params }) =>
+    params &&
+    formatBillFields(formatBillFields(params, amounts, twoPlaces), ['goodsPrice', 'salePrice'], unitPriceText),
   print: beginPrintBill,
   screen(bill, template) {
     const table = goodsTable(template, wording)

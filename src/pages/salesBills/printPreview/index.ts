@@ -1,4 +1,4 @@
-import { twoPlaces, formatBillFields } from '@/features/print/figures'
+import { twoPlaces, formatBillFields, unitPriceText } from '@/features/print/figures'
 import { hasTwoLists } from '@/features/print/printedBill'
 import { goodsPreview } from '@/features/print/receipt/goodsPreview'
 import { goodsTable, onScreen, type Wording } from '@/features/print/receipt/goodsTable'
@@ -8,12 +8,12 @@ import { beginPrintBill } from './salePrint'
 
 const prices = ['salePrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'discountPrice', 'retailPrice']
 const amounts = ['allPrice', 'orderDiscountPrice', 'receivablePrice', 'purchaseOrderPrice', 'depositPrice']
-const money = [...prices, ...amounts, 'costPrice', 'collectionPrice', 'owePrice', 'arrearsPrice', 'orderRebatePrice']
+const money = [...amounts, 'costPrice', 'collectionPrice', 'owePrice', 'arrearsPrice', 'orderRebatePrice']
 
 const wording: Wording = { ...onScreen, sum: (lines, column) => (lines.length ? onScreen.sum(lines, column) : '') }
 
 export default previewPage({
-  read: ({ params }) => params && formatBillFields(params, money, twoPlaces),
+  read: ({ params }) => params && formatBillFields(formatBillFields(params, money, twoPlaces), prices, unitPriceText),
   print: beginPrintBill,
   screen(bill, template) {
     const table = goodsTable(template, wording)
