@@ -123,6 +123,11 @@ async function addStaff(call: Call) {
     const formerMember = existingUser && members.first({ userId: existingUser.id })
     if (formerMember && !formerMember.isResign)
       throw new Refusal('这个手机号已经是本账套的员工，请在员工列表中查看和修改')
+    // Some numbers are passed on, such as a driver's. The bills and the password of who has left must stay his own.
+    if (formerMember && formerMember.realname !== fields.realname)
+      throw new Refusal(
+        `这个手机号是离职员工“${formerMember.realname}”的，他的单据和密码不能转给别人。新员工请用另一个手机号；如果是他本人回来，请填原来的姓名`,
+      )
     const newUser = { phone, realname: fields.realname!, password, accountBookId: book.id, madeIn: book.id }
     if (formerMember) change(call, formerMember, { phone, isResign: 0, isAllowLogin: 1, ...fields })
     else addMember(existingUser ?? users.add(newUser), fields)

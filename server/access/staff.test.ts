@@ -166,6 +166,17 @@ test('bills keep the name of a user who has deleted his account, and he can be a
   expect(members.find().map(({ realname }) => realname)).toEqual(['测试', '员工', '新人'])
 })
 
+test('the phone number of an employee who has left gives his bills and his password to nobody else, but lets him return', async () => {
+  const { seller } = shop.users
+  await send('holder', editStaff, { id: seller.id, realname: '老王', isResign: '1' })
+  const before = members.find({})
+  expect(await send('holder', addStaff, { ...newcomer, phone: seller.phone })).toContain('离职员工“老王”')
+  expect(members.find({})).toEqual(before)
+
+  await send('holder', addStaff, { ...newcomer, phone: seller.phone, realname: '老王' })
+  expect(members.first({ userId: seller.id })).toMatchObject({ realname: '老王', isResign: 0 })
+})
+
 test('a department that is used in a bill cannot be deleted', async () => {
   const { ask, save, addGoods } = createBusiness()
   const [named, unused] = ['车间', '门店'].map((deptName) => departments.add({ parentId: '0', deptName }).id)
