@@ -282,16 +282,32 @@ test('after a switch with lost replies, nothing of the account book before is le
   expect(openPages.value).not.toContain(before)
 })
 
-test('papers name the business after the sign-in, also before the home page has listed the account books', async () => {
-  const { id, phone: username } = shop.call.user
-  users.change(id, { password: await hashPassword('secret1') })
+/** Enters the user's name and password on the sign-in page. Returns the function that signs him in. */
+async function enterUser({ id, phone: username }: { id: string; phone: string }, params = {}) {
+  users.change(id, { password: await hashPassword('secret1'), accountBookId: shop.id })
   type Page = Record<'phone' | 'password' | 'agreed', Ref> & { goToJudgeIsHaveAccount(): Promise<void> }
-  const { phone, password, agreed, goToJudgeIsHaveAccount } = await open<Page>('/pages/login/login', {}, Login)
+  const { phone, password, agreed, goToJudgeIsHaveAccount } = await open<Page>('/pages/login/login', params, Login)
   Object.assign(phone, { value: username })
   Object.assign(password, { value: 'secret1' })
   Object.assign(agreed, { value: true })
-  await goToJudgeIsHaveAccount()
+  return goToJudgeIsHaveAccount
+}
+
+test('papers name the business after the sign-in, also before the home page has listed the account books', async () => {
+  const enter = await enterUser(shop.call.user)
+  await enter()
   expect(storage.get('account_book_info')).toMatchObject({ companyName: '测试商行' })
+})
+
+test('who signs in over the unsaved bill of another user never gets to it, even if replies are lost', async () => {
+  navigateTo('/pages/salesBills/salesDelivery/salesDelivery')
+  const enter = await enterUser(shop.hire().user, { keepsWork: true })
+  lost = 'getOpenAccountType'
+  await expect(enter()).rejects.toThrow('无法连接服务器')
+  expect(openPages.value.map(({ path }) => path)).toEqual(['pages/login/login'])
+  lost = ''
+  await enter()
+  expect(openPages.value.map(({ path }) => path)).toEqual(['pages/home/home'])
 })
 
 test.each<[string, (bookId: string) => unknown]>([

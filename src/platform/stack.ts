@@ -127,6 +127,12 @@ export function switchTab(target: string): void {
   stack.value = [tab]
 }
 
+/** Closes all pages but the one in front, inactive tabs included. */
+export function closeOtherPages(): void {
+  inactiveTabs.value = []
+  stack.value = stack.value.slice(-1)
+}
+
 /** Creates all open pages again after a change of the account book, which pages read only when created. */
 export function rebuildPages(): void {
   const renew = (page: OpenPage) => create(page.path, page.params)
