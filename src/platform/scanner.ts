@@ -34,7 +34,8 @@ function sendToPage(code?: string): void {
   emitToTop('scanCodeByPda', { code })
 }
 
-const figureField = '[inputmode=decimal], [inputmode=numeric], [type=number]'
+/** A number field for refunds has the text keyboard, because that has a minus, but is marked as typed by now. */
+const figureField = '[data-typed], [inputmode=decimal], [inputmode=numeric], [type=number]'
 const shortestRetailBarcode = 8
 
 /** Whether typed keys are a barcode for the page. In a text field they stay as text; a number field wants none. */
