@@ -2,9 +2,11 @@ import openingDebts from '@/pages/opening/qichuyingshouyingfu'
 import OpeningFigures from '@/features/opening/OpeningFigures.vue'
 import type { OpeningDefinition } from '@/features/opening/definition'
 import { enterCost, type OpeningBill } from '@/features/opening/stock'
+import OpeningSteps from '@/pages/login/billProcess.vue'
 import GoodsEditor from '@/pages/goods_info/goods_add.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import type { MasterRecord } from '@/features/record/recordKind'
+import { navigateBack, navigateTo, topPage } from '@/platform/stack'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import type { EditedGoods } from '@rules/goods/types'
 import { allPermissions } from '@rules/menus'
@@ -200,4 +202,18 @@ test('the page of a goods does not delete opening stock in warehouses that its u
   expect(await edit(7, allowAll)).toEqual([6, 5])
   expect(messages.at(-1)).toContain('重新打开')
   expect(await edit(7)).toEqual([7, 5])
+})
+
+test('who enters opening data gets to the home page after a colleague has opened the account book', async () => {
+  await open('/pages/login/billProcess', {}, OpeningSteps)
+  const comeBack = async () => {
+    navigateTo('/pages/opening/openingStockList')
+    await settled()
+    navigateBack()
+    await settled()
+    return topPage.value?.path
+  }
+  expect(await comeBack()).toBe('pages/login/billProcess')
+  changeBookState({ opened: true })
+  expect(await comeBack()).toBe('pages/home/home')
 })
