@@ -355,13 +355,13 @@ test('the back key asks before picked goods and their new serial numbers are los
 async function scan(phone: Phone, code: string) {
   await phone.page.evaluate((code) => {
     const field = document.activeElement as HTMLInputElement
-    const press = (key: string) => field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    const press = (key: string) =>
+      field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
     for (const key of code) {
       press(key)
       document.execCommand('insertText', false, key)
     }
-    press('Enter')
-    field.form?.requestSubmit()
+    if (press('Enter')) field.form?.requestSubmit()
   }, code)
   await phone.settles()
 }
@@ -395,6 +395,17 @@ test('scans while the discount of the whole bill has the focus do not apply it t
   for (const code of ['2000000002965', '2000000002958']) await scan(phone, code)
   const lines = await page.locator('article:visible').allInnerTexts()
   expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '117.00', '11.30'])
+})
+
+test('a scan into the sheet of the goods picker does not become a quantity', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_select')
+  await phone.page.locator('.entry:visible .goods').first().click()
+  const sheet = new BillPage(phone)
+  const before = await sheet.row('金额').innerText()
+  await sheet.row('数量').getByRole('textbox').click()
+  await scan(phone, '2000000002972')
+  expect(await sheet.row('金额').innerText()).toBe(before)
 })
 
 test('the back key asks before input is lost that a page or popup has not handed over yet', async ({ phone }) => {

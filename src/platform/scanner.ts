@@ -109,7 +109,8 @@ const registerAction = () => void (action = storage.get('pdaAction'))
 
 /** Sends codes from a barcode scanner or PDA to the page in front. */
 export function connectHandset(): void {
-  addEventListener('keydown', readKey)
+  // Before the field itself, which may be left with Enter and would then enter the code.
+  addEventListener('keydown', readKey, { capture: true })
   addEventListener('beforeinput', readInsertion)
   registerAction()
   on('scanCodeChange', registerAction)
