@@ -372,7 +372,13 @@ test('a scanner that types into a field replaces the code that was refused or se
   await phone.open('pages/serialNumber/serialManagement')
   await page.getByPlaceholder('请输入序列号').first().click()
   for (const code of ['SN1', 'SN1', 'SN2']) await scan(phone, code)
-  expect(await page.locator('.serial:visible').allInnerTexts()).toEqual(['SN1', 'SN2'])
+  // The camera enters its codes in the same field.
+  await phone.press('扫描序列号1')
+  await page.getByPlaceholder('输入条码').fill('SN1')
+  await page.getByRole('dialog', { name: '扫码' }).getByRole('button', { name: '确定' }).click()
+  await page.getByPlaceholder('请输入序列号').first().click()
+  await scan(phone, 'SN3')
+  expect(await page.locator('.serial:visible').allInnerTexts()).toEqual(['SN1', 'SN2', 'SN3'])
 
   await phone.open('pages/goods_info/goods_select')
   const search = page.getByPlaceholder('请输入商品名称').last()

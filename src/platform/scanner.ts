@@ -14,6 +14,7 @@ export async function scanWithCamera(): Promise<string | undefined> {
   return new Promise((resolve) => {
     const scanner = createApp(CameraScanner, {
       onLeave(code?: string) {
+        if (code) lastCode = code
         scanner.unmount()
         container.remove()
         resolve(code)
@@ -45,6 +46,7 @@ const isScan = (field: Element, typed: string) =>
 let typed = ''
 let valueBefore = ''
 let wasTyped = false
+/** The last code from a typing scanner or the camera. A field that holds nothing else is scanned anew. */
 let lastCode = ''
 /** Whether Enter has ended the code. */
 let ended = false
