@@ -29,18 +29,25 @@ export function priceOfUnit(units: GoodsUnit[], unit: GoodsUnit, price: UnitPric
   return priced ? priceInUnit(delcommafy(priced[price]), Number(priced.scale) || 1, Number(unit.scale) || 1) : own
 }
 
-/** Whether a price has more than two decimals, as after a unit conversion. Prices derived from it then have more, too. */
-export const isFinerThanCents = (price: number): boolean => price !== round(price, 2)
+/** Whether a price has more than two decimals, as after a unit conversion. */
+const isFinerThanCents = (price: number): boolean => price !== round(price, 2)
 
 /**
- * Whether a proposed price must stay exact, as that of a button out of a box of 144: rounded to cents, it would be quite
- * another price, or 0.
+ * Whether a price must stay exact, as that of a button out of a box of 144: rounded to cents, it would be quite another
+ * price, or 0.
  */
 export const isTooSmallToRound = (price: number): boolean => Math.abs(price) < 0.5 && isFinerThanCents(price)
 
-/** Rounds a price that is proposed for a line, unless it is too small for that. */
-export const roundProposal = (price: number, places: number): number =>
-  isTooSmallToRound(price) ? price : round(price, places)
+/** Rounds a unit price, unless it is too small for that. */
+export const roundUnitPrice = (price: number, places: number): number =>
+  round(price, isTooSmallToRound(price) ? 12 : places)
+
+/**
+ * Rounds a price after discount or with tax that follows from `price`. It has more decimals if that one has. Otherwise,
+ * a screw at 0.03 would cost as much with a tax of 13 %.
+ */
+export const roundDerivedPrice = (derived: number, price: number, places: number): number =>
+  isFinerThanCents(price) ? round(derived, 12) : roundUnitPrice(derived, places)
 
 /** A new auxiliary unit, with the prices of the basic one. */
 export function newAuxiliaryUnit(base: GoodsUnit): GoodsUnit {

@@ -1,5 +1,5 @@
 import type { BillLine } from '@rules/bill/types'
-import { priceOfUnit, roundProposal } from '@rules/goods/units'
+import { priceOfUnit, roundUnitPrice } from '@rules/goods/units'
 import { isOn } from '../access/books'
 import type { Call } from '../core/api'
 import { collection } from '../core/collection'
@@ -46,7 +46,7 @@ export function firstProposal(configType: number, query: PriceQuery) {
   }
 }
 
-const rounded = (price = 0) => roundProposal(price, decimalPlaces('unit_price'))
+const rounded = (price = 0) => roundUnitPrice(price, decimalPlaces('unit_price'))
 
 /** The known cost, as it is proposed for goods that have no purchase price. */
 export const proposedCost = (query: PriceQuery): number => rounded(cost.propose(query)?.valAuxiliary)

@@ -2,7 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
-import { priceOfUnit, roundProposal } from '@rules/goods/units'
+import { priceOfUnit, roundUnitPrice } from '@rules/goods/units'
 import { stockOf, type Places } from '../ledger/stock'
 import type { StoredGoods } from '../records/goods'
 import { findLastLine } from './lastLine'
@@ -47,7 +47,7 @@ export const unitOf = ({ unit, goods: { goodsManyNorms, defaultUnit } }: PriceQu
 const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Proposal => ({
   val,
   unitAuxiliary: unit,
-  valAuxiliary: roundProposal(accMul(val, scale), 4),
+  valAuxiliary: roundUnitPrice(accMul(val, scale), 4),
 })
 
 /** The last line with this goods and a price, in one unit or in any: with the partner of the query, or with anybody. */

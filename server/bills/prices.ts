@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { updateResultByFormula } from '@rules/goods/formula'
-import { isFinerThanCents, priceInUnit, priceOfUnit } from '@rules/goods/units'
+import { priceInUnit, priceOfUnit, roundDerivedPrice } from '@rules/goods/units'
 import { parameter } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, largestFigure, read } from '../core/input'
@@ -192,9 +192,9 @@ function withKnownPrice(line: BillLine, former?: BillLine, proposePrice?: Propos
     return { ...line, salePrice, discountUnitPrice, taxUnitPrice }
   }
   const salePrice = source ? inUnit(source.salePrice) : (proposePrice?.(line) ?? inUnit(knownCost(line)))
-  const places = isFinerThanCents(salePrice) ? 12 : decimalPlaces('unit_price')
-  const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, places)
-  const taxUnitPrice = round(accMul(discountUnitPrice, 100 + taxRate) / 100, places)
+  const rounded = (price: number) => roundDerivedPrice(price, salePrice, decimalPlaces('unit_price'))
+  const discountUnitPrice = rounded(accMul(salePrice, discountRate) / 100)
+  const taxUnitPrice = rounded(accMul(discountUnitPrice, 100 + taxRate) / 100)
   return { ...line, salePrice, discountUnitPrice, taxUnitPrice }
 }
 

@@ -1,6 +1,6 @@
 import { round } from '@rules/exact'
 import { billTypes } from '@rules/bill/numbers'
-import { priceInUnit, roundProposal } from '@rules/goods/units'
+import { priceInUnit, roundUnitPrice } from '@rules/goods/units'
 import { isOn, seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { stockOf } from '../ledger/stock'
@@ -123,7 +123,7 @@ const proposalsForProducts = ({ lines }: ProductionBill): Proposals => ({
   // The page rounds the tracked price, unless it is too small. If nothing is left of it, the retail price stays.
   first(line) {
     const tracked = isOn('enable_price_tracking') ? (proposalForProduct(line)?.price ?? 0) : 0
-    return roundProposal(tracked, decimalPlaces('unit_price')) || Number(unitOf(line).unit?.retailPrice ?? 0)
+    return roundUnitPrice(tracked, decimalPlaces('unit_price')) || Number(unitOf(line).unit?.retailPrice ?? 0)
   },
 })
 

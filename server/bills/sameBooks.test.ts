@@ -399,6 +399,25 @@ const roads: Record<string, Road> = {
     },
     enter: (name, id, shop) => roads['picked goods'].enter(name, id, shop),
   },
+  'thousands of screws at a few cents, with a discount and tax': {
+    only: [...purchases, '采购退货', '销售订单'],
+    async before(_name, { addGoods, enter }) {
+      const screws = addGoods('自攻螺丝', { goodsManyNorms: [{ ...units[0], retailPrice: 0.05 }], goodsWarnings: [] })
+      return enter(billTypes.receipt, supplier, [line(screws, 20000, 0.03, { side: 'in' })])
+    },
+    async enter(name) {
+      const page = await openBill(name)
+      await pick(page, ['自攻螺丝'])
+      const [screws] = page.editor.bill.value.lines
+      changeLine(screws, { number: 10000 })
+      for (const [field, rate] of [['discountRate', '95'] as const, ['taxRate', '13'] as const])
+        changePrice(screws, field, rate)
+      await page.editor.confirmSave()
+      const [{ allPrice }] = bills.get<Trade>(page.editor.bill.value.id)!.lines
+      expect(allPrice).toBe(name === '销售订单' ? 536.75 : 322.05)
+      return page
+    },
+  },
   'another unit': {
     async enter(name) {
       const page = await openBill(name)

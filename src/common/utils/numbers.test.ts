@@ -148,5 +148,6 @@ test.each([
   [1.2345, '1.2345'],
   [8.333333333333, '8.33'],
   [0.034666666667, '0.0347'],
+  [0.1341875, '0.1342'],
   [0, ''],
 ])('an input field shows the amount %s as "%s"', (amount, text) => expect(withCents(amount)).toBe(text))

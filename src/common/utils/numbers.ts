@@ -35,9 +35,9 @@ export function formatPrice(value: unknown): string {
 export const yuan = (value: unknown, format: (value: unknown) => string = formatPrice): string =>
   value === hiddenFigure ? hiddenFigure : `￥${format(value ?? 0)}`
 
-/** Rounds figures with more than four decimals, which result from a division. Small ones keep four decimals. */
+/** Rounds figures with more than four decimals, which result from a division. */
 export const withoutTail = (value: number) =>
-  value === round(value, 4) ? value : round(value, Math.abs(value) < 0.1 ? 4 : 2)
+  value === round(value, 4) ? value : round(value, placesOfPrice(value, 2))
 
 /** The text of an amount in an input field, with at least two decimals. A typed amount is not rounded. */
 export function withCents(value: number | string | null | undefined): string {

@@ -1,9 +1,9 @@
 import { postAction, RequestFailed, SignedOut } from '@/common/http/interface'
 import { showToast } from '@/platform/dialogs'
-import { accMul, delcommafy, formatUnitPrice } from './numbers'
+import { accMul, delcommafy, unitPricePlaces } from './numbers'
 import { sysConfig } from './session'
 import { hiddenFigure } from '@rules/exact'
-import { isTooSmallToRound } from '@rules/goods/units'
+import { roundUnitPrice } from '@rules/goods/units'
 
 /** Price tracking: reads the last price and discount of a partner, by the priorities set in the account book. */
 
@@ -66,7 +66,7 @@ export function getTracingPrice(
   if (entry.isFinal) return Number(entry.val)
   const ownPrice = unit && unit === entry.unitAuxiliary ? delcommafy(entry.valAuxiliary) : 0
   const price = ownPrice || accMul(entry.val, entry.converted ? 1 : unitScale || 1)
-  return isTooSmallToRound(price) ? price : delcommafy(formatUnitPrice(price))
+  return roundUnitPrice(price, unitPricePlaces())
 }
 
 /**

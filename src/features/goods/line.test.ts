@@ -48,6 +48,10 @@ test.each([
   [terms(20, 90, 13), 'salePrice', '0.035', { salePrice: 0.035, taxUnitPrice: 0.035595, allPrice: 0.07 }],
   [terms(20, 90), 'discountUnitPrice', '0.0315', { salePrice: 0.035, discountUnitPrice: 0.0315 }],
   [terms(20, 100, 13), 'taxUnitPrice', '0.004', { taxUnitPrice: 0.004, allPrice: 0.01 }],
+  // Nor is one that follows from it: rounded, a screw at 0.03 would cost as much with tax or with a discount.
+  [terms(0.03), 'taxRate', '13', { taxUnitPrice: 0.0339 }],
+  [terms(0.03, 100, 13), 'discountRate', '90', { discountUnitPrice: 0.027, taxUnitPrice: 0.03051 }],
+  [terms(0.4, 100, 13), 'taxUnitPrice', '0.03', { salePrice: 0.026548672566, taxUnitPrice: 0.03 }],
 ] as const)('%o with %s typed as %s, for 2 pieces', (priceTerms, field, value, prices) => {
   expect(enterPrice(priceTerms, 2, field, value)).toMatchObject(prices)
 })

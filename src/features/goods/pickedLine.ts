@@ -1,8 +1,7 @@
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { accAdd, accMul, delcommafy, formatPrice, typedNumber, unitPricePlaces } from '@/common/utils/numbers'
 import { getTracingPrice, type Tracked } from '@/common/utils/priceTracking'
-import { round } from '@rules/exact'
-import { newBaseUnit, isFinerThanCents, isTooSmallToRound, priceOfUnit } from '@rules/goods/units'
+import { newBaseUnit, priceOfUnit, roundDerivedPrice, roundUnitPrice } from '@rules/goods/units'
 import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber, UnitPrice } from '@rules/goods/types'
 
 /** The prices, quantities and units of a goods line. Each function returns the changed fields. */
@@ -11,15 +10,12 @@ type Terms = Pick<GoodsLine, 'salePrice' | 'discountRate' | 'taxRate'>
 type Prices = Terms & Pick<GoodsLine, 'discountUnitPrice' | 'taxUnitPrice' | 'taxPrice' | 'allPrice'>
 export type PriceField = keyof Terms | 'discountUnitPrice' | 'taxUnitPrice'
 
-export const asUnitPrice = (value: unknown) => round(value, unitPricePlaces())
+export const asUnitPrice = (value: unknown) => roundUnitPrice(delcommafy(value) || 0, unitPricePlaces())
 export const asPrice = (value: unknown) => delcommafy(formatPrice(value))
 
 const percentOf = (value: unknown, rate: unknown) => accMul(accMul(value, rate), 0.01)
 /** The whole of which `part` is `rate` percent. */
 const wholeFrom = (part: number, rate: number) => accMul(part, 100) / rate
-
-/** How to round prices that follow from this one. */
-const roundingFor = (isExact: boolean) => (isExact ? (price: number) => round(price, 12) : asUnitPrice)
 
 /** Computes the prices and the amount from unit price, discount and tax. Unit prices in `typed` are not recomputed. */
 export function priceLine(
@@ -27,7 +23,7 @@ export function priceLine(
   quantity: Figure,
   typed: Partial<Prices> = {},
 ): Prices {
-  const rounded = roundingFor(isFinerThanCents(salePrice))
+  const rounded = (price: number) => roundDerivedPrice(price, salePrice, unitPricePlaces())
   const discountUnitPrice = typed.discountUnitPrice ?? rounded(percentOf(salePrice, discountRate))
   const taxUnitPrice = typed.taxUnitPrice ?? rounded(percentOf(discountUnitPrice, accAdd(100, taxRate)))
   return {
@@ -50,15 +46,14 @@ export function enterPrice(
 ): Partial<Prices & Pick<GoodsLine, 'isPriceTyped'>> {
   const figure = typedNumber(value)
   if (field === 'discountRate' || field === 'taxRate') return priceLine({ ...line, [field]: figure }, quantity)
-  const rounded = roundingFor(isTooSmallToRound(figure))
-  const price = rounded(figure)
+  const price = asUnitPrice(figure)
   const isPriceTyped = true
   if (field === 'salePrice') return { ...priceLine({ ...line, salePrice: price }, quantity), isPriceTyped }
   if (!price) return {}
   // With a discount rate of 0 the price before discount cannot be computed, so the typed price ends the discount.
   const discountRate = line.discountRate || 100
-  const beforeTax = field === 'taxUnitPrice' ? rounded(wholeFrom(price, accAdd(100, line.taxRate))) : price
-  const salePrice = rounded(wholeFrom(beforeTax, discountRate))
+  const beforeTax = field === 'taxUnitPrice' ? asUnitPrice(wholeFrom(price, accAdd(100, line.taxRate))) : price
+  const salePrice = asUnitPrice(wholeFrom(beforeTax, discountRate))
   return { ...priceLine({ ...line, salePrice, discountRate }, quantity, { [field]: price }), isPriceTyped }
 }
 
@@ -111,7 +106,7 @@ function unitsOf({ goodsManyNorms, baseUnit_dictText = '', retailPrice, specs, b
  */
 export function listPrice(units: GoodsUnit[], unit: GoodsUnit, price: UnitPrice = 'retailPrice'): number {
   const listed = priceOfUnit(units, unit, price)
-  return delcommafy(unit[price]) && !isTooSmallToRound(listed) ? asUnitPrice(listed) : listed
+  return delcommafy(unit[price]) ? asUnitPrice(listed) : listed
 }
 
 /** The price with which a new line starts: the retail price or, on a purchase, the preset one if there is one. */

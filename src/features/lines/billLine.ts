@@ -1,10 +1,10 @@
 import { nature } from '@rules/goods/choices'
 import { withoutPassthrough } from '@/features/bill/state'
-import { asUnitPrice, enterPrice, listPrice, priceLine, type PriceField } from '@/features/goods/pickedLine'
+import { enterPrice, listPrice, priceLine, type PriceField } from '@/features/goods/pickedLine'
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { hasSerialNumbers } from '@rules/goods/record'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
-import { accMul, delcommafy } from '@/common/utils/numbers'
+import { accMul, delcommafy, unitPricePlaces } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@rules/goods/formula'
 import { changesForQuantity, openPart, pricesInUnit, type PricesFor } from '@rules/bill/lineQuantities'
 import type { BillLine, Side } from '@rules/bill/types'
@@ -102,7 +102,8 @@ export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
 /** Converts the prices of a picked line to another unit. If the picker rounded the list price, uses the exact one. */
 export function pickedPricesInUnit(line: BillLine, unit: Pick<GoodsUnit, 'scale'>): Partial<BillLine> {
   const listPrice = delcommafy(line.goodsManyNorms.find(({ id }) => id === line.unit_id)?.retailPrice)
-  const isRounded = !line.callDocumentId && listPrice !== line.salePrice && asUnitPrice(listPrice) === line.salePrice
+  const rounded = round(listPrice, unitPricePlaces())
+  const isRounded = !line.callDocumentId && listPrice !== line.salePrice && rounded === line.salePrice
   return isRounded
     ? { salePrice: pricesInUnit({ ...line, salePrice: listPrice }, unit).salePrice }
     : pricesInUnit(line, unit)
