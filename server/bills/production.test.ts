@@ -248,6 +248,14 @@ test('the delivery of tables, a service of their plan, takes none of their mater
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([40, 0])
 })
 
+test('a template that was saved while spare parts were taken from a table tells no cost of tables', async () => {
+  openingOf(table, '2', 1, 120)
+  await addTemplate(table, { [screws]: 4 }, { templateName: '桌子拆装模板' })
+  expect(await valueOfTables(2, 0)).toBe(240)
+  await addTemplate(table, { [wood]: 2 })
+  expect(await valueOfTables(2, 0)).toBe(80)
+})
+
 test('lines of one receipt share what was picked, and a typed cost comes first', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   await audited(pickings, picked(line(table, 12, 100, { claimMaterialType: 1, ...ofPlan }), line(wood, 30, 0)))

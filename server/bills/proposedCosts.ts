@@ -5,7 +5,7 @@ import { isOn, seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
-import { scaleOf, templateOf, templates } from '../records/productionTemplates'
+import { scaleOf, templates } from '../records/productionTemplates'
 import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
 import { firstProposal } from './pricePriorities'
@@ -14,6 +14,7 @@ import { decimalPlaces, isProposedPrice, isSamePrice, sourceLine, takesUnitPrice
 import { atPlainPrice, computeLines, typedValue, withoutDiscountAndTax } from './productionLines'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
+import { templateFor } from './workInProduction'
 
 /**
  * Tells the costs that a user has typed from those that a page has only proposed. Products, and the goods that come out
@@ -113,7 +114,7 @@ export function wasTyped({ goodsId, unit_id }: Pick<ProductionLine, 'goodsId' | 
 }
 
 /** Whether a product takes the value of materials: those that were picked for its plan, or those of its template. */
-const takesMaterials = ({ callDocumentId, goodsId }: ProductionLine) => Boolean(callDocumentId || templateOf(goodsId))
+const takesMaterials = ({ callDocumentId, goodsId }: ProductionLine) => Boolean(callDocumentId || templateFor(goodsId))
 
 const proposalsForProducts = ({ lines }: ProductionBill): Proposals => ({
   eachUnit: true,

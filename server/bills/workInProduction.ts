@@ -11,7 +11,7 @@ import { bookedMoves } from '../ledger/postings'
 import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { costOf } from '../ledger/stock'
 import { goods } from '../records/goods'
-import { costsToMake, scaleOf, templates, templateOf } from '../records/productionTemplates'
+import { costsToMake, recipeOf, scaleOf, templates } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { basicUnits } from './moves'
 import { typedValue, type ProductionBill, type ProductionLine } from './productionLines'
@@ -21,17 +21,17 @@ import { bills, lineRowWithId } from './store'
 
 const { plan, picking, materialReturn, finishedGoods } = billTypes
 
-/** The template of a product. If it has several, the one by which materials were last picked for it comes first. */
-function templateFor(goodsId: string): Template | undefined {
+/** By which template a product is made: the one by which materials were last picked for it, else its newest recipe. */
+export function templateFor(goodsId: string): Template | undefined {
   const active = templates.find({ goodsId, status: templateState.on })
-  if (active.length < 2) return active[0]
+  if (!active.length) return undefined
   const last = sql(
     `SELECT bill, CAST(id AS TEXT) AS id FROM line INDEXED BY line_goods
      WHERE goods = ? AND kind = ${picking} AND side = 'none' AND status = ${billStatus.audited}
      ORDER BY date DESC, bill DESC, id DESC LIMIT 1`,
   ).get(goodsId) as { bill: number; id: string } | undefined
   const templateId = last && bills.line<ProductionLine>(last.bill, last.id)?.templateId
-  return active.find(({ id }) => id === templateId) ?? templateOf(goodsId)
+  return active.find(({ id }) => id === templateId) ?? recipeOf(goodsId)
 }
 
 /** Returns a function for what a product costs by its template; undefined if it has none. */

@@ -80,14 +80,19 @@ export const unitOf = (ingredient: UnitNames & Pick<Ingredient, 'goodsId'>) =>
 /** Whether a template was saved from a disassembly bill, which gives it such a name. */
 const isFromDisassembly = ({ templateName }: Template) => templateName.endsWith('拆装模板')
 
+const enabledFor = (goodsId: string) => templates.find({ goodsId, status: templateState.on })
+
 /**
- * The template for a goods. If it has several, this is the newest that was entered as a template or, without one, the
- * newest that was saved from a disassembly bill.
+ * The newest template that was entered to make a goods. One that was saved from a disassembly bill may only name the
+ * spare parts that were taken from a damaged piece, so it does not tell what the goods costs.
  */
-export function templateOf(goodsId: string) {
-  const enabled = templates.find({ goodsId, status: templateState.on })
-  return enabled.filter((template) => !isFromDisassembly(template)).at(-1) ?? enabled.at(-1)
-}
+export const recipeOf = (goodsId: string) =>
+  enabledFor(goodsId)
+    .filter((template) => !isFromDisassembly(template))
+    .at(-1)
+
+/** The template that is offered for a goods: without a recipe, the newest that was saved from a disassembly bill. */
+export const templateOf = (goodsId: string) => recipeOf(goodsId) ?? enabledFor(goodsId).at(-1)
 
 export const scaleOf = (ingredient: Ingredient) => Number(unitOf(ingredient).scale)
 
@@ -114,7 +119,7 @@ export function costsToMake() {
     return costToMake(goodsId) ?? { cost: 0, isComplete: recordOf(goodsId).goodsNatureId === nature.costless }
   })
 
-  function costToMake(goodsId: string, template: Template | undefined = templateOf(goodsId)): MaterialCost | undefined {
+  function costToMake(goodsId: string, template: Template | undefined = recipeOf(goodsId)): MaterialCost | undefined {
     if (!template || pending.has(goodsId)) return undefined
     pending.add(goodsId)
     const parts = template.materials
