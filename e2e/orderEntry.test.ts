@@ -133,6 +133,23 @@ test('goods of a long order that match nothing are not left out without a questi
   await expect.poll(() => page.locator('article:visible').count()).toBe(5)
 })
 
+test('the user is told which goods of an order were reduced to the stock', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/salesBills/salesDelivery/salesDelivery')
+  await phone.press('AI智能一键开单')
+  await page.getByRole('tab', { name: '文本' }).click()
+  await page.getByLabel('订货聊天内容').fill('羊角锤 0.5kg 90000把\n圆钉 75mm 1盒\n钢卷尺 5m 90000把')
+  await phone.press('开始识别')
+  await recognisedRows(phone)
+  await phone.press('下一步')
+  await page.getByText('3种180001件').waitFor()
+  await phone.press('确认')
+  await page.getByText('已重置为最大库存数量：羊角锤 0.5kg、钢卷尺 5m').waitFor()
+  await phone.press('知道了')
+  await expect.poll(() => page.locator('article:visible').count()).toBe(3)
+})
+
 test('a double tap on 删除 removes one goods of an order, not the next one as well', async ({ phone }) => {
   const { page } = phone
   await openEntry(phone, '文本')

@@ -40,7 +40,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     if (list.inOneStorehouse) newLines.forEach((line) => (line.hmxStorehouseId = storehouseId()))
     newLines.forEach((line) => (line.serialNumberList = withLineFields(line.serialNumberList, line)))
     const completed = list.complete ? await list.complete(newLines, goods, bill.value, method) : newLines
-    await Promise.all(completed.map(keepWithinStock))
+    await keepWithinStock(...completed)
     if (!(await isStillEditable())) return
     const added = isOnce() ? withoutDuplicates(completed, lines.value) : completed
     bill.value.lines.push(...added)

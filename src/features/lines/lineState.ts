@@ -1,9 +1,10 @@
 import { getAppPriorityValue } from '@/common/utils/priceTracking'
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
-import { showTextTimeout } from '@/common/utils/toast'
+import { showModalSingle, showTextTimeout } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { firstPrice } from '@/features/goods/pickedLine'
 import { withLoading } from '@/platform/dialogs'
+import { after, delays } from '@/platform/timing'
 import { billKinds, areOppositeTrades } from '@rules/bill/kinds'
 import { pricesInUnit } from '@rules/bill/lineQuantities'
 import type { Bill, BillLine, WithPartner } from '@rules/bill/types'
@@ -44,14 +45,22 @@ export function useLineState<B extends GoodsBill>(
   const pricesFor = (line: BillLine, unit: GoodsUnit) =>
     list.inUnit?.(line, unit, bill.value) ?? defaultPricesInUnit(line, unit, isAgreed(line))
 
-  /** Reduces a line to the usable stock. This may change its unit, and then its price. */
-  async function keepWithinStock(line: BillLine) {
-    const before = { ...line }
-    if (!limited() || hasDerivedQuantity(line) || !reduceToStock(line, pricesFor)) return
-    showTextTimeout(
-      typeof list.limitedToStock === 'string' ? list.limitedToStock : '数量已超出库存数量，已重置为最大库存数量',
-    )
-    if (line.unit_id !== before.unit_id) await takeTermsOfNewUnit(line, before)
+  /**
+   * Reduces lines to the usable stock. This may change their unit, and then their price. If several were added together,
+   * as from a long order, a dialog names those that were reduced.
+   */
+  async function keepWithinStock(...added: BillLine[]) {
+    if (!limited()) return
+    const before = new Map(added.map((line) => [line, { ...line }]))
+    const reduced = added.filter((line) => !hasDerivedQuantity(line) && reduceToStock(line, pricesFor))
+    if (!reduced.length) return
+    const message =
+      typeof list.limitedToStock === 'string' ? list.limitedToStock : '数量已超出库存数量，已重置为最大库存数量'
+    const content = `${message}：${reduced.map(({ goodsName }) => goodsName).join('、')}`
+    if (added.length === 1) showTextTimeout(message)
+    else after(delays.afterPicker, () => showModalSingle({ title: '库存不足', content, confirmText: '知道了' }))
+    const inNewUnit = reduced.filter((line) => line.unit_id !== before.get(line)!.unit_id)
+    await Promise.all(inNewUnit.map((line) => takeTermsOfNewUnit(line, before.get(line)!)))
   }
 
   /**
