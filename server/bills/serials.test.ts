@@ -137,20 +137,22 @@ test('after random commands, there are as many serial numbers in stock as goods'
   expect(Math.min(attempts.successful, attempts.refused)).toBeGreaterThan(300)
 })
 
-test('a piece that was sold, returned and sold again can be un-audited and audited again', () => {
-  audit('in', ['S1', 'S2'])
-  const elsewhere = { hmxStorehouseId: '2' }
-  const chain = [audit('out', ['S1']), audit('in', ['S1'], elsewhere), audit('out', ['S1'], elsewhere)].map(
-    ({ id }) => id,
-  )
+test.each([
+  { bought: ['S1', 'S2'], left: ['S2'], returnedTo: '2' },
+  { bought: ['S1'], left: [], returnedTo: '1' },
+])('a piece that was sold, returned and sold again can be un-audited, changed and audited again: %o', (piece) => {
+  audit('in', piece.bought)
+  const place = { hmxStorehouseId: piece.returnedTo }
+  const chain = [audit('out', ['S1']), audit('in', ['S1'], place), audit('out', ['S1'], place)].map(({ id }) => id)
   for (const id of [...chain].reverse()) business.command(id, commandCodes.unaudit)
-  expect(inStock()).toEqual(['S1', 'S2'])
+  expect(inStock()).toEqual(piece.bought)
   expect(refusal(() => save('out', ['S1']))).toEqual(unavailable('S1'))
 
-  const first = bills.get<TradeBill>(chain[0])!
-  business.save(delivery, { ...first, remark: '已更正' })
-  for (const id of chain) business.command(id, commandCodes.audit)
-  expect([inStock(), inStock('2')]).toEqual([['S2'], []])
+  for (const id of chain) {
+    business.save(bills.get(id)!.kind, { ...bills.get<TradeBill>(id)!, remark: '已更正' })
+    business.command(id, commandCodes.audit)
+  }
+  expect([inStock(), inStock('2')]).toEqual([piece.left, []])
 })
 
 test('the numbers of a saved delivery are still ticked in the picker after their receipt was un-audited and audited again', async () => {

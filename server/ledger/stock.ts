@@ -72,10 +72,23 @@ export const stockByGoods = (places: Places) =>
 export const costOf = (goods: string, storehouse: string) =>
   queryNumber('SELECT cost FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
 
-/** Returns a function for the stock less the reservations of all saved bills except this one. */
-export const usableStock = (bill: string) => (goods: string, storehouse: string) =>
-  quantityInStock(goods, storehouse) -
-  queryNumber('SELECT sum(number) FROM hold WHERE goods = ? AND storehouse = ? AND bill <> ?', goods, storehouse, bill)
+/**
+ * Returns a function for the stock less the reservations of all saved bills except this one, which keeps what it has
+ * reserved itself. Others can have reserved the same: a piece that was sold, returned and sold again, after all these
+ * bills were un-audited.
+ */
+export const usableStock = (bill: string) => (goods: string, storehouse: string) => {
+  const stock = quantityInStock(goods, storehouse)
+  const reserved = (by: '=' | '<>') =>
+    queryNumber(
+      `SELECT sum(number) FROM hold WHERE goods = ? AND storehouse = ? AND bill ${by} ?`,
+      goods,
+      storehouse,
+      bill,
+    )
+  const [own, usable] = [reserved('='), stock - reserved('<>')]
+  return own ? Math.max(usable, Math.min(own, stock)) : usable
+}
 
 export function releaseStock(bill: string): void {
   sql('DELETE FROM hold WHERE bill = ?').run(bill)
