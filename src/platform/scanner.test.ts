@@ -56,7 +56,9 @@ test.each([
   { kind: 'none', text: '6901234567892', gap: 90, scans: [], value: '6901234567892' },
   { kind: 'text', text: '6901234567892', gap: 10, scans: [], value: '6901234567892' },
   { kind: 'figure', text: '6901234567892', gap: 10, scans: ['6901234567892'], value: '' },
-  { kind: 'figure', text: '12.5', gap: 10, scans: [], value: '12.5' },
+  { kind: 'figure', text: 'W71275', gap: 10, scans: ['W71275'], value: '' },
+  { kind: 'figure', text: '12.5', gap: 90, scans: [], value: '12.5' },
+  { kind: 'figure', text: '15', gap: 10, scans: [], value: '15' },
 ] as const)('$text typed every $gap ms into a $kind field', ({ kind, text, gap, scans, value }) => {
   const target = field(kind)
   type(target, text, gap)
@@ -78,6 +80,19 @@ test.each(roads)('a code that is %s over another one replaces it, but is added t
   text.value += ','
   scan(text, 'SN3', 10)
   expect(text.value).toBe('SN2,SN3')
+})
+
+test('an amount of which a busy page hears late is no scan', () => {
+  const amount = field('figure')
+  const start = (time += 1000)
+  for (const data of '12.50') {
+    listeners.keydown({ key: 'Unidentified', target: amount, timeStamp: (time += 150) })
+    listeners.beforeinput({ inputType: 'insertText', data, target: amount, timeStamp: start + 2000 })
+    amount.value += data
+  }
+  listeners.keydown({ key: 'Enter', target: amount, timeStamp: (time += 150) })
+  expect(received).toEqual([])
+  expect(amount.value).toBe('12.50')
 })
 
 test('the second Enter of a scanner does not tap the button that has the focus', () => {

@@ -37,11 +37,12 @@ function sendToPage(code?: string): void {
 
 /** A number field for refunds has the text keyboard, because that has a minus, but is marked as typed by now. */
 const figureField = '[data-typed], [inputmode=decimal], [inputmode=numeric], [type=number]'
-const shortestRetailBarcode = 8
+/** A person can press two keys and Enter at almost the same time, but not more. */
+const shortestCode = 3
 
 /** Whether typed keys are a barcode for the page. In a text field they stay as text; a number field wants none. */
 const isScan = (field: Element, typed: string) =>
-  !field.matches(':read-write') || (field.matches(figureField) && typed.length >= shortestRetailBarcode)
+  !field.matches(':read-write') || (field.matches(figureField) && typed.length >= shortestCode)
 
 let typed = ''
 let valueBefore = ''
@@ -62,7 +63,7 @@ function enter(field: HTMLInputElement, value: string, isTyped = true): void {
 }
 
 /** Begins a new code, unless the event follows the one before faster than a person types. */
-function beginOrContinue({ target, timeStamp, key }: Event & { key?: string }): void {
+function beginOrContinue({ target, timeStamp, key }: KeyboardEvent): void {
   if (timeStamp - lastKey > delays.scannerKey || (ended && key !== 'Enter')) {
     typed = ''
     ended = false
@@ -73,12 +74,13 @@ function beginOrContinue({ target, timeStamp, key }: Event & { key?: string }): 
   lastKey = timeStamp
 }
 
-/** Many Android handsets insert the code, whole or in characters, and do not tell its keys. */
-function readInsertion(event: InputEvent): void {
+/**
+ * Many Android handsets insert the code, whole or in characters, after a key without a name. Only keys tell when something
+ * was typed: a busy page gets the insertions of a person all at once.
+ */
+function readInsertion({ inputType, data }: InputEvent): void {
   // A word that the keyboard of the phone completes has another type.
-  if (isKeyTold || event.inputType !== 'insertText' || !event.data) return
-  beginOrContinue(event)
-  typed += event.data
+  if (!isKeyTold && inputType === 'insertText' && data) typed += data
 }
 
 /** Recognises a barcode scanner that acts as a keyboard: it types faster than a person, and ends with Enter. */
