@@ -1,7 +1,7 @@
 import { costData, seesCosts } from '../access/books'
 import { anyMember, needs, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
-import { reservedCells, stockedCells } from '../ledger/cells'
+import { stockedCells, usableCellsOf } from '../ledger/cells'
 import { fromUnits } from '../ledger/units'
 import { stockOf } from '../ledger/stock'
 import { attributesOf, attributeTexts } from '../records/attributes'
@@ -38,9 +38,8 @@ function colorsAndSizes({ data, member }: Call) {
   const { specialFunctionColorStr, specialFunctionSizeStr } = attributeTexts(record)
   const usedByLine = field.list('颜色尺码', field.text('颜色尺码'))(data.attributeIds)
   const stocked = storehouses.flatMap((id) => stockedCells(record.id, id))
-  const reserved = storehouses.flatMap((id) => reservedCells(record.id, id, text(data.orderId)))
   const usable = new Map<string, number>()
-  for (const { color, size, number } of [...stocked, ...reserved])
+  for (const { color, size, number } of storehouses.flatMap((id) => usableCellsOf(record.id, id, text(data.orderId))))
     usable.set(`${color}/${size}`, (usable.get(`${color}/${size}`) ?? 0) + number)
   const needed = new Set([...usedByLine, ...stocked.flatMap(({ color, size }) => [color, size])])
   const [colors, sizes] = [record.specialFunctionColorId, record.specialFunctionSizeId].map((ids) =>

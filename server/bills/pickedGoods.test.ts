@@ -1,10 +1,11 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
-import type { BillLine } from '@rules/bill/types'
+import type { BillLine, TradeBill } from '@rules/bill/types'
 import { costData } from '../access/books'
 import { costOf } from '../ledger/stock'
 import { attributes } from '../records/attributes'
 import { bill, createBusiness, line } from '../testing'
+import { bills } from './store'
 
 const [allowed, other] = ['1', '2']
 const costPath = '/hmxStorehouseGoods/hmxStorehouseGoods'
@@ -98,6 +99,32 @@ test('the usable stock of a colour and size lacks what other saved bills have re
     [14, 24],
     [5, 6],
   ])
+})
+
+test('a shirt that was sold, returned and sold again is still usable for its first sale once all were un-audited', async () => {
+  const [colorId, sizeId] = ['1', '2'].map(
+    (attributeType) => attributes.add({ attributeType, attributeGroupId: '', attributeValue: 'x', sort: 1 }).id,
+  )
+  const colorSize = { specialFunctionColorId: colorId, specialFunctionSizeId: sizeId }
+  const shirt = shop.addGoods('衬衫', { specialFunctionType: '1', ...colorSize })
+  const cells = { attributeOrderInfoRequest: [{ goodsId: shirt, colorId, sizeId, number: 1 }] }
+  const trade = (kind: number, side: BillLine['side']) =>
+    shop.command(
+      shop.save(kind, bill(shop.addPartner('甲'), [line(shirt, 1, 9, { side, ...cells })])).id,
+      commandCodes.audit,
+    ).id
+  trade(billTypes.receipt, 'in')
+  const chain = [trade(billTypes.delivery, 'out'), trade(billTypes.salesReturn, 'in'), trade(billTypes.delivery, 'out')]
+  for (const id of [...chain].reverse()) shop.command(id, commandCodes.unaudit)
+
+  const usable = async (orderId: string) =>
+    (await shop.ask('GET /hmxGoods/hmxGoods/queryAttributeGoodsById', { id: shirt, storeId: allowed, orderId }))
+      .attributeList[0].sizeList[0].useNumber
+  expect([await usable(chain[0]), await usable(chain[2]), await usable('')]).toEqual([1, 1, -1])
+  for (const id of chain) {
+    shop.save(bills.get(id)!.kind, { ...bills.get<TradeBill>(id)!, remark: '已更正' })
+    shop.command(id, commandCodes.audit)
+  }
 })
 
 test('a missing cost can be entered by users who may audit goods and see costs, for their own warehouse', async () => {

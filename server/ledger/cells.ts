@@ -1,6 +1,6 @@
 import { defineSchema, sql } from '../core/database'
 import { insert, type PostingHead } from './rows'
-import type { Quantity } from './stock'
+import { reservedBy, usableOf, type Quantity, type Reserved } from './stock'
 
 /** The stock of goods by colour and size. A cell is one combination of the two. */
 
@@ -60,13 +60,19 @@ export const stockedCells = (goods: string, storehouse: string) =>
      GROUP BY storehouse, color, size HAVING sum(number) <> 0`,
   ).all(goods, storehouse) as CellStock[]
 
-/** What all saved bills except this one have reserved of a goods, as negative quantities. */
-export const reservedCells = (goods: string, storehouse: string, bill: string) =>
-  sql(`SELECT color, size, -number AS number FROM cell_hold WHERE ${ofGoodsIn(storehouse)} AND bill <> ?3`).all(
-    goods,
-    storehouse,
-    bill,
-  ) as CellStock[]
+/** What this bill can take of each colour and size of a goods, in one warehouse or, without a warehouse, in all of them. */
+export function usableCellsOf(goods: string, storehouse: string, bill: string): CellStock[] {
+  const figures = sql(
+    `SELECT color, size, sum(stock) AS stock, sum(own) AS own, sum(others) AS others FROM (
+       SELECT color, size, number AS stock, 0 AS own, 0 AS others FROM cell WHERE ${ofGoodsIn(storehouse)}
+       UNION ALL
+       SELECT color, size, 0, iif(bill = ?3, number, 0), iif(bill <> ?3, number, 0) FROM cell_hold
+       WHERE ${ofGoodsIn(storehouse)}
+     ) GROUP BY color, size`,
+  )
+  const rows = figures.all(goods, storehouse, bill) as (CellStock & Reserved & { stock: number })[]
+  return rows.map(({ color, size, stock, ...reserved }) => ({ color, size, number: usableOf(stock, reserved) }))
+}
 
 /** The ids of all colours and sizes in which a goods has ever been moved, by audited bills or the opening. */
 export const movedAttributes = (goods: string) =>
@@ -74,16 +80,13 @@ export const movedAttributes = (goods: string) =>
     ({ color, size }) => [color, size],
   )
 
-/** Returns a function for the stock of a colour and size less the reservations of all saved bills except this one. */
+/** Returns a function for the stock of a colour and size that this bill can take. */
 export const usableCells =
   (bill: string) =>
   (goods: string, storehouse: string, color: string, size: string): number => {
-    const condition = sameCell(storehouse)
-    const usable = sql(
-      `SELECT coalesce((SELECT sum(number) FROM cell WHERE ${condition}), 0)
-         - coalesce((SELECT sum(number) FROM cell_hold WHERE ${condition} AND bill <> ?5), 0) AS number`,
-    )
-    return (usable.get(goods, storehouse, color, size, bill) as { number: number }).number
+    const reserved = sql(`SELECT ${reservedBy('?5')} FROM cell_hold WHERE ${sameCell(storehouse)}`)
+    const cell = [goods, storehouse, color, size] as const
+    return usableOf(cellStock(...cell), reserved.get(...cell, bill) as Reserved)
   }
 
 export function releaseCells(bill: string): void {

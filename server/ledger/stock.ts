@@ -72,22 +72,27 @@ export const stockByGoods = (places: Places) =>
 export const costOf = (goods: string, storehouse: string) =>
   queryNumber('SELECT cost FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
 
+export interface Reserved {
+  own: number
+  others: number
+}
+
+/** SQL columns for what a bill has reserved itself, and what others have. `bill` is the parameter with its id. */
+export const reservedBy = (bill: string) =>
+  `coalesce(sum(number) FILTER (WHERE bill = ${bill}), 0) AS own,
+   coalesce(sum(number) FILTER (WHERE bill <> ${bill}), 0) AS others`
+
 /**
- * Returns a function for the stock less the reservations of all saved bills except this one, which keeps what it has
- * reserved itself. Others can have reserved the same: a piece that was sold, returned and sold again, after all these
- * bills were un-audited.
+ * The stock less the reservations of all other bills. A bill keeps what it has reserved itself, though others can have
+ * reserved the same: a piece that was sold, returned and sold again, after all these bills were un-audited.
  */
+export const usableOf = (stock: number, { own, others }: Reserved): number =>
+  own ? Math.max(stock - others, Math.min(own, stock)) : stock - others
+
+/** Returns a function for the stock that this bill can take. */
 export const usableStock = (bill: string) => (goods: string, storehouse: string) => {
-  const stock = quantityInStock(goods, storehouse)
-  const reserved = (by: '=' | '<>') =>
-    queryNumber(
-      `SELECT sum(number) FROM hold WHERE goods = ? AND storehouse = ? AND bill ${by} ?`,
-      goods,
-      storehouse,
-      bill,
-    )
-  const [own, usable] = [reserved('='), stock - reserved('<>')]
-  return own ? Math.max(usable, Math.min(own, stock)) : usable
+  const reserved = sql(`SELECT ${reservedBy('?3')} FROM hold WHERE goods = ?1 AND storehouse = ?2`)
+  return usableOf(quantityInStock(goods, storehouse), reserved.get(goods, storehouse, bill) as Reserved)
 }
 
 export function releaseStock(bill: string): void {
