@@ -1168,19 +1168,19 @@ test.each(['销售订单', '销售出库'])(
   },
 )
 
+interface TemplateEditor {
+  template: { value: Template }
+  load(): Promise<void>
+  chooseMaterials(): Promise<void>
+  save(id: string): Promise<boolean>
+}
+const openTemplate = (params = {}) =>
+  open<TemplateEditor>('/pages/productionManage/productionTemplate/productionTemplateAdd', params, TemplateAdd)
+
 test('a production template with a material that never was in stock', () =>
   expectSameBooks(
     async () => {
-      type Editor = {
-        template: { value: Template }
-        chooseMaterials(): Promise<void>
-        save(id: string): Promise<boolean>
-      }
-      const editor = await open<Editor>(
-        '/pages/productionManage/productionTemplate/productionTemplateAdd',
-        {},
-        TemplateAdd,
-      )
+      const editor = await openTemplate()
       editor.template.value.templateName = '木盒'
       editor.template.value.main.goodsId = '2'
       const chosen = editor.chooseMaterials()
@@ -1189,6 +1189,21 @@ test('a production template with a material that never was in stock', () =>
       if (!(await editor.save(''))) throw new Error(messages.join('\n'))
     },
     async ({ addGoods }) => addGoods('木盒', { goodsWarnings: [] }),
+  ))
+
+test('a copied production template keeps its typed prices, by which an engine is shared among its parts', () =>
+  expectSameBooks(
+    async (_shop, templateId) => {
+      const editor = await openTemplate({ templateId })
+      await editor.load()
+      if (!(await editor.save(''))) throw new Error(messages.join('\n'))
+    },
+    async ({ addGoods }) => {
+      const part = (name: string, price: number) => ({ goodsId: addGoods(name), goodsUnit: '1个', count: 1, price })
+      const hmxProductionMaterialList = [part('缸盖', 3000), part('起动机', 300)]
+      const template = { templateName: '发动机', goodsId: '1', goodsUnit: '个', price: 3300, hmxProductionMaterialList }
+      return (await postAction<string>(`${templatePath}/add`, template)).result!
+    },
   ))
 
 test('a stock count that finds goods that never were in stock', () =>

@@ -99,7 +99,7 @@ function withStoredPrices(materials: Material[], before?: Template) {
   return { materials: priced, price: accAddMoreParam(priced.map(amountOf)) }
 }
 
-/** Reads a template from a request. `before` is the stored one. */
+/** Reads a template from a request. `before` is the stored one, or the one that was copied. */
 function readTemplate(call: Call, before?: Template) {
   const { hmxProductionMaterialList, ...sent } = read(templateFields, call.data)
   noteOperation(call, { subject: sent.templateName })
@@ -114,7 +114,11 @@ function add(call: Call) {
   const existing = createdByFirstRequest(templates, call)
   const { id } = existing
     ? change(call, existing)
-    : templates.add({ ...readTemplate(call), status: templateState.on, ...createdBy(call) })
+    : templates.add({
+        ...readTemplate(call, templates.get(text(call.data.copiedId))),
+        status: templateState.on,
+        ...createdBy(call),
+      })
   return new Success('添加成功！', id)
 }
 
