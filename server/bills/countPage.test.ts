@@ -16,6 +16,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { watch, type Component } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
+import { stockOf } from '../ledger/stock'
 import { bill, createBusiness, line } from '../testing'
 
 const { count, receipt, delivery } = billTypes
@@ -80,6 +81,7 @@ const openCount = async (id?: string) =>
 /** A shop on a phone where each question before a pre-audit is declined. `later` lets an hour pass. */
 async function openShop() {
   const shop = createBusiness()
+  shop.setParameter('allow_negative_inventory', '1')
   const partner = shop.addPartner('甲')
   const app = createApp('')
   const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
@@ -96,8 +98,9 @@ async function openShop() {
     },
     trade(goods: string, kind: number, number: number, isAudited = true, more = {}) {
       const lines = [line(goods, number, 5, { side: kind === receipt ? 'in' : 'out', ...more })]
-      const { id } = shop.save(kind, bill(partner, lines))
-      if (isAudited) shop.command(id, commandCodes.audit)
+      const consent = { negativeInventory: true }
+      const { id } = shop.save(kind, bill(partner, lines), consent)
+      if (isAudited) shop.command(id, commandCodes.audit, consent)
     },
   }
 }
@@ -235,6 +238,22 @@ test.each([true, false])(
     expect(messages.join().includes('钉子在盘点期间有出入库')).toBe(isSold)
   },
 )
+
+test.each([0, 4])('a stock count corrects a book stock below zero: %s pieces are counted', async (counted) => {
+  const { addGoods, trade, later } = await openShop()
+  const nails = addGoods('钉子', '111')
+  trade(nails, receipt, 5)
+  trade(nails, delivery, 8)
+  later()
+  const editor = await openCount()
+  editor.bill.value.hmxStorehouseId = '1'
+  await settled()
+  await scan('111', 1)
+  changeLine(editor.bill.value.lines[0], { number: counted })
+  later()
+  expect(await finish(editor, confirm), messages.join()).toBe(billStatus.audited)
+  expect(stockOf(nails, '1').number).toBe(counted)
+})
 
 test('new goods that come and leave during a stock count are asked about', async () => {
   const { addGoods, trade, later } = await openShop()

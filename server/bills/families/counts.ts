@@ -5,7 +5,7 @@ import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { sql } from '../../core/database'
 import { now } from '../../core/time'
-import { field } from '../../core/input'
+import { field, largestFigure } from '../../core/input'
 import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
@@ -391,7 +391,7 @@ export default defineFamily<Count>({
       ...stock.readStockHead(data, '盘点仓库', names),
       lines: stock.readLines<CountedLine>(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => ({
         ...stock.readCostedLine(sent, 'in'),
-        bookStock: field.optional(field.figure('账面库存'))(sent.preNumber),
+        bookStock: field.optional(field.figure('账面库存', { least: -largestFigure }))(sent.preNumber),
         countedSince: timeOfBooks(sent.preTime) || undefined,
         isRecounted: sent.isRecounted === true || undefined,
         copiedId: field.optional(field.text('复制的商品行'))(sent.copiedId),
