@@ -19,6 +19,7 @@ import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
 import { templatePath, type Template } from '@/features/production/template'
+import { templateFrom } from '@/features/production/templateLines'
 import { analyseText } from '@/features/orderEntry/recognition'
 import { billsOf, type Suggestion } from '@/features/replenishment/suggestions'
 import ReplenishmentTabs from '@/features/trade/ReplenishmentTabs.vue'
@@ -1191,12 +1192,26 @@ test('a production template with a material that never was in stock', () =>
     async ({ addGoods }) => addGoods('木盒', { goodsWarnings: [] }),
   ))
 
-test('a copied production template keeps its typed prices, by which an engine is shared among its parts', () =>
+const copyingRoads: Record<string, (template: Wire) => Promise<unknown>> = {
+  async copied({ id }) {
+    const editor = await openTemplate({ templateId: id })
+    await editor.load()
+    return editor.save('')
+  },
+  async 'saved again from a disassembly by it'(template) {
+    const page = (await openBill('拆装')) as BillPage & { chooseTemplate(): Promise<void> }
+    const chosen = page.chooseTemplate()
+    answer(topPage.value!, 'billSelectTemplate', [{ ...template, commitType: '1', quantity: 1 }])
+    await chosen
+    await page.editor.confirmSave()
+    return (await postAction(`${templatePath}/add`, templateFrom(page.editor.bill.value.lines))).success
+  },
+}
+test.each(Object.keys(copyingRoads))('a production template that is %s keeps its typed prices', (road) =>
   expectSameBooks(
-    async (_shop, templateId) => {
-      const editor = await openTemplate({ templateId })
-      await editor.load()
-      if (!(await editor.save(''))) throw new Error(messages.join('\n'))
+    async () => {
+      const { result } = await getAction<{ records: Wire[] }>(`${templatePath}/list`)
+      if (!(await copyingRoads[road](result.records[0]))) throw new Error(messages.join('\n'))
     },
     async ({ addGoods }) => {
       const part = (name: string, price: number) => ({ goodsId: addGoods(name), goodsUnit: '1个', count: 1, price })
@@ -1204,7 +1219,9 @@ test('a copied production template keeps its typed prices, by which an engine is
       const template = { templateName: '发动机', goodsId: '1', goodsUnit: '个', price: 3300, hmxProductionMaterialList }
       return (await postAction<string>(`${templatePath}/add`, template)).result!
     },
-  ))
+    billTables,
+  ),
+)
 
 test('a stock count that finds goods that never were in stock', () =>
   expectSameBooks(async () => {

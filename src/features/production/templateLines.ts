@@ -147,5 +147,7 @@ export function templateFrom(lines: BillLine[], accountBookId?: string) {
   })
   const templateName = `${main.goodsName}拆装模板`
   const whole = writeItem(itemPerRun(main, main.number))
-  return { templateName, templateRemark: '', accountBookId, ...whole, hmxProductionMaterialList }
+  // Who may not see costs gets the prices of the template from which the lines have come.
+  const copiedId = materials.find(({ passthrough }) => passthrough?.templateId)?.passthrough?.templateId
+  return { templateName, templateRemark: '', accountBookId, copiedId, ...whole, hmxProductionMaterialList }
 }
