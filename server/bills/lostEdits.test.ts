@@ -16,7 +16,7 @@ import { emitToTop, on } from '@/platform/events'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
+import { billStatus, type BillLine, type TradeBill as Trade } from '@rules/bill/types'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Component } from 'vue'
 import { startSession } from '../access/users'
@@ -284,18 +284,19 @@ test('the list of goods reads new prices although the reply to their change was 
   expect(prices).toEqual([5])
 })
 
-test('the audit of a cost adjustment asks first if the amount has changed since the save', async () => {
-  const { editor } = await open<{ editor: ReturnType<typeof useBill<Trade>> }>(
-    '/pages/stockManage/stockBill/billCostAdjustment',
-    {},
-    CostAdjustment,
-    {},
-    [Inside, {}],
-  )
+async function openAdjustment(code: string) {
+  type Page = { editor: ReturnType<typeof useBill<Trade>>; handlePrice(line: BillLine): (typed: string) => void }
+  const path = '/pages/stockManage/stockBill/billCostAdjustment'
+  const { editor, handlePrice } = await open<Page>(path, {}, CostAdjustment, {}, [Inside, {}])
   Object.assign(editor.bill.value, { hmxStorehouseId: '1' })
-  emitToTop('scanCodeByPda', { code: '111' })
+  emitToTop('scanCodeByPda', { code })
   await settled()
   const [one] = editor.bill.value.lines
+  return { editor, one, enterCost: handlePrice(one) }
+}
+
+test('the audit of a cost adjustment asks first if the amount has changed since the save', async () => {
+  const { editor, one } = await openAdjustment('111')
   Object.assign(one, atNewCost(one, unitCost(one) + 1))
   await editor.confirmSave()
   await settled()
@@ -305,4 +306,18 @@ test('the audit of a cost adjustment asks first if the amount has changed since 
   await settled()
   expect(messages).toContainEqual(expect.stringContaining('库存或成本有变化，调整金额约为909.00，而不是9.00'))
   expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ allPrice: 909 }] })
+})
+
+test('a cost adjustment of screws at fractions of a cent books the cost that was typed, and the amount that it shows', async () => {
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode: '444' }]
+  const screws = shop.addGoods('螺丝', { barCodes: ' 444 ', goodsWarnings: [], goodsManyNorms })
+  const received = bill('1', [line(screws, 500_000, 0.0185, { side: 'in' })])
+  shop.command(shop.save(billTypes.receipt, received).id, commandCodes.audit)
+  const { editor, one, enterCost } = await openAdjustment('444')
+  enterCost('0.0195')
+  expect(one).toMatchObject({ salePrice: 0.0195, allPrice: 500 })
+  await editor.confirmSave()
+  await editor.onToExamine()
+  await settled()
+  expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ allPrice: 500 }] })
 })

@@ -1,7 +1,7 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import type { Bill, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
-import { priceInUnit } from '@rules/goods/units'
+import { priceInUnit, roundUnitPrice } from '@rules/goods/units'
 import { seesCosts } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, largestFigure, longestList } from '../core/input'
@@ -105,7 +105,7 @@ export const allInWarehouse = <Line extends GoodsLine>(hmxStorehouseId: string, 
   lines.map((line) => ({ ...line, hmxStorehouseId }))
 
 export const unitCostOf = ({ goodsId, hmxStorehouseId, unitScale }: GoodsLine) =>
-  round(accMul(costOf(goodsId, hmxStorehouseId), unitScale), 2)
+  roundUnitPrice(accMul(costOf(goodsId, hmxStorehouseId), unitScale), 2)
 
 export function amountAt(price: number, { number, goodsName }: GoodsLine): number {
   const amount = round(accMul(price, number), 2)

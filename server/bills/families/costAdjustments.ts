@@ -1,6 +1,7 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes, refusalCodes } from '@rules/bill/numbers'
 import { accSubMoreParam, fixed, round } from '@rules/exact'
+import { roundUnitPrice } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
@@ -24,7 +25,7 @@ export type CostAdjustment = stock.StockBill<AdjustedLine>
 
 const readLine = (sent: RequestRecord): AdjustedLine => ({
   ...readGoodsLine(sent, 'none'),
-  salePrice: field.figure('调后单价', { places: 2 })(sent.newPrice),
+  salePrice: roundUnitPrice(field.figure('调后单价')(sent.newPrice), 2),
   oldPrice: 0,
   allPrice: 0,
 })
@@ -41,7 +42,7 @@ function costBefore(bill: string, line: AdjustedLine, pieces: number): number {
   if (!wasAudited(bill)) return stock.unitCostOf(line)
   const { goodsId: goods, hmxStorehouseId: storehouse, unitScale } = line
   const [value] = valuesAtAudit(bill, [{ goods, storehouse, number: -toUnits(pieces) }])
-  return round((fromUnits(value) / pieces) * unitScale, 2)
+  return roundUnitPrice((fromUnits(value) / pieces) * unitScale, 2)
 }
 
 /** Fills in the stock and cost from which the audit starts, and the change in stock value. */

@@ -1,6 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
-import { priceInUnit, priceOfUnit } from '@rules/goods/units'
+import { priceInUnit, priceOfUnit, roundUnitPrice } from '@rules/goods/units'
 import { entersCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
@@ -60,7 +60,7 @@ function proposedPrice({ goodsId, unitScale, allotPrice, salePrice }: TransferLi
  */
 function amountAtNewPrice(line: TransferLine): number {
   const cost = accMul(costOf(line.goodsId, line.hmxStorehouseId), line.unitScale)
-  const isCost = line.allotPrice === line.salePrice && line.allotPrice === round(cost, 2)
+  const isCost = line.allotPrice === line.salePrice && line.allotPrice === roundUnitPrice(cost, 2)
   return stock.amountAt(isCost ? cost : line.allotPrice, line)
 }
 

@@ -2,15 +2,16 @@ import { getBasicUnitId } from '@rules/goods/goodsLine'
 import { figure, withoutFields, text, type Wire } from '@/features/bill/wire'
 import { priceLine } from '@/features/goods/pickedLine'
 import type { BillLine, Side } from '@rules/bill/types'
-import { accMul, round } from '@rules/exact'
+import { accMul } from '@rules/exact'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
+import { roundUnitPrice } from '@rules/goods/units'
 import { readLine, writeGoodsLine, type CellBillFields } from './wire'
 
 /** Lines that are valued at cost, without discount and tax. */
 
 /** The cost of a unit that holds `scale` basic units. `costPrice` is per basic unit. */
 export const costOfUnit = ({ costPrice }: BillLine, scale: GoodsUnit['scale']) =>
-  round(accMul(costPrice, Number(scale) || 1), 2)
+  roundUnitPrice(accMul(costPrice, Number(scale) || 1), 2)
 
 /** The cost of one of the line's unit. */
 export const unitCost = (line: BillLine) => costOfUnit(line, line.unitScale)

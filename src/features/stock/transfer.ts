@@ -11,6 +11,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
+import { roundUnitPrice } from '@rules/goods/units'
 import { hasQuantities, mayWrite } from './checks'
 import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
@@ -77,7 +78,7 @@ export const transfer: StockDefinition<Transfer> = {
     complete: (lines, goods, bill) =>
       lines.map((picked, index) => {
         const unit = picked.goodsManyNorms.find(({ id }) => id === picked.unit_id)
-        const allotPrice = picked.salePrice || (unit ? round(listPrice(picked.goodsManyNorms, unit), 2) : 0)
+        const allotPrice = picked.salePrice || (unit ? roundUnitPrice(listPrice(picked.goodsManyNorms, unit), 2) : 0)
         const line = startAtCost(bill, { ...atCost(picked, goods[index]), allotPrice })
         return { ...line, ...priceFor(bill, line) }
       }),
