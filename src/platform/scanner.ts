@@ -89,6 +89,8 @@ function readKey(event: KeyboardEvent): void {
   beginOrContinue(event)
   // Autofill of the browser sends key events without `key`.
   isKeyTold = event.key?.length === 1
+  // A space within a code, such as a part number, would tap the button that has the focus.
+  if (event.key === ' ' && typed && !field.matches(':read-write')) event.preventDefault()
   if (isKeyTold) typed += event.key
   if (event.key !== 'Enter' || !typed) return
   // Some scanners press Enter twice. The second one would tap the button that has the focus.
