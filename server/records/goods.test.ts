@@ -227,6 +227,12 @@ test.each<[string, boolean, (rows: GoodsUnit[]) => void, [string, number][]]>([
   }
 })
 
+test('a scan finds a part number that is a year in the names of many other goods', async () => {
+  const part = await add({ goodsName: '火花塞', goodsManyNorms: [unit('只', 1, { barCode: '2012' })] })
+  for (let count = 0; count <= 100; count++) business.addGoods(`刹车片 2012 款 ${count}`)
+  expect(await ask(`GET ${path}/queryByBarCode`, { barCode: '2012' })).toMatchObject({ id: part })
+})
+
 test('a scan finds the goods in use if a stopped one has the same barcode', async () => {
   business.setParameter('allow_goods_bar_code_repeat', '1')
   const goodsManyNorms = [unit('把', 1, { barCode: '6900000000017' })]

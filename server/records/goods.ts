@@ -126,7 +126,7 @@ export function shownGoods(record: StoredGoods, member: Member, storehouse = '')
 
 /** The goods that have a unit with exactly this barcode. */
 export function goodsWithBarCode(barCode: string): StoredGoods[] {
-  const { records } = goods.page({ search: ` ${barCode} `, pageSize: 100 })
+  const { records } = goods.page({ search: ` ${barCode} `, pageSize: -1 })
   return (records as StoredGoods[]).filter((record) => record.goodsManyNorms.some((row) => row.barCode === barCode))
 }
 
