@@ -83,7 +83,10 @@ test('a line that is marked as reconciled shows the mark in both reports, where 
   expect(await page.locator('.list-row:visible').count()).toBe(marked - 1)
 })
 
-test('a double tap marks one bill as reconciled, not the next one as well', async ({ phone }) => {
+test.for([
+  ['a double tap', 0],
+  ['who taps the second bill while the first one leaves the list', 1],
+] as const)('%s marks no bill as reconciled that has come up under the finger', async ([, next], { phone }) => {
   await phone.signIn()
   const { page } = phone
   await phone.open(`${reports}/ReconciliationbyInvoice/ReconciliationbyInvoice`, { id: 47 })
@@ -92,13 +95,14 @@ test('a double tap marks one bill as reconciled, not the next one as well', asyn
   await phone.settles()
   const marks: string[] = []
   page.on('request', (request) => request.url().includes('/reconciliation?') && marks.push(request.url()))
-  const { x, y } = (await page.locator('[role=checkbox]:visible').first().boundingBox())!
+  const placeOf = async (row: number) => (await page.locator('[role=checkbox]:visible').nth(row).boundingBox())!
+  const [{ x, y }, second] = [await placeOf(0), await placeOf(next)]
   // The taps of a test are slower than those of a finger. The choice of the filter is not the first one.
   await page.evaluate(() => (globalThis.delayPace = 10))
   await page.waitForTimeout(3500)
   await requestData(phone, 'queryPayAndCollectionDetail', () => page.mouse.click(x + 50, y + 20))
   await phone.settles()
-  await page.mouse.click(x + 50, y + 20)
+  await page.mouse.click(second.x + 50, second.y + 20)
   await phone.settles()
   expect(marks).toHaveLength(1)
 })

@@ -4,12 +4,17 @@ import { after, delays, paced } from './timing'
 const doubleTapDistance = 30
 
 let somethingCameUp = false
+let rowsMayHaveMoved = false
 let ending: ReturnType<typeof after> | undefined
 
-/** Call this when a page, popup or question comes up or is closed, which can be long after the tap that led to it. */
-export function ignoreTaps(delay = delays.doubleTap): void {
+/**
+ * Call this when a page, popup or question comes up or is closed, which can be long after the tap that led to it. Set
+ * `inList` after the tapped row may have left its list, so that all below it have moved up.
+ */
+export function ignoreTaps(delay = delays.doubleTap, inList = false): void {
   clearTimeout(ending)
   somethingCameUp = true
+  rowsMayHaveMoved = inList
   ending = after(delay, () => (somethingCameUp = false))
 }
 
@@ -33,7 +38,10 @@ export function ignoreSecondTap(click: MouseEvent): void {
   // The time of the event is that of the finger, also if a slow phone handles it late.
   const isSoon = somethingCameUp || time - last.time < paced(delays.secondTap)
   const isNear = Math.hypot(x - last.x, y - last.y) <= doubleTapDistance
-  if (isSoon && isNear && controlAt(last.x, last.y) !== last.control) {
+  // Whoever taps another row just after the rows have moved means the one that he has seen there before.
+  const rowsMoved = somethingCameUp && rowsMayHaveMoved && !last.control?.isConnected
+  const isOnMovedRow = rowsMoved && (click.target as Element).closest('main')
+  if (isSoon && (isNear || isOnMovedRow) && controlAt(last.x, last.y) !== last.control) {
     // So a triple tap is ignored, too. But when the button itself has gone, as the back arrow with its page, whoever goes on
     // tapping means the next one.
     if (last.control?.isConnected) last.time = time
