@@ -505,7 +505,11 @@ test.for([
   const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
   const [ofTable, ofChair] = plan.hmxProductionPlanInfoList.map((one: { id: string }) => calling(one, 37))
   const products = [line(table, 4, 0, ofTable), line(chair, 6, 0, ofChair)]
-  await audited(pickings, picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), line(wood, 10, 0)))
+  const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), line(wood, 10, 0))
+  const { id } = await audited(pickings, sent)
+  // Their shares would tell the costs of the templates.
+  const seen = await shop.hire({ 生产领料: ['view'] }).ask(`GET ${pickings}/queryById`, { id })
+  expect(seen.hmxClaimMaterialOrderInfoList[0]).not.toHaveProperty('weight')
   // A later template changes nothing for what was picked before.
   await addTemplate(chair, { [wood]: 50 })
   await audited(receipts, received(line(table, 4, 300, ofTable)), 'productReceiveOrderPage')

@@ -96,6 +96,8 @@ export function productionLineConverter(bill: string, call: Call) {
     ...lineToReply(line),
     zsNumber: accMul(line.number, line.unitScale),
     scale: line.unitScale,
+    // Worked out from costs, which not every user may see.
+    weight: undefined,
     hmxAccountBookId: call.book.id,
     price: costMask(call)(line.salePrice),
   })
