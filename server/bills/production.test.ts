@@ -358,6 +358,28 @@ test('tables whose materials are picked daily from two warehouses cost the same 
   }
 })
 
+test.each(['the template is changed', 'others are picked by a new template'])(
+  'tables cost the materials that were picked for them, also if %s before they are received',
+  async (change) => {
+    const template = { templateName: '小桌', goodsId: table, hmxProductionMaterialList: [{ goodsId: wood, count: 2 }] }
+    await shop.ask(`POST ${templates}/add`, template)
+    const [{ id }] = (await shop.ask(`GET ${templates}/list`)).records
+    const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+    const pick = (wooden: number, more = {}) =>
+      audited(pickings, picked(line(table, 12, 0, { claimMaterialType: 1, ...more }), line(wood, wooden, 0)))
+    await pick(24, ofPlan)
+    const larger = { ...template, templateName: '大桌', hmxProductionMaterialList: [{ goodsId: wood, count: 3 }] }
+    if (change === 'the template is changed') await shop.ask(`PUT ${templates}/edit`, { id, ...larger })
+    else {
+      await shop.ask(`POST ${templates}/add`, larger)
+      await pick(36)
+    }
+    for (const number of [10, 2])
+      await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
+    expect(stockOf(table, '2')).toMatchObject({ number: 12, costPrice: 40 })
+  },
+)
+
 test('spare materials that come back before the last tables are received lower the cost of these', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

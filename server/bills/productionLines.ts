@@ -20,6 +20,8 @@ export type ProductionLine = BillLine & {
   isComputed?: boolean
   /** On a picking with several products, the part of the materials that each of them takes. */
   weight?: number
+  /** On an audited picking, how many pieces of each material the product needs. */
+  needs?: [goods: string, pieces: number][]
 }
 
 export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
@@ -98,6 +100,7 @@ export function productionLineConverter(bill: string, call: Call) {
     scale: line.unitScale,
     // Worked out from costs, which not every user may see.
     weight: undefined,
+    needs: undefined,
     hmxAccountBookId: call.book.id,
     price: costMask(call)(line.salePrice),
   })

@@ -56,15 +56,17 @@ function weightsOf(products: ProductionLine[]): number[] {
 }
 
 /**
- * Notes the weights on the products of a picking when it is audited. Otherwise a later change of the templates would
- * leave a part of the materials to none of them.
+ * Notes on the products of a picking, when it is audited, by which weights they share its materials and what they need.
+ * Otherwise a later change of the templates, or a picking by another one, would change for how many pieces it was.
  */
-export function withWeights(bill: ProductionBill): ProductionLine[] | undefined {
+export function withShares(bill: ProductionBill): ProductionLine[] | undefined {
   const products = productsOf(bill)
-  if (products.length < 2) return undefined
+  if (!products.length) return undefined
   const weights = weightsOf(products)
-  const weightOf = new Map(products.map(({ id }, index) => [id, weights[index]]))
-  return bill.lines.map((line) => ({ ...line, weight: weightOf.get(line.id) }))
+  const noted = new Map(
+    products.map((line, index) => [line.id, { weight: weights[index], needs: [...templateNeeds(line)] }]),
+  )
+  return bill.lines.map((line) => ({ ...line, weight: undefined, needs: undefined, ...noted.get(line.id) }))
 }
 
 /** The materials that a picking took, less those that were returned. */
@@ -79,12 +81,16 @@ interface Picked {
   needed: Map<string, string[]>
 }
 
-/** How many pieces of each material a product of a picking needs by its template. */
-function needsOf(product: ProductionLine): Map<string, number> {
-  const template = templateFor(product.goodsId)
+/** How many pieces of each material a product of a picking needs by the template that was used, else by its own. */
+function templateNeeds(product: ProductionLine): Map<string, number> {
+  const used = templates.get(product.templateId)
+  const template = used?.goodsId === product.goodsId ? used : templateFor(product.goodsId)
   const runs = template ? basicUnits(product) / scaleOf(template) : 0
   return new Map(template?.materials.map((one) => [one.goodsId, runs * one.count * scaleOf(one)]))
 }
+
+/** Pickings of older versions have not noted what their products need. */
+const needsOf = (product: ProductionLine) => (product.needs ? new Map(product.needs) : templateNeeds(product))
 
 /** A material that was picked: for which part of the pieces it is missing, and which part of it each product needs. */
 interface PickedMaterial {

@@ -9,7 +9,7 @@ import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
-import { withWeights } from '../workInProduction'
+import { withShares } from '../workInProduction'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
@@ -66,7 +66,7 @@ export default defineFamily<Picking>({
     if (!bill.lines.some(({ side }) => side === 'out')) throw new Refusal('请选择领料商品')
   },
   completeAtAudit(bill) {
-    const lines = withWeights(bill)
+    const lines = withShares(bill)
     return lines && { lines, basis: bill.lines.map(({ id, number, weight }) => [id, number, weight]), withoutCost: [] }
   },
   headToReply,
