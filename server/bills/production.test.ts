@@ -358,19 +358,23 @@ test('tables whose materials are picked daily from two warehouses cost the same 
   }
 })
 
-test.each(['the template is changed', 'others are picked by a new template'])(
+test.each(['the template is changed', 'others are picked by a new template', 'others were picked by an old template'])(
   'tables cost the materials that were picked for them, also if %s before they are received',
   async (change) => {
-    const template = { templateName: '小桌', goodsId: table, hmxProductionMaterialList: [{ goodsId: wood, count: 2 }] }
-    await shop.ask(`POST ${templates}/add`, template)
-    const [{ id }] = (await shop.ask(`GET ${templates}/list`)).records
+    const [smaller, larger] = [2, 3].map((count) => ({
+      templateName: `${count}块木板`,
+      goodsId: table,
+      hmxProductionMaterialList: [{ goodsId: wood, count }],
+    }))
     const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
     const pick = (wooden: number, more = {}) =>
       audited(pickings, picked(line(table, 12, 0, { claimMaterialType: 1, ...more }), line(wood, wooden, 0)))
+    if (change === 'others were picked by an old template')
+      await pick(36, { templateId: await shop.ask(`POST ${templates}/add`, larger) })
+    const id = await shop.ask(`POST ${templates}/add`, smaller)
     await pick(24, ofPlan)
-    const larger = { ...template, templateName: '大桌', hmxProductionMaterialList: [{ goodsId: wood, count: 3 }] }
     if (change === 'the template is changed') await shop.ask(`PUT ${templates}/edit`, { id, ...larger })
-    else {
+    if (change === 'others are picked by a new template') {
       await shop.ask(`POST ${templates}/add`, larger)
       await pick(36)
     }
@@ -518,15 +522,20 @@ test('materials have the average of the warehouses that hold them, else their la
 test.for([
   { chair: 2, shares: [150, 50] },
   { chair: 0, shares: [80, 120] },
+  { chair: 2, templateName: '椅子拆装模板', shares: [150, 50] },
+  { chair: 2, isChosen: true, shares: [150, 50] },
 ])('products that are picked for together share the materials by their templates or by pieces: %o', async (each) => {
   const chair = shop.addGoods('椅子')
   await addTemplate(table, { [wood]: 9 })
-  if (each.chair) await addTemplate(chair, { [wood]: each.chair })
+  const { templateName = '椅子' } = each
+  const templateId = each.chair ? await addTemplate(chair, { [wood]: each.chair }, { templateName }) : undefined
+  if (each.isChosen) await addTemplate(chair, { [wood]: 50 })
   const hmxProductionPlanInfoList = [line(table, 4, 300), line(chair, 6, 100)]
   const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
   const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
   const [ofTable, ofChair] = plan.hmxProductionPlanInfoList.map((one: { id: string }) => calling(one, 37))
-  const products = [line(table, 4, 0, ofTable), line(chair, 6, 0, ofChair)]
+  const chosen = each.isChosen && { templateId }
+  const products = [line(table, 4, 0, ofTable), line(chair, 6, 0, { ...ofChair, ...chosen })]
   const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), line(wood, 10, 0))
   const { id } = await audited(pickings, sent)
   // Their shares would tell the costs of the templates.

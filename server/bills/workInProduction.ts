@@ -11,7 +11,7 @@ import { bookedMoves } from '../ledger/postings'
 import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { costOf } from '../ledger/stock'
 import { goods } from '../records/goods'
-import { costsToMake, recipeOf, scaleOf, templates } from '../records/productionTemplates'
+import { costsToMake, recipeOf, scaleOf, templateOf, templates } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { basicUnits } from './moves'
 import { typedValue, type ProductionBill, type ProductionLine } from './productionLines'
@@ -44,14 +44,22 @@ function costsByTemplate() {
 const productsOf = ({ lines }: ProductionBill) =>
   lines.filter(({ side, goodsNatureId }) => side === 'none' && goodsNatureId !== nature.service)
 
+/** By which template materials are picked for a product: the one that was chosen, else the one that the page offers. */
+function templateUsed({ templateId, goodsId }: ProductionLine): Template | undefined {
+  const chosen = templates.get(templateId)
+  return chosen?.goodsId === goodsId ? chosen : templateOf(goodsId)
+}
+
 /**
  * By which weights the products of a picking share its materials: by what their templates cost, or by pieces if one of
  * them has none.
  */
 function weightsOf(products: ProductionLine[]): number[] {
-  const costByTemplate = costsByTemplate()
+  const costToMake = costsToMake()
   const pieces = products.map(basicUnits)
-  const costs = products.map(({ goodsId }, index) => Math.round(pieces[index] * (costByTemplate(goodsId)?.cost ?? 0)))
+  const costs = products.map((product, index) =>
+    Math.round(pieces[index] * (costToMake(product.goodsId, templateUsed(product))?.cost ?? 0)),
+  )
   return costs.every(Boolean) ? costs : pieces
 }
 
@@ -81,10 +89,9 @@ interface Picked {
   needed: Map<string, string[]>
 }
 
-/** How many pieces of each material a product of a picking needs by the template that was used, else by its own. */
+/** How many pieces of each material a product of a picking needs by its template. */
 function templateNeeds(product: ProductionLine): Map<string, number> {
-  const used = templates.get(product.templateId)
-  const template = used?.goodsId === product.goodsId ? used : templateFor(product.goodsId)
+  const template = templateUsed(product)
   const runs = template ? basicUnits(product) / scaleOf(template) : 0
   return new Map(template?.materials.map((one) => [one.goodsId, runs * one.count * scaleOf(one)]))
 }
