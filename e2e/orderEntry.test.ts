@@ -150,7 +150,10 @@ test('the user is told which goods of an order were reduced to the stock', async
   await expect.poll(() => page.locator('article:visible').count()).toBe(3)
 })
 
-test('a double tap on 删除 removes one goods of an order, not the next one as well', async ({ phone }) => {
+test.for([
+  ['a double tap on 删除', 0],
+  ['who taps 删除 of two goods in quick succession', 1],
+] as const)('%s removes no goods of an order that has come up under the finger', async ([, next], { phone }) => {
   const { page } = phone
   await openEntry(phone, '文本')
   await page.getByLabel('订货聊天内容').fill('圆钉 75mm 2盒\n羊角锤 0.5kg 3把\n钢卷尺 5m 4把')
@@ -160,11 +163,10 @@ test('a double tap on 删除 removes one goods of an order, not the next one as 
   await page.getByText('3种9件').waitFor()
   await phone.settles()
   const remove = page.getByRole('button', { name: '删除' }).filter({ visible: true })
-  const { x, y } = (await remove.first().boundingBox())!
+  const places = [(await remove.first().boundingBox())!, (await remove.nth(next).boundingBox())!]
   // The taps of a test are slower than those of a finger.
   await page.evaluate(() => (globalThis.delayPace = 10))
-  await page.mouse.click(x + 10, y + 10)
-  await page.mouse.click(x + 10, y + 10)
+  for (const { x, y } of places) await page.mouse.click(x + 10, y + 10)
   await page.getByText('2种7件').waitFor()
   expect(await remove.count()).toBe(2)
 })

@@ -23,8 +23,18 @@ function controlAt(x: number, y: number) {
   return element?.closest('button, a, label') ?? element
 }
 
-/** The last tap that was not ignored, with what it has hit. `time` can be that of a later one. */
-let last = { x: 0, y: 0, time: 0, control: null as Element | null }
+/**
+ * The last tap that was not ignored, with what it has hit, and the elements around that from the inside out. `time` can be
+ * that of a later one.
+ */
+let last = { x: 0, y: 0, time: 0, control: null as Element | null, path: [] as Element[] }
+
+/** Whether the last tap has removed the row that it has hit, and this element is in the same list. */
+function isInListOfRemovedRow(element: Element): boolean {
+  const list = last.path.find(({ isConnected }) => isConnected)
+  // A closed page or question has been above what is tapped now, not beside it.
+  return Boolean(list?.closest('main, .van-popup') && list.contains(element))
+}
 
 /**
  * Handles all clicks before any other code. The second tap of a double tap must not hit what has come to its place since
@@ -39,13 +49,15 @@ export function ignoreSecondTap(click: MouseEvent): void {
   const isSoon = somethingCameUp || time - last.time < paced(delays.secondTap)
   const isNear = Math.hypot(x - last.x, y - last.y) <= doubleTapDistance
   // Whoever taps another row just after the rows have moved means the one that he has seen there before.
-  const rowsMoved = somethingCameUp && rowsMayHaveMoved && !last.control?.isConnected
-  const isOnMovedRow = rowsMoved && (click.target as Element).closest('main')
+  const target = click.target as Element
+  const isOnMovedRow =
+    !last.control?.isConnected &&
+    (isInListOfRemovedRow(target) || (somethingCameUp && rowsMayHaveMoved && target.closest('main')))
   if (isSoon && (isNear || isOnMovedRow) && controlAt(last.x, last.y) !== last.control) {
     // So a triple tap is ignored, too. But when the button itself has gone, as the back arrow with its page, whoever goes on
     // tapping means the next one.
     if (last.control?.isConnected) last.time = time
     click.stopPropagation()
     click.preventDefault()
-  } else last = { x, y, time, control: controlAt(x, y) }
+  } else last = { x, y, time, control: controlAt(x, y), path: click.composedPath() as Element[] }
 }
