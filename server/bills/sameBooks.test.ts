@@ -1388,6 +1388,28 @@ test.each([
 })
 
 test.each([
+  ['销售出库', '销售订单', '销售订单'],
+  ['采购入库', '采购订单', '采购订单'],
+  ['采购退货', '采购入库', '采购入库单'],
+  // It only copies the goods.
+  ['采购入库', '销售出库', ''],
+])(
+  '%s that calls in a %s: who then chooses another partner is told that the goods still count for it',
+  async (...road) => {
+    const [name, source, told] = road
+    const shop = createShop()
+    await signInTo(shop, shop.hire(allPermissions).user)
+    const { before, enter } = roads[`lines of a ${source}`]
+    const { bill } = (await enter(name, await before!(name, shop), shop)).editor
+    messages.length = 0
+    bill.value.hmxCompanyId = bill.value.hmxCompanyId === supplier ? customer : supplier
+    await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
+    expect(messages.join()).toMatch(told ? `调入的商品仍计入所调的${told}，请核对` : /更改，请核对/)
+    expect(messages.join().includes('仍计入')).toBe(Boolean(told))
+  },
+)
+
+test.each([
   ['其他入库', 'salePrice', 45],
   ['其他入库', 'discountUnitPrice', 45],
   ['其他入库', 'discountRate', 95],

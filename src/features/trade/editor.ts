@@ -13,7 +13,8 @@ import { copyLine } from '@/features/lines/billLine'
 import { usePartnerGoods } from '@/features/lines/partnerGoods'
 import { billAmounts } from '@rules/bill/amounts'
 import { blankTradeBill } from '@rules/bill/blank'
-import { commandCodes } from '@rules/bill/numbers'
+import { billKinds } from '@rules/bill/kinds'
+import { commandCodes, executedKind } from '@rules/bill/numbers'
 import { execution, type TradeBill } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
 import { computed, inject, provide, watch } from 'vue'
@@ -79,13 +80,21 @@ export function useTradeEditor(definition: TradeDefinition) {
     pricesHidden: () => hidesPrices(kind),
   })
   editor.join({ refusals: () => Object.fromEntries(notOverridable.map((code) => [code, showText])) })
-  // Typed prices cannot be told from those that were proposed for the former partner, so all of them stay.
+  // Typed prices cannot be told from those that were proposed for the former partner, so all of them stay. So do the links
+  // of called-in goods: one customer can order for another, but a wrong order would count as delivered.
   watch(
     [() => editor.bill.value.draft, () => editor.bill.value.hmxCompanyId],
     ([draft, partner], [before, former]) => {
-      const isChanged = draft === before && former && partner && !editor.locked.value
-      if (isChanged && editor.bill.value.lines.length && tracksPrices() && !goods.pricesHidden.value)
-        showTextTimeout(`已有商品的单价和折扣没有随${partnerOf(kind)}更改，请核对`)
+      const { lines } = editor.bill.value
+      if (draft !== before || !former || !partner || editor.locked.value || !lines.length) return
+      const executed = executedKind(kind.type)
+      const isCalledIn = lines.some(({ callDocumentType }) => Number(callDocumentType) === executed)
+      const keepsPrices = tracksPrices() && !goods.pricesHidden.value
+      const kept = [
+        keepsPrices && `已有商品的单价和折扣没有随${partnerOf(kind)}更改`,
+        isCalledIn && `调入的商品仍计入所调的${billKinds[executed!].name}`,
+      ].filter(Boolean)
+      if (kept.length) showTextTimeout(`${kept.join('，')}，请核对`)
     },
     // At once, as lines that are called in with their partner have his prices.
     { flush: 'sync' },
