@@ -253,7 +253,18 @@ test('a template that was saved while spare parts were taken from a table tells 
   await addTemplate(table, { [screws]: 4 }, { templateName: '桌子拆装模板' })
   expect(await valueOfTables(2, 0)).toBe(240)
   await addTemplate(table, { [wood]: 2 })
+  await addTemplate(table, { [wood]: 5 }, { templateName: '桌子拆装模板', isAssembled: true })
   expect(await valueOfTables(2, 0)).toBe(80)
+})
+
+test('a template that was saved while a table was put together tells the cost of tables, also after an edit', async () => {
+  openingOf(table, '2', 1, 120)
+  const assembled = { templateName: '桌子拆装模板', isAssembled: true }
+  const id = await addTemplate(table, { [wood]: 2, [screws]: 4 }, assembled)
+  expect(await valueOfTables(2, 0)).toBe(84)
+  const seen = await shop.ask(`GET ${templates}/queryById`, { id })
+  await shop.ask(`PUT ${templates}/edit`, { ...seen, hmxProductionMaterialList: [{ goodsId: wood, count: 3 }] })
+  expect(await valueOfTables(2, 0)).toBe(120)
 })
 
 test('lines of one receipt share what was picked, and a typed cost comes first', async () => {

@@ -116,6 +116,7 @@ function add(call: Call) {
     ? change(call, existing)
     : templates.add({
         ...readTemplate(call, templates.get(text(call.data.copiedId))),
+        ...(call.data.isAssembled === true && { isAssembled: true }),
         status: templateState.on,
         ...createdBy(call),
       })

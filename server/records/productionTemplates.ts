@@ -38,6 +38,8 @@ export interface Template extends Master, Ingredient {
   templateCategoryId: string
   templateRemark: string
   status: string
+  /** Whether it was saved from a disassembly bill that had put the goods together. */
+  isAssembled?: boolean
   materials: Material[]
 }
 
@@ -83,13 +85,14 @@ const isFromDisassembly = ({ templateName }: Template) => templateName.endsWith(
 const enabledFor = (goodsId: string) => templates.find({ goodsId, status: templateState.on })
 
 /**
- * The newest template that was entered to make a goods. One that was saved from a disassembly bill may only name the
- * spare parts that were taken from a damaged piece, so it does not tell what the goods costs.
+ * The newest template that was entered to make a goods, else by which it was put together. One that was saved while goods
+ * were taken apart may only name the spare parts of a damaged piece, so it does not tell what the goods costs.
  */
-export const recipeOf = (goodsId: string) =>
-  enabledFor(goodsId)
-    .filter((template) => !isFromDisassembly(template))
-    .at(-1)
+export function recipeOf(goodsId: string) {
+  const enabled = enabledFor(goodsId)
+  const entered = enabled.filter((template) => !isFromDisassembly(template))
+  return entered.at(-1) ?? enabled.filter(({ isAssembled }) => isAssembled).at(-1)
+}
 
 /** The template that is offered for a goods: without a recipe, the newest that was saved from a disassembly bill. */
 export const templateOf = (goodsId: string) => recipeOf(goodsId) ?? enabledFor(goodsId).at(-1)

@@ -149,5 +149,7 @@ export function templateFrom(lines: BillLine[], accountBookId?: string) {
   const whole = writeItem(itemPerRun(main, main.number))
   // Who may not see costs gets the prices of the template from which the lines have come.
   const copiedId = materials.find(({ passthrough }) => passthrough?.templateId)?.passthrough?.templateId
-  return { templateName, templateRemark: '', accountBookId, copiedId, ...whole, hmxProductionMaterialList }
+  // Goods that are only repaired are their own material.
+  const isAssembled = main.side === 'in' && !materials.some(({ goodsId }) => goodsId === main.goodsId)
+  return { templateName, templateRemark: '', accountBookId, copiedId, isAssembled, ...whole, hmxProductionMaterialList }
 }
