@@ -257,7 +257,7 @@ test('a template that was saved while spare parts were taken from a table tells 
   expect(await valueOfTables(2, 0)).toBe(80)
 })
 
-test('a template that was saved while a table was put together tells the cost of tables, also after an edit', async () => {
+test('a template that was saved while a table was put together tells the cost of tables, also edited or copied', async () => {
   openingOf(table, '2', 1, 120)
   const assembled = { templateName: '桌子拆装模板', isAssembled: true }
   const id = await addTemplate(table, { [wood]: 2, [screws]: 4 }, assembled)
@@ -265,6 +265,9 @@ test('a template that was saved while a table was put together tells the cost of
   const seen = await shop.ask(`GET ${templates}/queryById`, { id })
   await shop.ask(`PUT ${templates}/edit`, { ...seen, hmxProductionMaterialList: [{ goodsId: wood, count: 3 }] })
   expect(await valueOfTables(2, 0)).toBe(120)
+  const copy = { ...seen, id: '', copiedId: id, hmxProductionMaterialList: [{ goodsId: wood, count: 4 }] }
+  await shop.ask(`POST ${templates}/add`, copy)
+  expect(await valueOfTables(2, 0)).toBe(160)
 })
 
 test('lines of one receipt share what was picked, and a typed cost comes first', async () => {

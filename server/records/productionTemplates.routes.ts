@@ -112,11 +112,12 @@ const change = (call: Call, before: Template & Stored) =>
 
 function add(call: Call) {
   const existing = createdByFirstRequest(templates, call)
+  const copied = templates.get(text(call.data.copiedId))
   const { id } = existing
     ? change(call, existing)
     : templates.add({
-        ...readTemplate(call, templates.get(text(call.data.copiedId))),
-        ...(call.data.isAssembled === true && { isAssembled: true }),
+        ...readTemplate(call, copied),
+        ...((call.data.isAssembled ?? copied?.isAssembled) === true && { isAssembled: true }),
         status: templateState.on,
         ...createdBy(call),
       })
