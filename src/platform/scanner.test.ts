@@ -95,21 +95,25 @@ test('an amount of which a busy page hears late is no scan', () => {
   expect(amount.value).toBe('12.50')
 })
 
-test('neither a space within a code nor the second Enter taps the button that has the focus', () => {
-  const tapped: string[] = []
-  const press = (key: string, wait = 10) => {
-    let isPrevented = false
-    const preventDefault = () => (isPrevented = true)
-    listeners.keydown({ key, target: field('none'), timeStamp: (time += wait), preventDefault })
-    if (!isPrevented && [' ', 'Enter'].includes(key)) tapped.push(key)
-  }
-  for (const key of [...'0 986 49', 'Enter', 'Enter']) press(key)
-  expect(tapped).toEqual([])
-  expect(received).toEqual([{ code: '0 986 49' }])
-  press(' ', 1000)
-  press('Enter', 1000)
-  expect(tapped).toEqual([' ', 'Enter'])
-})
+test.each([10, 70, 400])(
+  'neither a space within a code nor an Enter %s ms after it taps the button in focus',
+  (late) => {
+    const tapped: string[] = []
+    const press = (key: string, wait = 10) => {
+      let isPrevented = false
+      const preventDefault = () => (isPrevented = true)
+      listeners.keydown({ key, target: field('none'), timeStamp: (time += wait), preventDefault })
+      if (!isPrevented && [' ', 'Enter'].includes(key)) tapped.push(key)
+    }
+    for (const key of '0 986 49') press(key)
+    for (const key of ['Enter', 'Enter']) press(key, late)
+    expect(tapped).toEqual([])
+    expect(received).toEqual([{ code: '0 986 49' }])
+    press(' ', 1000)
+    press('Enter', 1000)
+    expect(tapped).toEqual([' ', 'Enter'])
+  },
+)
 
 test('scans within 150 ms of an accepted one are ignored, and do not extend this time', () => {
   for (const [code, wait] of [

@@ -64,10 +64,12 @@ function enter(field: HTMLInputElement, value: string, isTyped = true): void {
 
 /** Begins a new code, unless the event follows the one before faster than a person types. */
 function beginOrContinue({ target, timeStamp, key }: KeyboardEvent): void {
-  if (timeStamp - lastKey > delays.scannerKey || (ended && key !== 'Enter')) {
+  const field = target as HTMLInputElement
+  // Some scanners press Enter later. Outside a field it still ends the code, or it would tap the button that has the focus.
+  const mayBeLate = key === 'Enter' && typed.length >= shortestCode && !field.matches(':read-write')
+  if (timeStamp - lastKey > (mayBeLate ? delays.second : delays.scannerKey) || (ended && key !== 'Enter')) {
     typed = ''
     ended = false
-    const field = target as HTMLInputElement
     valueBefore = field.value
     wasTyped = field.matches('[data-typed]')
   }
