@@ -29,9 +29,14 @@ function controlAt(x: number, y: number) {
  */
 let last = { x: 0, y: 0, time: 0, control: null as Element | null, path: [] as Element[] }
 
-/** Whether the last tap has removed the row that it has hit, and this element is in the same list. */
+/**
+ * Whether the last tap has removed the row that it has hit, and this element is in the same list. A button that is only
+ * replaced by another one, as 暂停 by 继续, is no row.
+ */
 function isInListOfRemovedRow(element: Element): boolean {
-  const list = last.path.find(({ isConnected }) => isConnected)
+  const place = last.path.findIndex(({ isConnected }) => isConnected)
+  if (last.path[place - 1] === last.control) return false
+  const list = last.path[place]
   // A closed page or question has been above what is tapped now, not beside it.
   return Boolean(list?.closest('main, .van-popup') && list.contains(element))
 }
