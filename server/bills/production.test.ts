@@ -250,7 +250,7 @@ test('the delivery of tables, a service of their plan, takes none of their mater
 
 test('a template that was saved while spare parts were taken from a table tells no cost of tables', async () => {
   openingOf(table, '2', 1, 120)
-  await addTemplate(table, { [screws]: 4 }, { templateName: '桌子拆装模板' })
+  await addTemplate(table, { [screws]: 4 }, { templateName: '桌子拆装模板', isAssembled: false })
   expect(await valueOfTables(2, 0)).toBe(240)
   await addTemplate(table, { [wood]: 2 })
   await addTemplate(table, { [wood]: 5 }, { templateName: '桌子拆装模板', isAssembled: true })

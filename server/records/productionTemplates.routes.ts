@@ -113,11 +113,12 @@ const change = (call: Call, before: Template & Stored) =>
 function add(call: Call) {
   const existing = createdByFirstRequest(templates, call)
   const copied = templates.get(text(call.data.copiedId))
+  const isAssembled = call.data.isAssembled ?? copied?.isAssembled
   const { id } = existing
     ? change(call, existing)
     : templates.add({
         ...readTemplate(call, copied),
-        ...((call.data.isAssembled ?? copied?.isAssembled) === true && { isAssembled: true }),
+        ...(typeof isAssembled === 'boolean' && { isAssembled }),
         status: templateState.on,
         ...createdBy(call),
       })

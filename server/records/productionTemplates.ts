@@ -38,7 +38,10 @@ export interface Template extends Master, Ingredient {
   templateCategoryId: string
   templateRemark: string
   status: string
-  /** Whether it was saved from a disassembly bill that had put the goods together. */
+  /**
+   * For one that was saved from a disassembly bill: whether that had put the goods together. Older versions did not note
+   * it.
+   */
   isAssembled?: boolean
   materials: Material[]
 }
@@ -91,7 +94,7 @@ const enabledFor = (goodsId: string) => templates.find({ goodsId, status: templa
 export function recipeOf(goodsId: string) {
   const enabled = enabledFor(goodsId)
   const entered = enabled.filter((template) => !isFromDisassembly(template))
-  return entered.at(-1) ?? enabled.filter(({ isAssembled }) => isAssembled).at(-1)
+  return entered.at(-1) ?? enabled.filter(({ isAssembled }) => isAssembled !== false).at(-1)
 }
 
 /** The template that is offered for a goods: without a recipe, the newest that was saved from a disassembly bill. */
