@@ -151,24 +151,28 @@ test('the user is told which goods of an order were reduced to the stock', async
 })
 
 test.for([
-  ['a double tap on 删除', 0],
-  ['who taps 删除 of two goods in quick succession', 1],
-] as const)('%s removes no goods of an order that has come up under the finger', async ([, next], { phone }) => {
+  ['a double tap on 删除', [0, 0], 0],
+  ['who taps 删除 of two goods in quick succession', [0, 1], 0],
+  ['who goes on and taps that of a third one', [0, 1, 2], 1800],
+] as const)('%s removes no goods of an order that has come up under the finger', async ([, taps, wait], { phone }) => {
   const { page } = phone
   await openEntry(phone, '文本')
-  await page.getByLabel('订货聊天内容').fill('圆钉 75mm 2盒\n羊角锤 0.5kg 3把\n钢卷尺 5m 4把')
+  await page.getByLabel('订货聊天内容').fill('圆钉 75mm 2盒\n羊角锤 0.5kg 3把\n钢卷尺 5m 4把\n铜挂锁 50mm 1把')
   await phone.press('开始识别')
   await recognisedRows(phone)
   await phone.press('下一步')
-  await page.getByText('3种9件').waitFor()
+  await page.getByText('4种10件').waitFor()
   await phone.settles()
   const remove = page.getByRole('button', { name: '删除' }).filter({ visible: true })
-  const places = [(await remove.first().boundingBox())!, (await remove.nth(next).boundingBox())!]
+  const places = await Promise.all(taps.map(async (index) => (await remove.nth(index).boundingBox())!))
   // The taps of a test are slower than those of a finger.
   await page.evaluate(() => (globalThis.delayPace = 10))
-  for (const { x, y } of places) await page.mouse.click(x + 10, y + 10)
-  await page.getByText('2种7件').waitFor()
-  expect(await remove.count()).toBe(2)
+  for (const { x, y } of places) {
+    await page.mouse.click(x + 10, y + 10)
+    await page.waitForTimeout(wait)
+  }
+  await page.getByText('3种8件').waitFor()
+  expect(await remove.count()).toBe(3)
 })
 
 test('an order that is too long is not pasted at all, since its end would be missing', async ({ phone }) => {

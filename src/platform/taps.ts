@@ -59,9 +59,9 @@ export function ignoreSecondTap(click: MouseEvent): void {
     !last.control?.isConnected &&
     (isInListOfRemovedRow(target) || (somethingCameUp && rowsMayHaveMoved && target.closest('main')))
   if (isSoon && (isNear || isOnMovedRow) && controlAt(last.x, last.y) !== last.control) {
-    // So a triple tap is ignored, too. But when the button itself has gone, as the back arrow with its page, whoever goes on
-    // tapping means the next one.
-    if (last.control?.isConnected) last.time = time
+    // So a triple tap is ignored, too, and each tap of a quick series on rows that have moved. But when the button itself has
+    // gone, as the back arrow with its page, whoever goes on tapping at its place means the next one.
+    if (last.control?.isConnected || !isNear) last.time = time
     click.stopPropagation()
     click.preventDefault()
   } else last = { x, y, time, control: controlAt(x, y), path: click.composedPath() as Element[] }
