@@ -458,6 +458,23 @@ test('the back key asks before input is lost that a page or popup has not handed
   }
 })
 
+test('a tap on the next colour right after typing a quantity chooses that colour', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_select')
+  await page.getByPlaceholder('请输入商品名称').last().fill('丁腈浸胶手套')
+  await page.keyboard.press('Enter')
+  await phone.settles()
+  await phone.press('加入')
+  const quantity = page.locator('.sizes input').first()
+  await quantity.tap()
+  await page.keyboard.type('1200')
+  await page.getByRole('button', { name: '橙色' }).tap()
+  await page.getByRole('button', { name: '灰色 · 1200' }).waitFor()
+  expect(await page.getByRole('button', { name: '橙色' }).getAttribute('aria-pressed')).toBe('true')
+  expect(await quantity.inputValue()).toBe('')
+})
+
 test('the back key does not hide the message that a quantity was reduced to the stock', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
