@@ -18,7 +18,7 @@ export type ProductionLine = BillLine & {
   unpriced?: boolean
   /** Older versions have marked a cost so that the server had computed at an audit. */
   isComputed?: boolean
-  /** On a picking with several products, the part of the materials that each of them takes. */
+  /** On an audited picking, by which weight the product shares the materials with the others. */
   weight?: number
   /** On an audited picking, how many pieces of each material the product needs. */
   needs?: [goods: string, pieces: number][]

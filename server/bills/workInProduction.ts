@@ -2,7 +2,6 @@ import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { round } from '@rules/exact'
-import { templateState } from '@rules/states'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { callsOf, linksTo, valueOfCalls } from '../ledger/links'
@@ -11,7 +10,7 @@ import { bookedMoves } from '../ledger/postings'
 import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { costOf } from '../ledger/stock'
 import { goods } from '../records/goods'
-import { costsToMake, recipeOf, scaleOf, templateOf, templates } from '../records/productionTemplates'
+import { costsToMake, enabledFor, recipeOf, scaleOf, templateOf, templates } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { basicUnits } from './moves'
 import { typedValue, type ProductionBill, type ProductionLine } from './productionLines'
@@ -23,7 +22,7 @@ const { plan, picking, materialReturn, finishedGoods } = billTypes
 
 /** By which template a product is made: the one by which materials were last picked for it, else its newest recipe. */
 export function templateFor(goodsId: string): Template | undefined {
-  const active = templates.find({ goodsId, status: templateState.on })
+  const active = enabledFor(goodsId)
   if (!active.length) return undefined
   const last = sql(
     `SELECT bill, CAST(id AS TEXT) AS id FROM line INDEXED BY line_goods

@@ -85,7 +85,7 @@ export const unitOf = (ingredient: UnitNames & Pick<Ingredient, 'goodsId'>) =>
 /** Whether a template was saved from a disassembly bill, which gives it such a name. */
 const isFromDisassembly = ({ templateName }: Template) => templateName.endsWith('拆装模板')
 
-const enabledFor = (goodsId: string) => templates.find({ goodsId, status: templateState.on })
+export const enabledFor = (goodsId: string) => templates.find({ goodsId, status: templateState.on })
 
 /**
  * The newest template that was entered to make a goods, else by which it was put together. One that was saved while goods

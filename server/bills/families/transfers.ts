@@ -1,6 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
-import { priceInUnit, priceOfUnit, roundUnitPrice } from '@rules/goods/units'
+import { priceInUnit, priceOfUnit } from '@rules/goods/units'
 import { entersCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
@@ -59,9 +59,9 @@ function proposedPrice({ goodsId, unitScale, allotPrice, salePrice }: TransferLi
  * their exact cost: 1000 g at 0.0064 are worth 6.40, not 10.
  */
 function amountAtNewPrice(line: TransferLine): number {
-  const cost = accMul(costOf(line.goodsId, line.hmxStorehouseId), line.unitScale)
-  const isCost = line.allotPrice === line.salePrice && line.allotPrice === roundUnitPrice(cost, 2)
-  return stock.amountAt(isCost ? cost : line.allotPrice, line)
+  const isCost = line.allotPrice === line.salePrice && line.allotPrice === stock.unitCostOf(line)
+  const exactCost = accMul(costOf(line.goodsId, line.hmxStorehouseId), line.unitScale)
+  return stock.amountAt(isCost ? exactCost : line.allotPrice, line)
 }
 
 /** Computes the amounts at the new price. A user who may not see costs cannot change the price. */

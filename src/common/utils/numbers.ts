@@ -1,5 +1,5 @@
 import { delcommafy, fixed, hiddenFigure, round } from '@rules/exact'
-import { isTooSmallToRound } from '@rules/goods/units'
+import { isTooSmallToRound, roundUnitPrice } from '@rules/goods/units'
 import { getToFixedListData } from './session'
 import { seesCosts } from './permissions'
 
@@ -60,6 +60,8 @@ export function formatNumber(value: unknown): string {
 export const typedNumber = (typed: unknown): number => Math.abs(delcommafy(typed) || 0)
 export const typedQuantity = (typed: unknown): number => round(typedNumber(typed), quantityPlaces())
 export const typedAmount = (typed: unknown): number => delcommafy(formatPrice(typedNumber(typed)))
+/** The cost of one unit, in cents unless it is too small for that. */
+export const typedCost = (typed: unknown): number => roundUnitPrice(typedNumber(typed), 2)
 
 /** A figure with two decimals, whatever the account book has set. */
 export const formatFour = (value: unknown): string => (delcommafy(value) || 0).toFixed(2)
