@@ -82,7 +82,7 @@ function replyWith(call: Call, key: string, result: unknown, effects: Effect[]):
   const reply = jsonReply(successEnvelope(result), 200, filter)
   // The phone may ask about another account book than the one in use.
   if (filter) reply.headers['Costs-Hidden'] = call.member.hmxAccountBookId
-  if (key && effects.length) storeAnswer(key, reply.body, effects)
+  if (key && effects.length) storeAnswer(key, reply.body, effects, call.replaced)
   return reply
 }
 
@@ -127,8 +127,9 @@ async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Rou
   const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
   const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '') ?? ''
 
-  const id = context.req.header('X-Request-Id')
-  const key = id ? requestKey(token, id) : ''
+  const keysIn = (header: string) =>
+    (context.req.header(header) ?? '').split(',').flatMap((id) => (id ? requestKey(token, id) : []))
+  const [key = ''] = keysIn('X-Request-Id')
   /** The reply to an earlier request with this id. That may have ended the session, as a new password does. */
   const earlierReply = () => key && findAnswer(key, 'shared')
 
@@ -137,7 +138,8 @@ async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Rou
     if (earlier) return jsonReply(earlier)
     const request = await readRequest(context, body)
     // Checks the session again, since it may have ended while the body was being received.
-    const call = { ...request, token, user: currentUser(), address, effects: [] as Effect[] } as Call
+    const replaced = keysIn('Replaced-Requests')
+    const call = { ...request, token, user: currentUser(), address, effects: [] as Effect[], replaced } as Call
     try {
       return await answer(context, route, call, key, mayMove)
     } catch (error) {

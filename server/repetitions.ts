@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { deflateRawSync, inflateRawSync } from 'node:zlib'
+import { envelope } from './core/api'
 import { defineSchemaWith, sharedSql, sql, withinBook } from './core/database'
 import type { Effect } from './core/effects'
 
@@ -41,14 +42,21 @@ function stateOf({ book, table, id, isNew }: Effect): string | undefined {
   return [status, execution, revision].join('/')
 }
 
+/** The reply to a request that arrives after its correction. Nobody waits for it any more. */
+const outdated = deflateRawSync(JSON.stringify(envelope(false, 500, '已被更新的修改取代')))
+
 type EffectWithState = Effect & { state?: string }
 
-/** Stores the reply to a request, with its effects. What concerns the shared database is stored there. */
-export function storeAnswer(request: string, reply: Uint8Array, effects: Effect[]): void {
+/**
+ * Stores the reply to a request, with its effects. What concerns the shared database is stored there. The requests that
+ * it replaces are refused from now on: the phone has given them up, but the network may still deliver them.
+ */
+export function storeAnswer(request: string, reply: Uint8Array, effects: Effect[], replaced: string[] = []): void {
   const states = effects.map((effect): EffectWithState => ({ ...effect, state: effect.id && stateOf(effect) }))
   const values = [request, JSON.stringify(states), deflateRawSync(reply, { level: 1 })]
   const store = (statement: typeof sql) => {
     const add = statement('INSERT OR REPLACE INTO answer (request, effects, reply) VALUES (?, ?, ?)')
+    for (const earlier of replaced) add.run(earlier, '[]', outdated)
     const { lastInsertRowid } = add.run(values)
     statement('DELETE FROM answer WHERE id <= ?').run(Number(lastInsertRowid) - mostAnswers)
   }

@@ -48,6 +48,7 @@ import { billStatus, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import type { Component, Ref } from 'vue'
 import { changeBookState, createBook } from './access/books'
+import { sql } from './core/database'
 import { hashPassword, startSession, users } from './access/users'
 import { createApp } from './app'
 import { bill, createBusiness, line } from './testing'
@@ -60,14 +61,22 @@ let shop: ReturnType<typeof createBusiness>
 let broken = ''
 /** The end of the path whose replies are lost. */
 let lost = ''
+/** The end of the path whose requests the phone gives up, although the network still delivers them later. */
+let delayed = ''
+let onTheirWay: (() => unknown)[] = []
 
 beforeEach(async () => {
-  broken = lost = ''
+  broken = lost = delayed = ''
+  onTheirWay = []
   shop = createBusiness()
   const send = async (url: unknown, init?: RequestInit) => {
+    const { pathname } = new URL(String(url), 'http://phone')
+    if (delayed && pathname.toLowerCase().endsWith(delayed)) {
+      onTheirWay.push(() => app.request(String(url), init))
+      throw new TypeError('Failed to fetch')
+    }
     const reply = await app.request(String(url), init)
     await new Promise((resolve) => setTimeout(resolve, 20))
-    const { pathname } = new URL(String(url), 'http://phone')
     if (lost && pathname.endsWith(lost)) throw new TypeError('Failed to fetch')
     const isBroken = broken && pathname.endsWith(broken)
     return isBroken ? Response.json({ success: false, code: 500, message: '系统繁忙' }) : reply
@@ -414,6 +423,67 @@ test.each(Object.keys(settings))('%s: what is set back after a lost reply is sto
   await save()
   expect(await read()).toBe(0)
 })
+
+interface Correctable {
+  type(text: string): unknown
+  save(): Promise<unknown>
+  stored(): unknown
+}
+
+/** A record and a bill, each new and changed later. */
+const corrected: Record<string, () => Promise<Correctable>> = {
+  async partner() {
+    type Page = { record: Ref<object>; form: RecordForm }
+    const path = '/pages/wanglai_company/wanglai_company_info_add'
+    const { record, form } = await open<Page>(path, {}, RecordEditor, { kind: partners })
+    const stored = async () => (await shop.ask('GET /hmxCompany/hmxCompany/list')).records[0]
+    return {
+      type: async (companyName) => Object.assign(record.value, { ...(await stored()), companyName }),
+      save: form.confirmSave,
+      stored: async () => (await stored()).companyName,
+    }
+  },
+  async bill() {
+    const barCode = '6901234567892'
+    const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+    shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+    type Page = { stock: { editor: BillEditor; list: GoodsEntry } }
+    const path = '/pages/stockManage/stockBill/billOverflowOrder'
+    const { stock } = await open<Page>(path, {}, LossOrOverflow, { definition: overflow })
+    const { bill, confirmSave } = stock.editor
+    Object.assign(bill.value, { hmxStorehouseId: '1' })
+    await stock.list.handlePDAGoods(barCode)
+    return {
+      type: (remark) => Object.assign(bill.value, { remark }),
+      save: confirmSave,
+      stored: () => (sql('SELECT doc FROM bill_head').get() as { doc: string }).doc.match(/"remark":"(.*?)"/)?.[1],
+    }
+  },
+}
+
+test.each(Object.keys(corrected))(
+  '%s: what the phone has given up does not replace its correction if it arrives later',
+  async (name) => {
+    const { type, save, stored } = await corrected[name]()
+    for (const action of ['add', 'edit']) {
+      delayed = action
+      for (const text of ['一', '二']) {
+        await type(action + text)
+        await save().catch(() => undefined)
+      }
+      delayed = ''
+      await type(action)
+      await save()
+      expect(onTheirWay.length).toBe(2)
+      for (const arrive of onTheirWay.splice(0)) await arrive()
+      expect(await stored()).toBe(action)
+      // What is set back to the text that was given up is a new change.
+      await type(`${action}二`)
+      await save()
+      expect(await stored()).toBe(`${action}二`)
+    }
+  },
+)
 
 test('prices that are set back after a lost reply are not reported as saved while the change stays', async () => {
   const goodsId = shop.addGoods('圆钉', { goodsManyNorms: [{ id: '1', unit: '个', scale: 1, retailPrice: 3 }] })

@@ -11,6 +11,8 @@ declare module '../core/api' {
   interface Call {
     /** Gets what the request has changed. */
     effects?: Effect[]
+    /** The keys of earlier requests that this one replaces. */
+    replaced?: string[]
   }
 }
 

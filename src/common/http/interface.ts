@@ -6,7 +6,7 @@ import { after, delays, timeLimit } from '@/platform/timing'
 import { hasUnsavedInput } from '@/platform/unsaved'
 import { refusalCodes } from '@rules/bill/numbers'
 import { BASE_URL, url_whiteList } from './config'
-import { identify } from './requestIds'
+import { identify, noteOutcome, replacedBy } from './requestIds'
 
 /** The format of every reply of the server. */
 export interface Reply<T = unknown> {
@@ -93,8 +93,9 @@ export const sessionHeaders = () => ({
  * or lost the right to see them since he opened the page: hidden ones mean nothing, and typed ones must not get lost. "2"
  * means that the phone shows costs, but has got replies without them.
  */
-const ownHeaders = (id: string, method: Method) => ({
+const ownHeaders = (id: string, method: Method, replaced: string[]) => ({
   'X-Request-Id': id,
+  ...(replaced.length && { 'Replaced-Requests': replaced.join() }),
   ...(method !== 'GET' && { 'Costs-Hidden': seesCosts() ? (costsUnread() ? '2' : '0') : '1' }),
 })
 
@@ -116,6 +117,8 @@ async function send(options: RequestOptions): Promise<Received> {
     ...sessionHeaders(),
   }
   const { id, ended } = identify(`${method} ${baseUrl}${url}${query}`, body, JSON.stringify(headers))
+  /** The record or bill on the page that the request stores, if any. */
+  const subject = body && data && 'draft' in data && data.draft ? `${url} ${data.draft}` : ''
   const painting = pagePainting()
   if (painting) await painting
   const showedCosts = seesCosts()
@@ -125,7 +128,7 @@ async function send(options: RequestOptions): Promise<Received> {
       method,
       body,
       // Other sites may refuse requests with headers that they do not know.
-      headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, method) } : headers,
+      headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, method, replacedBy(id, subject)) } : headers,
       signal: timeLimit(delays.requestTimeout),
     })
     // If the phone hid costs itself, it has told the server so. By now it may have read that its user sees them.
@@ -138,7 +141,9 @@ async function send(options: RequestOptions): Promise<Received> {
     const slow = error instanceof DOMException && error.name === 'AbortError'
     throw new RequestFailed(slow ? '服务器响应超时，请稍后重试' : '无法连接服务器，请检查网络')
   } finally {
-    ended(reply ? (reply.success === false ? 'refused' : 'done') : 'unknown')
+    const outcome = reply ? (reply.success === false ? 'refused' : 'done') : 'unknown'
+    ended(outcome)
+    if (subject) noteOutcome(id, subject, outcome)
   }
 }
 

@@ -28,6 +28,22 @@ const running = new WeakMap<object, Map<string, Sent>>()
 const unanswered = new WeakMap<object, Sent[]>()
 const noPage = {}
 
+/** The ids of the requests without a reply since something was last stored, by what they were to store. */
+const givenUp = new Map<string, string[]>()
+
+/**
+ * The ids of earlier requests that a new one replaces. `subject` names what they store, such as the bill on a page. The
+ * network can still deliver such a request after its correction, and the server must not carry it out then.
+ */
+export const replacedBy = (id: string, subject: string): string[] =>
+  (givenUp.get(subject) ?? []).filter((one) => one !== id)
+
+/** Notes how a request that stores the subject has ended. */
+export function noteOutcome(id: string, subject: string, outcome: Outcome): void {
+  if (outcome === 'done') givenUp.delete(subject)
+  if (outcome === 'unknown') givenUp.set(subject, [...replacedBy(id, subject), id])
+}
+
 const fewSeconds = 5000
 const times = /(\d\d)(:|%3A)(\d\d)\2(\d\d)|\d{13,}/g
 
