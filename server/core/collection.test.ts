@@ -29,3 +29,17 @@ test('records can be added, found by indexed fields, searched, paged, changed an
   expect(pens.get(blue.id)).toBeUndefined()
   expect(() => pens.find({ price: 1 })).toThrow('no index')
 })
+
+test.each([
+  ['钢管 Φ20', 'Φ20', 'φ20'],
+  ['Ⅱ型 Ａ', 'Ⅱ型 Ａ', 'ⅱ型 ａ'],
+  ['ÖKO Größe', 'Öko GRÖ', 'öko größe'],
+  ['Борис', 'Борис', 'БОРИС'],
+  ['-2.00 *[a?]^', '*[A?]^', '-2.00 *['],
+])('%s is found by %s and by %s', (color, ...typed) => {
+  openDatabase()
+  const pens = sharedCollection<Pen>('pen', ['color', 'owner,color'], ['color', 'owner'])
+  pens.add({ color, price: 1 })
+  pens.add({ color: '钢管 20 a型 2.00', price: 2 })
+  expect(typed.map((search) => pens.page({ search }).records.map(({ price }) => price))).toEqual([[1], [1]])
+})

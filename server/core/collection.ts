@@ -62,6 +62,13 @@ function defineTable(scope: Scope, name: string, indexes: string[], searched: st
 
 type Layout = ReturnType<typeof defineTable>
 
+/**
+ * A GLOB pattern that finds the text in a search column, in either case. SQLite has made only the letters from A to Z lower
+ * case there, and not those in 钢管 Φ20, Ⅱ型 or Öko.
+ */
+const patternOf = (search: string) =>
+  `*${search.toLowerCase().replace(/(?![a-z])\p{Changes_When_Uppercased}|[*?[]/gu, (one) => `[${one}${one.toUpperCase()}]`)}*`
+
 function conditionOf<T>(
   { name, fields, searchColumn }: Layout,
   { match = {}, search, between }: Listing<T>,
@@ -80,8 +87,8 @@ function conditionOf<T>(
     values.push(from, to)
   }
   if (search) {
-    conditions.push(`instr("${searchColumn}", ?)`)
-    values.push(search.toLowerCase())
+    conditions.push(`"${searchColumn}" GLOB ?`)
+    values.push(patternOf(search))
   }
   return [conditions.length ? `WHERE ${conditions.join(' AND ')}` : '', values]
 }
