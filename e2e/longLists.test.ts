@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { Goods } from '@rules/goods/types'
 import { expect } from 'vitest'
-import { line } from '../server/testing'
+import { line, receiptRequest } from '../server/testing'
 import { BillPage } from './billPage'
 import { connect } from './client'
 import { test, type Phone } from './harness'
@@ -37,6 +37,23 @@ async function scrollUntil(phone: Phone, text: string): Promise<number[]> {
   }
   await expect.poll(scrollOn, { interval: 20, timeout: 30_000 }).toBe(true)
   return [...seen]
+}
+
+/** Looks through the whole list, which must show these rows in this order. */
+async function expectOrder(phone: Phone, order: number[]) {
+  const seen = new Set<number>()
+  const steps = Math.ceil(order.length / 3)
+  for (const step of [0, ...numbers(steps)]) {
+    await jump(phone, step / steps)
+    const areInOrder = async () => {
+      const rows = await visibleRows(phone)
+      const start = order.indexOf(rows[0])
+      rows.forEach((row) => seen.add(row))
+      return rows.length > 3 && rows.join() === order.slice(start, start + rows.length).join()
+    }
+    await expect.poll(areInOrder).toBe(true)
+  }
+  expect(seen.size).toBe(order.length)
 }
 
 async function pullDown({ page }: Phone) {
@@ -300,16 +317,7 @@ test('while others add bills at the top of a long list, only its first pages are
 
   await scrollUntil(phone, '没有更多了')
   expect(requestedPages.filter((pageNo) => pageNo < loaded)).toEqual([1, 2])
-  const order = [...added, ...numbers(120)]
-  for (const step of [0, ...numbers(24)]) {
-    await jump(phone, step / 24)
-    const areInOrder = async () => {
-      const rows = await visibleRows(phone)
-      const start = order.indexOf(rows[0])
-      return rows.length > 4 && rows.join() === order.slice(start, start + rows.length).join()
-    }
-    await expect.poll(areInOrder).toBe(true)
-  }
+  await expectOrder(phone, [...added, ...numbers(120)])
 })
 
 test.for(['adds', 'removes'])(
@@ -342,6 +350,45 @@ test.for(['adds', 'removes'])(
     expect(names).toEqual((await listed()).map(({ goodsName }) => goodsName))
   },
 )
+
+test('a report sorted by amounts shows each row once, also if bills of others change the order meanwhile', async ({
+  phone,
+  server,
+}) => {
+  const { call } = await connect(server)
+  const { records } = await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 2 })
+  const [{ id: goodsId, goodsManyNorms }] = records
+  const { path } = billKinds[billTypes.receipt]
+  const receive = async (hmxCompanyId: string, price: number) => {
+    const sent = receiptRequest(hmxCompanyId, [line(goodsId, 1, price, { unit: goodsManyNorms[0].unit })])
+    const { buyOrderPage } = await call<{ buyOrderPage: { id: string } }>('POST', `${path}/add`, sent)
+    await call('GET', `${path}/changeStatus`, { id: buyOrderPage.id, code: commandCodes.audit })
+  }
+  const suppliers: string[] = []
+  for (const number of numbers(35)) {
+    suppliers.push(await call('POST', '/hmxCompany/hmxCompany/add', { companyName: `文具厂 #${number}号` }))
+    await receive(suppliers[number - 1], 1000 - number)
+  }
+  await phone.signIn()
+  for (const [index, page] of [
+    'AccountsPayableSummary/AccountsPayableSummary',
+    'PurchaseStatistics/PurchaseStatistics',
+  ].entries()) {
+    await phone.open(`pages/baobiao/ReportClassification/${page}`, { id: index ? 23 : 45 })
+    await phone.page
+      .getByPlaceholder(/往来单位/)
+      .last()
+      .fill('文具厂')
+    await phone.press('搜索')
+    await phone.rows('文具厂').nth(9).waitFor()
+    await phone.settles()
+    expect(await phone.rows().count()).toBeLessThan(30)
+    await receive(suppliers[33 + index], 5000)
+    await scrollUntil(phone, '没有更多了')
+    const largest = [34, 35].slice(0, index + 1)
+    await expectOrder(phone, [...largest, ...numbers(35).filter((number) => !largest.includes(number))])
+  }
+})
 
 test('a command changes only chosen rows that the list still shows', async ({ phone, server }) => {
   const { call } = await connect(server)

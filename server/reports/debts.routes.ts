@@ -7,7 +7,7 @@ import '../ledger/items'
 import { partnerLedgers, partnerName, partners } from '../records/partners'
 import type { ReportQuery } from './query'
 import { aboutHandler, aboutPartner, byHandler } from './groupings'
-import { queryRoute, type Basis, type Row } from './report'
+import { placeAmong, queryRoute, type Basis, type Row } from './report'
 import { select, type Scope, type Sums } from './selection'
 import { items } from './sources'
 import { amount, sumColumns } from './formats'
@@ -95,10 +95,16 @@ function debts(inLedgers: string[], { key, scopeOf, about }: View) {
       .sort((one, other) => other.openReceivable + other.openPayable - one.openReceivable - one.openPayable)
     const total = (sum: 'openReceivable' | 'openPayable') => amount(sumUnits(all, (row) => row[sum]))
     const totals = { allReceivablePrice: total('openReceivable'), allPayPrice: total('openPayable') }
+    const ids = all.map(({ id }) => id)
     const { records, ...counts } = pageOf(all, call.data)
     return {
       ...counts,
-      records: records.map((row) => ({ ...about(row.id, query, scope), ...figures(row), ...totals })),
+      records: records.map((row) => ({
+        ...about(row.id, query, scope),
+        ...figures(row),
+        ...totals,
+        ...placeAmong(ids, row.id),
+      })),
     }
   })
 }

@@ -6,7 +6,7 @@ import { field } from '../core/input'
 import type { ReportQuery } from './query'
 import { aboutPartner, byCustomer } from './groupings'
 import { turnoverBy } from './monthlyTurnover'
-import { addSums, matchingIds, queryRoute, withoutCosts, type ReportContext } from './report'
+import { addSums, matchingIds, placeAmong, queryRoute, withoutCosts, type ReportContext } from './report'
 import { operatingStatement, visibleEntries, seesAllWarehouses, sumsWithCosts } from './operatingStatement'
 import { select, type Selection, type SumExpressions } from './selection'
 import { profit, sales } from './trade'
@@ -81,7 +81,9 @@ function earningsByPartner(sold: Selection, { call, query }: ReportContext): [pa
 const basis = { menu: '客户创利统计' as const, source: turnoverBy('partner'), kinds: sales, scope }
 
 const rows = queryRoute(basis, (sold, context) => {
-  const { records, ...counts } = pageOf(earningsByPartner(sold, context), context.call.data)
+  const all = earningsByPartner(sold, context)
+  const ids = all.map(([id]) => id)
+  const { records, ...counts } = pageOf(all, context.call.data)
   const paid = entriesByPartner({ ...context.query, partner: records.map(([id]) => id) }, fromCustomers, {
     amount: paidByCustomers,
   })
@@ -89,6 +91,7 @@ const rows = queryRoute(basis, (sold, context) => {
     ...aboutPartner(id),
     ...visibleFigures(earnings, context),
     settlementPrice: amount(paid.get(id)?.amount ?? 0),
+    ...placeAmong(ids, id),
   }))
   return { ...counts, records: rowsOfPage }
 })

@@ -186,6 +186,15 @@ function groupsOf<Name extends string>(
   return groups.sort((one, other) => ranks.get(other)! - ranks.get(one)!)
 }
 
+/**
+ * The ids of a row and of the one before it. By these, the phone notices that bills of others have changed the order of a
+ * report while the user scrolls.
+ */
+export const placeAmong = (ids: (string | undefined)[], id?: string) => ({
+  rowKey: id,
+  previousKey: ids[ids.indexOf(id) - 1],
+})
+
 /** A report with one row for each group: a goods, a partner, a handler, or a category of them. */
 export function summary<Name extends string>(definition: Summary<Name>): Report {
   const { source, by, sums, figures, totals = figures, costs } = definition
@@ -195,7 +204,9 @@ export function summary<Name extends string>(definition: Summary<Name>): Report 
     ids.reduce((all, id) => addSums(all, sumsById.get(id)), zeros)
   return {
     rows: queryRoute(definition, (rows, context) => {
-      const { records, ...counts } = pageOf(groupsOf(definition, key, rows, context), context.call.data)
+      const groups = groupsOf(definition, key, rows, context)
+      const ids = groups.map(({ id }) => id)
+      const { records, ...counts } = pageOf(groups, context.call.data)
       const sumsById = rows.groups(
         key,
         sums,
@@ -204,6 +215,7 @@ export function summary<Name extends string>(definition: Summary<Name>): Report 
       const rowOf = ({ id, members, about }: Group) => ({
         ...about(),
         ...figures(sumOf(members, sumsById), { ...context, id, members }),
+        ...placeAmong(ids, id),
       })
       return { ...counts, records: records.map((group) => withoutCosts(context.call, rowOf(group), costs)) }
     }),

@@ -508,3 +508,28 @@ test('users who are restricted to a warehouse see nothing of the others', async 
     { storehouseName: '二仓' },
   ])
 })
+
+test.each([
+  [`GET ${buys}/buyCount`, { countType: 2 }],
+  ['GET /hmxCollectionPay/hmxCollectionPay/countPaymentVoByCompany', {}],
+  ['POST /financialstatements/customercreationstatistics/count', {}],
+])('each row of %s, which puts the largest figures first, names itself and the one before', async (request, query) => {
+  const shop = createBusiness()
+  const nail = shop.addGoods('钉子')
+  const partners = ['甲', '乙', '丙'].map((name) => shop.addPartner(name))
+  for (const [index, partner] of partners.entries())
+    for (const [kind, price, more] of [
+      [billTypes.receipt, 10 + index, incoming],
+      [billTypes.delivery, 20 * (index + 1), {}],
+    ] as const)
+      shop.command(shop.save(kind, bill(partner, [line(nail, 5, price, more)])).id, commandCodes.audit)
+  const page = (pageNo: number) =>
+    shop.ask(request, { ...query, beginTime: '2026-05-01', startDate: '2026-05-01', pageNo, pageSize: 1 })
+  const rows = [...(await page(1)).records, ...(await page(2)).records, ...(await page(3)).records]
+  const [smallest, second, largest] = partners
+  expect(rows).toMatchObject([
+    { companyId: largest, rowKey: largest },
+    { companyId: second, rowKey: second, previousKey: largest },
+    { companyId: smallest, rowKey: smallest, previousKey: second },
+  ])
+})

@@ -1,22 +1,26 @@
 import { reLaunch } from '@/platform/stack'
 import { run } from '@/testing/phone'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { Ref } from 'vue'
 import PagedList from './PagedList.vue'
 
 interface List {
-  records: Ref<{ id: number }[]>
+  records: Ref<{ id: number; rowKey?: number }[]>
   refresh(): Promise<void>
   loadRest(): Promise<void>
 }
 
-test('a list that is read again while somebody else adds a row shows each row once', async () => {
+beforeEach(() => {
   vi.stubGlobal(
     'IntersectionObserver',
     class {
       disconnect = vi.fn()
     },
   )
+  reLaunch('pages/home/home')
+})
+
+test('a list that is read again while somebody else adds a row shows each row once', async () => {
   let ids = [9, 8, 7, 6, 5, 4, 3, 2, 1]
   const size = 3
   let whenRead = (_pageNo: number) => {}
@@ -25,7 +29,6 @@ test('a list that is read again while somebody else adds a row shows each row on
     const records = ids.slice((pageNo - 1) * size, pageNo * size).map((id) => ({ id }))
     return { success: true, result: { records, total: ids.length, size } }
   }
-  reLaunch('pages/home/home')
   const list = await run<List>(PagedList, { load })
   await list.loadRest()
   expect(list.records.value.map(({ id }) => id)).toEqual(ids)
@@ -36,4 +39,26 @@ test('a list that is read again while somebody else adds a row shows each row on
   await list.refresh()
   await list.loadRest()
   expect(list.records.value.map(({ id }) => id)).toEqual(ids)
+})
+
+test.each([
+  ['one has risen', [8, 1, 2, 3, 4, 5, 6, 7, 9]],
+  ['one has risen to the middle, and a new one is at the top', [10, 1, 2, 3, 9, 4, 5, 6, 7, 8]],
+  ['one has fallen', [2, 3, 4, 5, 6, 7, 8, 9, 1]],
+  ['one has risen and another fallen', [9, 2, 3, 4, 5, 6, 7, 1, 8]],
+])('a list that is sorted by amounts shows each row once, also if meanwhile %s', async (_, newOrder) => {
+  const size = 2
+  let ids = [1, 2, 3, 4, 5, 6, 7, 8, 9]
+  const shown: number[][] = []
+  async function load(pageNo: number) {
+    if (pageNo === 4) ids = newOrder
+    if (pageNo === 5) shown.push(list.records.value.map(({ id }) => id))
+    const keys = ids.map((id, index) => ({ id, rowKey: id, previousKey: ids[index - 1] }))
+    const records = keys.slice((pageNo - 1) * size, pageNo * size)
+    return { success: true, result: { records, total: ids.length, size } }
+  }
+  const list = await run<List>(PagedList, { load })
+  await list.loadRest()
+  shown.push(list.records.value.map(({ id }) => id))
+  for (const rows of shown) expect(rows).toEqual(newOrder.slice(0, rows.length))
 })
