@@ -175,20 +175,24 @@ test.for([
   expect(await remove.count()).toBe(3)
 })
 
-test('an order that is too long is not pasted at all, since its end would be missing', async ({ phone }) => {
-  const { page } = phone
-  await openEntry(phone, '文本')
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  const box = page.getByLabel('订货聊天内容')
-  const paste = async (text: string) => {
-    await page.evaluate((copied) => navigator.clipboard.writeText(copied), text)
-    await box.press('Control+V')
-  }
-  await paste('圆钉 75mm 2盒\n'.repeat(100))
-  await paste('圆钉 75mm 3盒\n'.repeat(100))
-  await phone.showsMessage('请分几次粘贴')
-  expect(await box.inputValue()).toBe('圆钉 75mm 2盒\n'.repeat(100))
-})
+test.for(['pasted', 'inserted by the keyboard'])(
+  'an order that is too long and %s keeps its end, and is refused',
+  async (way, { phone }) => {
+    const { page } = phone
+    await openEntry(phone, '文本')
+    await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+    const box = page.getByLabel('订货聊天内容')
+    const order = '圆钉 75mm 2盒\n'.repeat(250)
+    await page.evaluate((copied) => navigator.clipboard.writeText(copied), order)
+    await box.focus()
+    // Keyboards with a clipboard of their own insert the text without a paste event.
+    if (way === 'pasted') await box.press('Control+V')
+    else await page.keyboard.insertText(order)
+    await phone.press('开始识别')
+    await phone.showsMessage('不能超过2000个字')
+    expect(await box.inputValue()).toBe(order)
+  },
+)
 
 test(
   'the selected part of a picture is read, and the server answers other requests meanwhile',
