@@ -62,3 +62,32 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
   expect(await open.count()).toBe(0)
   expect(await cash()).toBeCloseTo(before + 100)
 })
+
+test('a settlement is booked on the day that its page shows, also if 补单 was switched on and off', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  const bill = new BillPage(phone)
+  await phone.open(collection)
+  const date = () => bill.row('收款日期').innerText()
+  const today = await date()
+
+  await bill.press('补单')
+  await page.getByRole('button', { name: /^收款日期/ }).click()
+  const lastYear = String(new Date().getFullYear() - 1)
+  await page.locator('.van-popup:visible').getByText(lastYear, { exact: true }).click()
+  await bill.press('确认')
+  await expect.poll(date).not.toBe(today)
+  await bill.press('补单')
+  const shown = await date()
+
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.choose('收款类型', '客户预付款')
+  await bill.press('添加帐户')
+  await bill.choose('帐户名称', '门店现金')
+  await page.getByRole('dialog').getByPlaceholder('请输入金额').fill('100')
+  await bill.press('确定')
+  await bill.saveAndAudit()
+  expect(await date()).toBe(shown)
+})
