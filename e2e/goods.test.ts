@@ -74,7 +74,9 @@ test('a saved goods and its copy are two goods', async ({ phone, server }) => {
   expect(names.filter((name) => name.startsWith('搪瓷杯')).sort()).toEqual(['搪瓷杯 红', '搪瓷杯 蓝'])
 })
 
-test('while a search is typed above the keyboard, the goods have the room of filters and cart', async ({ phone }) => {
+test('while a search is typed above the keyboard, the goods have the room of the cart, and do not move when it ends', async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.signIn()
   await phone.open('pages/goods_info/goods_select')
@@ -83,11 +85,14 @@ test('while a search is typed above the keyboard, the goods have the room of fil
   await cart.waitFor()
   await page.getByRole('searchbox').last().click()
   await cart.waitFor({ state: 'detached' })
-  // The row must not move away under the finger when the tap ends the search.
   const { x, y } = (await page.getByRole('button', { name: '加入' }).nth(1).boundingBox())!
   await page.touchscreen.tap(x + 20, y + 20)
+  // The first tap ends the search, and closes the keyboard. The next ones are already on their way.
+  await page.setViewportSize({ width: 360, height: 640 })
   await cart.getByText('共 1 种').waitFor()
-  expect(await page.locator('.entry:visible').nth(1).innerText()).toMatch(/^1\n/)
+  await page.touchscreen.tap(x + 20, y + 20)
+  await cart.getByText('共 1 种').waitFor()
+  expect(await page.locator('.entry:visible').nth(1).innerText()).toMatch(/^2\n/)
 })
 
 test('the quantity in the cart can be overwritten', async ({ phone }) => {
