@@ -8,7 +8,7 @@ import { field, largestFigure, read, type Field } from '../core/input'
 import { memoize } from '../core/memo'
 import { usableCells } from '../ledger/cells'
 import { fromUnits } from '../ledger/units'
-import { findSerialInStock, lastSerial, serialWithId, type StoredSerial } from '../ledger/serials'
+import { findSerialInStock, serialWithId } from '../ledger/serials'
 import { costOf, usableStock } from '../ledger/stock'
 import { attributeName } from '../records/attributes'
 import { goods, units, type StoredGoods } from '../records/goods'
@@ -140,16 +140,6 @@ function cellsOf(record: StoredGoods, { number, attributeOrderInfoRequest }: Goo
   return cells.map((cell) => ({ ...cell, goodsId: record.id }))
 }
 
-/** A piece that comes back keeps its second number and its remark, unless the user enters others. */
-function asKnown(serial: SerialNumber, goodsId: string): SerialNumber {
-  const known: Partial<StoredSerial> = lastSerial(goodsId, text(serial.hmxSerialNumber1).trim()) ?? {}
-  return {
-    ...serial,
-    hmxSerialNumber2: serial.hmxSerialNumber2 || known.hmxSerialNumber2,
-    hmxSerialNumberRemark: serial.hmxSerialNumberRemark || known.hmxSerialNumberRemark,
-  }
-}
-
 function serialsOf(record: StoredGoods, line: GoodsLine, pieces: number) {
   const { side, serialNumberList, awaitsSerials, number } = line
   if (side === 'none' || awaitsSerials) return []
@@ -160,7 +150,7 @@ function serialsOf(record: StoredGoods, line: GoodsLine, pieces: number) {
     const advice = isNumbered && serials.length === number ? `，请将单位改为“${record.goodsManyNorms[0].unit}”` : ''
     throw new Refusal(`${record.goodsName}的序列号个数与数量不一致${advice}`)
   }
-  return side === 'in' ? serials.map((serial) => asKnown(serial, record.id)) : serials
+  return serials
 }
 
 /**

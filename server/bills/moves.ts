@@ -7,7 +7,7 @@ import type { CellMove } from '../ledger/cells'
 import { toUnits } from '../ledger/units'
 import { knownCostOf, type Move } from '../ledger/movements'
 import type { Posting } from '../ledger/postings'
-import type { SerialMove } from '../ledger/serials'
+import { lastSerial, type SerialMove } from '../ledger/serials'
 import { costOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 
@@ -47,15 +47,20 @@ const cellsOf = (line: MovingLine): CellMove[] =>
     number: signOf(line) * basicUnits({ number: Number(number), unitScale: line.unitScale }),
   }))
 
+/** The serial numbers of a line. A piece that comes back keeps its second number and its remark, unless others are entered. */
 const serialsOf = (line: MovingLine): SerialMove[] =>
-  line.serialNumberList.map((serial) => ({
-    ...goodsAndWarehouse(line),
-    line: line.id,
-    leaves: line.side === 'out',
-    first: text(serial.hmxSerialNumber1),
-    second: text(serial.hmxSerialNumber2),
-    remark: text(serial.hmxSerialNumberRemark),
-  }))
+  line.serialNumberList.map((serial) => {
+    const first = text(serial.hmxSerialNumber1)
+    const known = line.side === 'in' ? lastSerial(line.goodsId, first) : undefined
+    return {
+      ...goodsAndWarehouse(line),
+      line: line.id,
+      leaves: line.side === 'out',
+      first,
+      second: text(serial.hmxSerialNumber2) || text(known?.hmxSerialNumber2),
+      remark: text(serial.hmxSerialNumberRemark) || text(known?.hmxSerialNumberRemark),
+    }
+  })
 
 /** The 预设进价 per basic unit of a goods; 0 if no unit has one. */
 export function presetCostOf(goodsId: string): number {

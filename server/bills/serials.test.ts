@@ -91,6 +91,22 @@ test('a piece that comes back under its first number keeps its second one and it
   expect(second()).toEqual([['T2', '有划痕']])
 })
 
+test('a mistyped number that is corrected on the saved bill does not bring along the second one of the wrong piece', () => {
+  const pieces = ['1', '2'].map((one) => ({
+    hmxSerialNumber1: `S${one}`,
+    hmxSerialNumber2: `T${one}`,
+    hmxSerialNumberRemark: one,
+  }))
+  audit('in', ['S1', 'S2'], { serialNumberList: pieces })
+  audit('out', ['S1', 'S2'])
+  const returned = bills.get(save('in', ['S1']).id) as TradeBill
+  const [mistyped] = returned.lines[0].serialNumberList
+  const lines = [{ ...returned.lines[0], serialNumberList: [{ ...mistyped, hmxSerialNumber1: 'S2' }] }]
+  business.save(receipt, { ...returned, lines }, {})
+  business.command(returned.id, commandCodes.audit, {})
+  expect(serialsIn(drill, '1')).toMatchObject([pieces[1]])
+})
+
 test('the serial numbers in a warehouse are found by text and range, each with the bill that has reserved it', () => {
   audit('in', ['a10', 'A11', 'B12'])
   const { orderNumber } = save('out', ['A11'])
