@@ -47,11 +47,11 @@ const cellsOf = (line: MovingLine): CellMove[] =>
     number: signOf(line) * basicUnits({ number: Number(number), unitScale: line.unitScale }),
   }))
 
-/** The serial numbers of a line. A piece that comes back keeps its second number and its remark, unless others are entered. */
+/** The serial numbers of a line. A known piece keeps its second number and its remark, unless others are entered. */
 const serialsOf = (line: MovingLine): SerialMove[] =>
   line.serialNumberList.map((serial) => {
     const first = text(serial.hmxSerialNumber1)
-    const known = line.side === 'in' ? lastSerial(line.goodsId, first) : undefined
+    const known = lastSerial(line.goodsId, first)
     return {
       ...goodsAndWarehouse(line),
       line: line.id,

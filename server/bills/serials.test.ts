@@ -107,6 +107,15 @@ test('a mistyped number that is corrected on the saved bill does not bring along
   expect(serialsIn(drill, '1')).toMatchObject([pieces[1]])
 })
 
+test('a machine that came in for repair is tracked by its second number, also when it leaves again', async () => {
+  audit('in', ['S1'], { serialNumberList: [{ hmxSerialNumber1: 'S1', hmxSerialNumber2: 'T1' }] })
+  // A bill that calls in the one that brought the machine back has only the number that was entered there.
+  for (const side of ['out', 'in', 'out'] as const) audit(side, ['S1'])
+  const path = 'POST /hmxserialnumber/hmxSerialNumber/querySerialNumberFollowList'
+  const { records } = await business.ask(path, { hmxSerialNumber: 'T1' })
+  expect(records).toHaveLength(4)
+})
+
 test('the serial numbers in a warehouse are found by text and range, each with the bill that has reserved it', () => {
   audit('in', ['a10', 'A11', 'B12'])
   const { orderNumber } = save('out', ['A11'])
