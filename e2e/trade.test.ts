@@ -342,8 +342,10 @@ test('the back key asks before picked goods and their new serial numbers are los
   await page.getByText('SN1', { exact: true }).waitFor()
   // The last number is easily typed without being added.
   await page.getByPlaceholder('请输入序列号').first().fill('SN2')
+  await page.getByRole('switch').click()
   await phone.press('确定')
   await phone.showsMessage('还没有加入列表')
+  expect(await page.getByPlaceholder('请输入序列号').first().inputValue()).toBe('SN2')
   await askedOnBack()
   // One that is scanned twice is in the list already.
   await page.getByPlaceholder('请输入序列号').first().fill('SN1')
