@@ -197,9 +197,10 @@ test('an ordinary bill has the day of its first save in the time zone of the bus
   expect(() => command(newYear.id, commandCodes.audit)).toThrow('不能早于账套启用时间')
   expect(saveAt('2027-01-03T07:00+08:00', bills.get(newYear.id)).date).toBe('2027-01-03')
 
-  // It was opened by a phone on which the next day had begun.
+  // It begins tomorrow.
   call.book = { ...call.book, enableDate: '2027-01-04' }
-  expect(saveAt('2027-01-03T23:00+08:00').date).toBe('2027-01-04')
+  expect(() => saveAt('2027-01-03T23:00+08:00')).toThrow('不能早于账套启用时间')
+  expect(saveAt('2027-01-04T00:00+08:00').date).toBe('2027-01-04')
 
   // The clock of the server ran ahead, and was corrected.
   const ahead = saveAt('2027-06-01T12:00+08:00')

@@ -4,7 +4,7 @@ import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { may } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
-import { daysAfter, now } from '../core/time'
+import { now } from '../core/time'
 import { reserve, shortInStock, shortInUsableStock } from '../ledger/shortage'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
@@ -38,9 +38,7 @@ function withLineIds<Line extends { id: string }>(lines: Line[], stored?: Stored
 function dateOf(sent: AnyBill, stored: StoredBill | undefined, { call, time }: CommandContext): string {
   if (sent.isSupplement) return sent.date.slice(0, 10)
   const { enableDate = '' } = call.book
-  const today = time.slice(0, 10)
-  // The phone that opened the account book may be a day ahead of the server.
-  const day = enableDate === daysAfter(today, 1) ? enableDate : today
+  const day = time.slice(0, 10)
   return stored && stored.date >= enableDate && stored.date <= day ? stored.date : day
 }
 
