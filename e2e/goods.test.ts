@@ -160,3 +160,23 @@ test('a figure that is typed while the opening balances are read again is taken 
   await page.keyboard.press('Tab')
   await row.getByText('期初余额：1500.00').waitFor()
 })
+
+test('new stock limits leave those of goods that were chosen in an earlier search', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/stockManage/stockBill/billStockSettings')
+  const [later, earlier] = await phone.rows().locator('.name').allInnerTexts()
+  await phone.press('库存上下限设置')
+  async function setLimit(goods: string, limit: string) {
+    await phone.rows(goods).first().click()
+    await phone.press('批量设置')
+    await field(phone, '库存上限').fill(limit)
+    await phone.press('保存')
+    await phone.rows(limit).first().waitFor()
+  }
+  await search(phone, earlier)
+  await setLimit(earlier, '7001')
+  await search(phone, '')
+  await setLimit(later, '7002')
+  expect(await phone.rows('7002').locator('.name').allInnerTexts()).toEqual([later])
+  expect(await phone.rows('7001').locator('.name').allInnerTexts()).toEqual([earlier])
+})
