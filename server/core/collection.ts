@@ -62,12 +62,18 @@ function defineTable(scope: Scope, name: string, indexes: string[], searched: st
 
 type Layout = ReturnType<typeof defineTable>
 
+/** Characters that users type for one another, since keyboards of phones lack × and write “ for ". */
+const alike = ['x×*', `"“”″＂`]
+
 /**
  * A GLOB pattern that finds the text in a search column, in either case. SQLite has made only the letters from A to Z lower
  * case there, and not those in 钢管 Φ20, Ⅱ型 or Öko.
  */
-const patternOf = (search: string) =>
-  `*${search.toLowerCase().replace(/(?![a-z])\p{Changes_When_Uppercased}|[*?[]/gu, (one) => `[${one}${one.toUpperCase()}]`)}*`
+function patternOf(search: string): string {
+  const varied = /(?![a-wyz])\p{Changes_When_Uppercased}|[×*?["“”″＂]/gu
+  const variants = (one: string) => alike.find((group) => group.includes(one)) ?? one + one.toUpperCase()
+  return `*${search.toLowerCase().replace(varied, (one) => `[${variants(one)}]`)}*`
+}
 
 function conditionOf<T>(
   { name, fields, searchColumn }: Layout,
