@@ -11,6 +11,7 @@ import OpeningStock from '@/pages/opening/qichukucun.vue'
 import BillLogistics from '@/features/trade/BillLogistics.vue'
 import { noLogistics } from '@/features/trade/requestParts'
 import TradePage from '@/features/trade/TradeBill.vue'
+import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import BookEdit from '@/pages/account_manage/account_manage_edit.vue'
 import FormFrame from '@/features/record/FormFrame.vue'
@@ -430,7 +431,25 @@ interface Correctable {
   stored(): unknown
 }
 
-/** A record and a bill, each new and changed later. */
+/** Opens a new bill with a goods in it, whose remark is corrected. */
+async function correctBill(path: string, component: Component, definition: object): Promise<Correctable> {
+  const barCode = '6901234567892'
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+  shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  type Page = { editor: BillEditor; goods: { lists: GoodsEntry[] } }
+  const inside = { setup: () => ({ editor: useBill(), goods: useBillGoods() }) }
+  const { editor, goods } = await open<Page>(path, {}, component, { definition }, [inside, {}])
+  Object.assign(editor.bill.value, { hmxStorehouseId: '1', hmxCompanyId: shop.addPartner('五金厂') })
+  await settled()
+  await goods.lists[0].handlePDAGoods(barCode)
+  return {
+    type: (remark) => Object.assign(editor.bill.value, { remark }),
+    save: editor.confirmSave,
+    stored: () => (sql('SELECT doc FROM bill_head').get() as { doc: string }).doc.match(/"remark":"(.*?)"/)?.[1],
+  }
+}
+
+/** A record and two bills, whose requests differ in form, each new and changed later. */
 const corrected: Record<string, () => Promise<Correctable>> = {
   async partner() {
     type Page = { record: Ref<object>; form: RecordForm }
@@ -443,22 +462,8 @@ const corrected: Record<string, () => Promise<Correctable>> = {
       stored: async () => (await stored()).companyName,
     }
   },
-  async bill() {
-    const barCode = '6901234567892'
-    const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
-    shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
-    type Page = { stock: { editor: BillEditor; list: GoodsEntry } }
-    const path = '/pages/stockManage/stockBill/billOverflowOrder'
-    const { stock } = await open<Page>(path, {}, LossOrOverflow, { definition: overflow })
-    const { bill, confirmSave } = stock.editor
-    Object.assign(bill.value, { hmxStorehouseId: '1' })
-    await stock.list.handlePDAGoods(barCode)
-    return {
-      type: (remark) => Object.assign(bill.value, { remark }),
-      save: confirmSave,
-      stored: () => (sql('SELECT doc FROM bill_head').get() as { doc: string }).doc.match(/"remark":"(.*?)"/)?.[1],
-    }
-  },
+  overflow: () => correctBill('/pages/stockManage/stockBill/billOverflowOrder', LossOrOverflow, overflow),
+  receipt: () => correctBill('/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing', TradePage, receipt),
 }
 
 test.each(Object.keys(corrected))(
@@ -472,6 +477,8 @@ test.each(Object.keys(corrected))(
         await save().catch(() => undefined)
       }
       delayed = ''
+      // The last one is sent again before it is corrected.
+      await save()
       await type(action)
       await save()
       expect(onTheirWay.length).toBe(2)

@@ -6,7 +6,7 @@ import { after, delays, timeLimit } from '@/platform/timing'
 import { hasUnsavedInput } from '@/platform/unsaved'
 import { refusalCodes } from '@rules/bill/numbers'
 import { BASE_URL, url_whiteList } from './config'
-import { identify, noteOutcome, replacedBy } from './requestIds'
+import { draftIn, identify, noteOutcome, replacedBy } from './requestIds'
 
 /** The format of every reply of the server. */
 export interface Reply<T = unknown> {
@@ -117,8 +117,7 @@ async function send(options: RequestOptions): Promise<Received> {
     ...sessionHeaders(),
   }
   const { id, ended } = identify(`${method} ${baseUrl}${url}${query}`, body, JSON.stringify(headers))
-  /** The record or bill on the page that the request stores, if any. */
-  const subject = body && data && 'draft' in data && data.draft ? `${url} ${data.draft}` : ''
+  const draft = draftIn(body)
   const painting = pagePainting()
   if (painting) await painting
   const showedCosts = seesCosts()
@@ -128,7 +127,7 @@ async function send(options: RequestOptions): Promise<Received> {
       method,
       body,
       // Other sites may refuse requests with headers that they do not know.
-      headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, method, replacedBy(id, subject)) } : headers,
+      headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, method, replacedBy(id, draft)) } : headers,
       signal: timeLimit(delays.requestTimeout),
     })
     // If the phone hid costs itself, it has told the server so. By now it may have read that its user sees them.
@@ -143,7 +142,7 @@ async function send(options: RequestOptions): Promise<Received> {
   } finally {
     const outcome = reply ? (reply.success === false ? 'refused' : 'done') : 'unknown'
     ended(outcome)
-    if (subject) noteOutcome(id, subject, outcome)
+    if (draft) noteOutcome(id, draft, outcome)
   }
 }
 

@@ -28,20 +28,23 @@ const running = new WeakMap<object, Map<string, Sent>>()
 const unanswered = new WeakMap<object, Sent[]>()
 const noPage = {}
 
-/** The ids of the requests without a reply since something was last stored, by what they were to store. */
-const givenUp = new Map<string, string[]>()
+/** The ids of the requests that have stored a record or bill last, or may still do so, by its draft key. */
+const newestSaves = new Map<string, string[]>()
+
+/** The draft key in a request, by which the page names the record or bill that it stores; empty if there is none. */
+export const draftIn = (body: unknown): string =>
+  (typeof body === 'string' && /"draft":"([^"]+)"/.exec(body)?.[1]) || ''
 
 /**
- * The ids of earlier requests that a new one replaces. `subject` names what they store, such as the bill on a page. The
- * network can still deliver such a request after its correction, and the server must not carry it out then.
+ * The ids of earlier requests that a new one replaces. The network can still deliver those that the phone has given up, or
+ * deliver one twice, and the server must not carry them out then.
  */
-export const replacedBy = (id: string, subject: string): string[] =>
-  (givenUp.get(subject) ?? []).filter((one) => one !== id)
+export const replacedBy = (id: string, draft: string): string[] =>
+  (newestSaves.get(draft) ?? []).filter((one) => one !== id)
 
-/** Notes how a request that stores the subject has ended. */
-export function noteOutcome(id: string, subject: string, outcome: Outcome): void {
-  if (outcome === 'done') givenUp.delete(subject)
-  if (outcome === 'unknown') givenUp.set(subject, [...replacedBy(id, subject), id])
+/** Notes how a request that stores a record or bill has ended. */
+export function noteOutcome(id: string, draft: string, outcome: Outcome): void {
+  if (outcome !== 'refused') newestSaves.set(draft, outcome === 'done' ? [id] : [...replacedBy(id, draft), id])
 }
 
 const fewSeconds = 5000
