@@ -11,8 +11,9 @@ interface Setting {
   revision?: number
 }
 
-/** The key by which the server knows this tab. */
-const draft = randomKey()
+const tab = randomKey()
+/** The key by which the server knows a setting on this tab. */
+const draftOf = (api = '') => `${tab} ${api}`
 
 /**
  * Reads a setting. The id that the page gets names the version, too, as "7@3". By this the server knows whether somebody
@@ -38,7 +39,12 @@ export function settingValue<T>(setting: Setting | null | undefined): T | undefi
  * next change would add another setting.
  */
 export async function addSetting(api: string, value: unknown): Promise<Reply<string | undefined>> {
-  const reply = await postAction(`${path}/add`, { api, fieldSetting: JSON.stringify(value), revision: 0, draft })
+  const reply = await postAction(`${path}/add`, {
+    api,
+    fieldSetting: JSON.stringify(value),
+    revision: 0,
+    draft: draftOf(api),
+  })
   const stored = reply.code === 200 ? await readSetting(api).catch(() => undefined) : undefined
   return { ...reply, result: stored?.result?.id }
 }
@@ -55,6 +61,6 @@ export function editSetting(api: string | undefined, value: unknown, versionRead
     id: id || undefined,
     fieldSetting: JSON.stringify(value),
     revision: Number(revision) || 0,
-    draft: id ? draft : undefined,
+    draft: id ? draftOf(api) : undefined,
   })
 }
