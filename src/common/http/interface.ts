@@ -6,7 +6,7 @@ import { after, delays, timeLimit } from '@/platform/timing'
 import { hasUnsavedInput } from '@/platform/unsaved'
 import { refusalCodes } from '@rules/bill/numbers'
 import { BASE_URL, url_whiteList } from './config'
-import { draftIn, identify, noteOutcome, replacedBy } from './requestIds'
+import { identify } from './requestIds'
 
 /** The format of every reply of the server. */
 export interface Reply<T = unknown> {
@@ -116,8 +116,7 @@ async function send(options: RequestOptions): Promise<Received> {
     'Content-Type': `application/${json ? 'json' : 'x-www-form-urlencoded'};charset=UTF-8`,
     ...sessionHeaders(),
   }
-  const { id, ended } = identify(`${method} ${baseUrl}${url}${query}`, body, JSON.stringify(headers))
-  const draft = draftIn(body)
+  const { id, replaced, ended } = identify(`${method} ${baseUrl}${url}${query}`, body, JSON.stringify(headers))
   const painting = pagePainting()
   if (painting) await painting
   const showedCosts = seesCosts()
@@ -127,7 +126,7 @@ async function send(options: RequestOptions): Promise<Received> {
       method,
       body,
       // Other sites may refuse requests with headers that they do not know.
-      headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, method, replacedBy(id, draft)) } : headers,
+      headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, method, replaced) } : headers,
       signal: timeLimit(delays.requestTimeout),
     })
     // If the phone hid costs itself, it has told the server so. By now it may have read that its user sees them.
@@ -140,9 +139,7 @@ async function send(options: RequestOptions): Promise<Received> {
     const slow = error instanceof DOMException && error.name === 'AbortError'
     throw new RequestFailed(slow ? '服务器响应超时，请稍后重试' : '无法连接服务器，请检查网络')
   } finally {
-    const outcome = reply ? (reply.success === false ? 'refused' : 'done') : 'unknown'
-    ended(outcome)
-    if (draft) noteOutcome(id, draft, outcome)
+    ended(reply ? (reply.success === false ? 'refused' : 'done') : 'unknown')
   }
 }
 

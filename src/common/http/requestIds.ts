@@ -6,8 +6,8 @@ import { topPage } from '@/platform/stack'
  * the same id, so the server recognises it and only sends the missing reply. The same content on another page is another
  * request.
  *
- * Once something else was sent to the same address afterwards, the earlier request counts no longer: after 100 and 200,
- * another 100 is a new change.
+ * Once something else was sent to the same address or for the same record afterwards, the earlier request counts no
+ * longer: after 100 and 200, another 100 is a new change.
  *
  * A request that is sent again while its first reply is still to come has the same id, too: the loading mask stops taps,
  * but not the Enter key.
@@ -16,6 +16,7 @@ import { topPage } from '@/platform/stack'
 interface Sent {
   id: string
   address: string
+  draft: string
   content: string
   time: number
   isDone?: boolean
@@ -28,24 +29,15 @@ const running = new WeakMap<object, Map<string, Sent>>()
 const unanswered = new WeakMap<object, Sent[]>()
 const noPage = {}
 
-/** The ids of the requests that have stored a record or bill last, or may still do so, by its draft key. */
+/**
+ * The ids of the requests that have stored a record or bill last, or may still do so, by its draft key. The network can
+ * still deliver those that the phone has given up, or deliver one twice. So each new one names those that it replaces, and
+ * the server does not carry them out any more.
+ */
 const newestSaves = new Map<string, string[]>()
 
 /** The draft key in a request, by which the page names the record or bill that it stores; empty if there is none. */
-export const draftIn = (body: unknown): string =>
-  (typeof body === 'string' && /"draft":"([^"]+)"/.exec(body)?.[1]) || ''
-
-/**
- * The ids of earlier requests that a new one replaces. The network can still deliver those that the phone has given up, or
- * deliver one twice, and the server must not carry them out then.
- */
-export const replacedBy = (id: string, draft: string): string[] =>
-  (newestSaves.get(draft) ?? []).filter((one) => one !== id)
-
-/** Notes how a request that stores a record or bill has ended. */
-export function noteOutcome(id: string, draft: string, outcome: Outcome): void {
-  if (outcome !== 'refused') newestSaves.set(draft, outcome === 'done' ? [id] : [...replacedBy(id, draft), id])
-}
+const draftIn = (content: string): string => /"draft":"([^"]+)"/.exec(content)?.[1] ?? ''
 
 const fewSeconds = 5000
 const times = /(\d\d)(:|%3A)(\d\d)\2(\d\d)|\d{13,}/g
@@ -69,10 +61,20 @@ function isSame(one: Sent, other: Sent): boolean {
 
 export type Outcome = 'done' | 'refused' | 'unknown'
 
-/** The id for a request to this address. Call `ended` when its reply has come, or will not come any more. */
-export function identify(address: string, ...parts: unknown[]): { id: string; ended: (outcome: Outcome) => void } {
+interface Identified {
+  id: string
+  /** The ids of earlier requests that this one replaces. */
+  replaced: string[]
+  /** Must be called when the reply has come, or will not come any more. */
+  ended(outcome: Outcome): void
+}
+
+/** The id for a request to this address. */
+export function identify(address: string, ...parts: unknown[]): Identified {
   const page = topPage.value ?? noPage
-  const now = { id: randomKey(), address, content: [address, ...parts].join('\n'), time: Date.now() }
+  const content = [address, ...parts].join('\n')
+  const draft = draftIn(content)
+  const now = { id: randomKey(), address, draft, content, time: Date.now() }
   const newest = running.get(page) ?? new Map<string, Sent>()
   running.set(page, newest)
   const waiting = newest.get(address)
@@ -81,12 +83,15 @@ export function identify(address: string, ...parts: unknown[]): { id: string; en
   const before = unanswered.get(page) ?? []
   const same = before.find((one) => isSame(one, sent))
   if (same) sent.id = same.id
+  const replaced = (newestSaves.get(draft) ?? []).filter((id) => id !== sent.id)
   function ended(outcome: Outcome) {
     if (newest.get(address) === sent) newest.delete(address)
     if (outcome === 'done') sent.isDone = true
-    const isOver = (one: Sent) => one === same || (outcome !== 'refused' && one.address === address)
+    const isReplaced = (one: Sent) => one.address === address || (draft && one.draft === draft)
+    const isOver = (one: Sent) => one === same || (outcome !== 'refused' && isReplaced(one))
     const others = (unanswered.get(page) ?? []).filter((one) => one !== sent && (!before.includes(one) || !isOver(one)))
     unanswered.set(page, outcome === 'unknown' && !sent.isDone ? [...others, sent] : others)
+    if (draft && outcome !== 'refused') newestSaves.set(draft, sent.isDone ? [sent.id] : [...replaced, sent.id])
   }
-  return { id: sent.id, ended }
+  return { id: sent.id, replaced, ended }
 }
