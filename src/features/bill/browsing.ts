@@ -28,8 +28,11 @@ export function billBrowser(path: string, [action, params]: BillRequests['browse
     if (code !== 200) return void showText(reasonOr(message, '获取单据数据失败'))
     const [found] = records(result?.records)
     if (!found) return atEnd()
-    place = { orderFlag, pageNo, total: result!.total || result!.pages || 1 }
-    return found
+    const total = result!.total || result!.pages || 1
+    // Bills that others have saved since the last step lie before the newest one, and have moved the pages.
+    const added = orderFlag === 1 && place.pageNo && isFinite(place.total) ? total - place.total : 0
+    place = { orderFlag, pageNo: added > 0 ? place.pageNo + added : pageNo, total }
+    return added > 0 ? step(direction, current) : found
   }
 
   return {

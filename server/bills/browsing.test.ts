@@ -1,0 +1,28 @@
+import { billBrowser } from '@/features/bill/browsing'
+import { billWords } from '@/features/bill/definition'
+import { signIn } from '@/testing/phone'
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
+import type { Bill } from '@rules/bill/types'
+import { expect, test } from 'vitest'
+import { startSession } from '../access/users'
+import { createApp } from '../app'
+import { bill, createBusiness, line } from '../testing'
+
+test('who steps from bill to bill sees each one once, also if others save new ones meanwhile', async () => {
+  const shop = createBusiness()
+  const app = createApp('')
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init)
+  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send as typeof fetch)
+  const sold = bill(shop.addPartner('客户'), [line(shop.addGoods('钉子'), 1, 3, { side: 'in' })])
+  const save = () => shop.save(billTypes.receipt, sold).id
+  const ids = Array.from({ length: 5 }, save)
+  const browser = billBrowser(billKinds[billTypes.receipt].path, ['preOrNextOrder', {}], billWords)
+  const seen: unknown[] = []
+  for (const [direction, savedBefore] of [[1], [1], [1, 2], [1, 1], [2], [2, 3], [2]] as [1 | 2, number?][]) {
+    Array.from({ length: savedBefore ?? 0 }, save)
+    const found = await browser.step(direction, {} as Bill)
+    seen.push((found?.buyOrderPage as { id: string }).id)
+  }
+  expect(seen).toEqual([4, 3, 2, 1, 2, 3, 4].map((index) => ids[index]))
+})
