@@ -1,6 +1,7 @@
 import { collection } from '@/features/settlement/partners'
 import PartnerSettlement from '@/features/settlement/PartnerSettlement.vue'
 import type { OpeningBill } from '@/features/opening/stock'
+import type { Rights } from '@/features/permissions/useRights'
 import type { SettlementBill } from '@/features/settlement/definition'
 import MoreAccountPay from '@/pages/purchaseBills/public/moreAccountPay.vue'
 import StaffAdd from '@/pages/staff/staff_info_add.vue'
@@ -48,7 +49,7 @@ import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import type { Component, Ref } from 'vue'
-import { changeBookState, createBook } from './access/books'
+import { changeBookState, createBook, roles } from './access/books'
 import { sql } from './core/database'
 import { hashPassword, startSession, users } from './access/users'
 import { createApp } from './app'
@@ -491,6 +492,23 @@ test.each(Object.keys(corrected))(
     }
   },
 )
+
+test('a right that is withdrawn again is not granted by the save that the phone has given up', async () => {
+  const { member } = shop.hire({})
+  const { rights } = await open<{ rights: Rights }>('/pages/power_sets/power_sets', {}, RoleRights)
+  rights.choose({ rid: member.userRoleId, rname: '职员', rcode: '' })
+  await rights.getTreeData()
+  const toggleAndSave = () => {
+    rights.ticks.toggle(rights.ticks.otherAdminPower[0])
+    return rights.saveSets()
+  }
+  delayed = 'updateperms'
+  await expect(toggleAndSave()).rejects.toThrow()
+  delayed = ''
+  await toggleAndSave()
+  for (const arrive of onTheirWay) await arrive()
+  expect(roles.get(member.userRoleId)!.permissions).toEqual({})
+})
 
 test('prices that are set back after a lost reply are not reported as saved while the change stays', async () => {
   const goodsId = shop.addGoods('圆钉', { goodsManyNorms: [{ id: '1', unit: '个', scale: 1, retailPrice: 3 }] })
