@@ -62,15 +62,15 @@ function defineTable(scope: Scope, name: string, indexes: string[], searched: st
 
 type Layout = ReturnType<typeof defineTable>
 
-/** Characters that users type for one another, since keyboards of phones lack × and write “ for ". */
-const alike = ['x×*', `"“”″＂`]
+/** Characters that users type for one another: keyboards of phones lack ×, and Chinese ones write “ for " and （ for (. */
+const alike = ['x×*', `"“”″＂`, '(（', ')）', '%％']
 
 /**
  * A GLOB pattern that finds the text in a search column, in either case. SQLite has made only the letters from A to Z lower
  * case there, and not those in 钢管 Φ20, Ⅱ型 or Öko.
  */
 function patternOf(search: string): string {
-  const varied = /(?![a-wyz])\p{Changes_When_Uppercased}|[×*?["“”″＂]/gu
+  const varied = /(?![a-wyz])\p{Changes_When_Uppercased}|[×*?["“”″＂()（）%％]/gu
   const variants = (one: string) => alike.find((group) => group.includes(one)) ?? one + one.toUpperCase()
   return `*${search.toLowerCase().replace(varied, (one) => `[${variants(one)}]`)}*`
 }
