@@ -1,5 +1,6 @@
 import { collection } from '@/features/settlement/partners'
 import PartnerSettlement from '@/features/settlement/PartnerSettlement.vue'
+import WriteOffs from '@/features/settlement/WriteOffs.vue'
 import type { OpeningBill } from '@/features/opening/stock'
 import type { Rights } from '@/features/permissions/useRights'
 import type { SettlementBill } from '@/features/settlement/definition'
@@ -149,6 +150,23 @@ test('a settlement never lists the open bills of another partner', async () => {
   expect([loading.value, shown.value.lines]).toEqual(['加载中...', []])
   await settled()
   expect(shown.value.lines).toEqual([])
+})
+
+test('a settlement whose open bills could not be read does not say that there are none', async () => {
+  const partner = shop.addPartner('甲')
+  type Page = { bill: Ref<SettlementBill>; openBills: { getSettlementOrders(): Promise<void> }; empty: Ref<string> }
+  const path = '/pages/paymentBills/billCollectionSettlement'
+  const inside: [Component, object] = [WriteOffs, { tools: true }]
+  const page = await open<Page>(path, {}, PartnerSettlement, { definition: collection }, inside)
+  Object.assign(page.bill.value, { hmxCompanyId: partner, settlementTypeId: '1' })
+  const read = async () => {
+    await page.openBills.getSettlementOrders().catch(() => undefined)
+    return page.empty.value
+  }
+  lost = 'querySettlementOrderInfo'
+  expect(await read()).toContain('没有加载出来')
+  lost = ''
+  expect(await read()).toContain('没有未结清的单据')
 })
 
 test('the rights of the first role do not replace those of a role that was chosen meanwhile', async () => {

@@ -20,16 +20,23 @@ import { readOpenBill } from './wire'
 function openBillsReader(definition: SettlementDefinition, { bill, locked }: BillEditor<SettlementBill>) {
   const { kind, openBills } = definition
   const newest = latestOnly()
-  return async () => {
+  /** Whether the open bills are still unknown, because no list of them has come. */
+  const unread = ref(false)
+  async function read() {
     const settlement = bill.value
     const [action, params] = openBills.request(settlement) ?? []
+    unread.value = Boolean(action)
     const reply = action && (await newest(postAction(`${kind.path}/${action}`, params, 'reading')))
     // Meanwhile the page may show another settlement, or the user may have changed this one to a prepayment.
     if (!reply || settlement !== bill.value || locked.value || isPrepayment(settlement)) return
     if (reply.code !== 200) return showText(openBills.refusal?.(reply.message) ?? reply.message)
     settlement.lines = records(reply.result).map((row) => readOpenBill(definition, row))
+    unread.value = false
   }
+  return { unread, read }
 }
+
+export const notLoaded = '未结清的单据没有加载出来，请点“刷新明细”'
 
 const confirmOverwrite = (question: string) => showDialog(confirmation(question, '提示信息'))
 
@@ -46,10 +53,10 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
     (line) => (line.check ? line.thisPrice : 0),
   )
 
-  const readOpenBills = openBillsReader(definition, editor)
+  const { unread, read } = openBillsReader(definition, editor)
   function getSettlementOrders() {
     if (!keepsActiveLine) activeOrder.value = undefined
-    return readOpenBills()
+    return read()
   }
 
   function mayUse(tool: 'auto' | 'refresh', name: string): boolean {
@@ -59,7 +66,7 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
 
   async function onAutomaticAllocation() {
     if (!mayUse('auto', '自动分配')) return
-    if (!bill.value.lines.length) return showText(words.nothingOpen)
+    if (!bill.value.lines.length) return showText(unread.value ? notLoaded : words.nothingOpen)
     if (!(await confirmOverwrite(words.mayAllocate))) return
     const { lines } = bill.value
     const rests = lines.map(({ surplusPrice }) => surplusPrice)
@@ -82,6 +89,7 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
     activeOrder,
     activeBtn,
     thisPrice,
+    unread,
     balance: computed(() => accSubMoreParam([amountToSettle(kind.type, bill.value), thisPrice.value])),
     getSettlementOrders,
     onAutomaticAllocation,
