@@ -82,7 +82,7 @@ function replyWith(call: Call, key: string, result: unknown, effects: Effect[]):
   const reply = jsonReply(successEnvelope(result), 200, filter)
   // The phone may ask about another account book than the one in use.
   if (filter) reply.headers['Costs-Hidden'] = call.member.hmxAccountBookId
-  if (key) storeAnswer(key, reply.body, effects, call)
+  if (key && effects.length) storeAnswer(key, reply.body, effects, call.replaced)
   return reply
 }
 

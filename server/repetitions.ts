@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { deflateRawSync, inflateRawSync } from 'node:zlib'
-import { envelope, type Call } from './core/api'
+import { envelope } from './core/api'
 import { defineSchemaWith, sharedSql, sql, withinBook } from './core/database'
 import type { Effect } from './core/effects'
 
@@ -49,20 +49,18 @@ type EffectWithState = Effect & { state?: string }
 
 /**
  * Stores the reply to a request, with its effects. What concerns the shared database is stored there. The requests that
- * it replaces are refused from now on, also if it has changed nothing itself: the phone has given them up, but the network
- * may still deliver them.
+ * it replaces are refused from now on: the phone has given them up, but the network may still deliver them.
  */
-export function storeAnswer(request: string, reply: Uint8Array, effects: Effect[], call: Call): void {
+export function storeAnswer(request: string, reply: Uint8Array, effects: Effect[], replaced: string[] = []): void {
   const states = effects.map((effect): EffectWithState => ({ ...effect, state: effect.id && stateOf(effect) }))
+  const values = [request, JSON.stringify(states), deflateRawSync(reply, { level: 1 })]
   const store = (statement: typeof sql) => {
     const add = statement('INSERT OR REPLACE INTO answer (request, effects, reply) VALUES (?, ?, ?)')
-    const answers = (call.replaced ?? []).map((earlier) => add.run(earlier, '[]', outdated))
-    if (effects.length) answers.push(add.run(request, JSON.stringify(states), deflateRawSync(reply, { level: 1 })))
-    if (answers.length)
-      statement('DELETE FROM answer WHERE id <= ?').run(Number(answers.at(-1)!.lastInsertRowid) - mostAnswers)
+    for (const earlier of replaced) add.run(earlier, '[]', outdated)
+    const { lastInsertRowid } = add.run(values)
+    statement('DELETE FROM answer WHERE id <= ?').run(Number(lastInsertRowid) - mostAnswers)
   }
-  const books = effects.length ? effects.map(({ book }) => book) : [call.member?.hmxAccountBookId]
-  if (books.every(Boolean)) withinBook(books[0], () => store(sql))
+  if (effects.every(({ book }) => book)) withinBook(effects[0].book, () => store(sql))
   else store(sharedSql)
 }
 

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { anyMember, needs, Refusal, Success, type Call, type Routes } from '../core/api'
 import { field, onlyTyped, read } from '../core/input'
-import { refuseOutdated, textFields, withNextRevision } from '../records/masters'
+import { isOutdated, refuseOutdated, textFields, withNextRevision } from '../records/masters'
 import { warehouses } from '../records/warehouses'
 import { grantedBy, mayAssign, members, permissionsOf, requireMayAssign, roles, type Role } from './books'
 import { noteOperation } from './operations'
@@ -76,11 +76,11 @@ function updatePerms(call: Call) {
   // The editor also sends the administrator role. Its permissions cannot be changed, and are ignored.
   if (role.roleCode !== 'admin') {
     requireMayAssign(member, { ...role, ...changes })
-    // Saving the same rights again is no conflict.
-    if (!isDeepStrictEqual(changes, { permissions: role.permissions, storehouseIds: role.storehouseIds })) {
+    // It is no conflict if somebody else has saved the same rights.
+    if (!isDeepStrictEqual(changes, { permissions: role.permissions, storehouseIds: role.storehouseIds }))
       refuseOutdated(role, data)
-      roles.change(role.id, withNextRevision(role, changes, data))
-    }
+    // Unchanged rights are stored as well: only then are the earlier requests refused that this one replaces.
+    if (!isOutdated(role, data)) roles.change(role.id, withNextRevision(role, changes, data))
   }
   return permissionsOf(member)
 }
