@@ -48,10 +48,10 @@ const sourceKindOf = (kind: number) => (kind === billTypes.picking ? billTypes.p
 function termsOf(bill: StoredBill): string {
   const { partner, storehouse, outStorehouse, rebate, lines } = familyOf(bill.kind).columns(bill)
   const isPriced = billKinds[bill.kind].trade
-  const terms = lines.map(({ goods, storehouse, number, gift, amount, tax }, index) => {
+  const terms = lines.map(({ goods, storehouse, number, gift, list, amount, tax }, index) => {
     const { attributeOrderInfoRequest: cells = [] } = bill.lines[index] as Partial<BillLine>
     const colors = cells.map(({ colorId, sizeId, number }) => [colorId, sizeId, Number(number)].join()).sort()
-    return JSON.stringify([goods, storehouse, number, gift, colors, isPriced && [amount, tax]])
+    return JSON.stringify([goods, storehouse, number, gift, colors, isPriced && [list, amount, tax]])
   })
   return JSON.stringify([partner, storehouse, outStorehouse, rebate, terms.sort()])
 }

@@ -876,6 +876,13 @@ test.each([
       await save('晚上')
       expect([await isAsked(), await isAsked()]).toEqual([true, false])
 
+      // Also if the amount stays: who may not see prices gets the new price with the former discount. Those of a plan are
+      // no costs.
+      const [{ salePrice, discountRate, allPrice }] = order.editor.bill.value.lines
+      await change({}, { salePrice: salePrice * 2, discountRate: discountRate / 2 })
+      expect(order.editor.bill.value.lines[0].allPrice).toBe(allPrice)
+      expect([await isAsked(), await isAsked()]).toEqual([source !== '生产计划', false])
+
       // A remark that was added meanwhile does not matter.
       await page.editor.updateOrder(page.editor.definition.commands.cancel!)
       page = await enter(name, id, shop)
