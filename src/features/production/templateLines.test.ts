@@ -106,6 +106,22 @@ test.each<[Record<string, number>, Record<string, number>, number[]?]>([
   expect(made?.isAssembled).toBe(counts && 'X' in after)
 })
 
+test.each([
+  ['2 of one colour and 4 of another for 2', 2, [2, 4], [1, 2]],
+  ['cloth of one colour for 2', 2, [3], [1.5]],
+  ['cloth of two colours for one', 1, [1.5, 0.5], [1.5, 0.5]],
+  ['one of each colour for 2, which is half of each for one', 2, [1, 1], []],
+  ['7 and 3 for 10', 10, [7, 3], []],
+])('a template names colours only if they are the same for each piece: %s', (_, runs, numbers, expected) => {
+  const colored = (id: string, side: Side) => {
+    const attributeOrderInfoRequest = numbers.map((number, index) => ({ ...cells[index], goodsId: id, number }))
+    return { ...line(id, side, accAddMoreParam(numbers)), attributeOrderInfoRequest }
+  }
+  const made = templateFrom([line('X', 'in', runs), colored('A', 'out'), line('B', 'out', runs)])
+  const attributeOrderInfoRequest = expected.map((number) => ({ number }))
+  expect(made?.hmxProductionMaterialList[0]).toMatchObject({ attributeOrderInfoRequest })
+})
+
 test('a template from the repair of a goods does not tell how it is made', () => {
   expect(templateFrom([line('X', 'in', 1), line('X', 'out', 1), line('A', 'out', 1)])?.isAssembled).toBe(false)
 })

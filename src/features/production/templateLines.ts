@@ -109,6 +109,16 @@ export function addMaterials(lines: BillLine[], products: BillLine[], templates:
 }
 
 /**
+ * The colours and sizes for one run. If they differ from run to run, as when one of two bicycles is red, there are none,
+ * and the user chooses them on each bill. Their share in one run would be half a red bicycle.
+ */
+function cellsPerRun(cells: ColorSizeRow[], count: number, runs: number): ColorSizeRow[] {
+  const shares = cellsInProportion(cells, count, 6)
+  const areSame = runs === 1 || shares.length === 1 || shares.every(({ number }) => Number.isInteger(number))
+  return areSame ? shares : []
+}
+
+/**
  * The template item of a bill line whose quantity was for `runs` runs. It keeps the unit of the line, unless the
  * quantity for one run would need more than two decimals: then it uses the basic unit.
  */
@@ -132,7 +142,7 @@ function itemPerRun(billLine: BillLine, runs: number): TemplateItem {
     units: [],
     // Goods that are assembled for the first time have no cost yet.
     price: priceInUnit(costPrice, 1, unitScale) || line.salePrice,
-    cells: cellsInProportion(line.attributeOrderInfoRequest, count, 6),
+    cells: cellsPerRun(line.attributeOrderInfoRequest, count, runs),
   }
 }
 
