@@ -199,9 +199,11 @@ test('the freight of a bill is divided over its goods, in the stock ledger and i
   const unpaid = { expressNumber: '', expressPayPrice: 0, expressPayStatus: false, accounts: [] }
   const logistics = { ...unpaid, hmxExpressId, expressPrice: 40 }
   audit(billTypes.receipt, maker, [line(nail, 10, 3, incoming), line(screw, 10, 1, incoming)], { logistics })
+  // Sending goods back costs freight, too.
+  audit(billTypes.purchaseReturn, maker, [line(nail, 2, 3)], { logistics: { ...logistics, expressPrice: 8 } })
   const moved = await rows(`GET ${stock}/goodsOutSaleStore`)
   for (const [goodsId, freight] of [
-    [nail, 30],
+    [nail, 38],
     [screw, 10],
   ] as const) {
     expect(sum(await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId }), 'transportFee')).toBe(freight)

@@ -78,13 +78,13 @@ defineSchema(
   'CREATE INDEX IF NOT EXISTS turnover_freight ON turnover (goods, kind, date, storehouse, freight) WHERE freight <> 0',
 )
 
-/** The freight of purchases: before the period, and in total until its end. */
+/** The freight of purchases and their returns, which is always paid: before the period, and in total until its end. */
 const freightOf = (query: ReportQuery, ids: string[]) =>
   select(turnover, { ...query, goods: ids, kind: purchases }, { withEarlier: true, where: ['freight <> 0'] }).groups(
     'goods',
     {
-      before: 'iif(date < :from, freight, 0)',
-      all: 'freight',
+      before: 'iif(date < :from, abs(freight), 0)',
+      all: 'abs(freight)',
     },
   )
 
