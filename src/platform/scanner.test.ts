@@ -66,6 +66,11 @@ test.each([
   if (kind !== 'none') expect(target.value).toBe(value)
 })
 
+test.each(roads)('scans that are %s while the page is busy, and reach it all at once, count each', (_, scan) => {
+  for (const code of ['SN1', 'SN1', 'SN2']) scan(field('none'), code, 10)
+  expect(received.map(({ code }) => code)).toEqual(['SN1', 'SN1', 'SN2'])
+})
+
 test.each(roads)('a scan that is %s into a quantity field restores the previous quantity, and enters it', (_, scan) => {
   const quantity = field('figure', '12')
   scan(quantity, '6901234567892', 10)

@@ -25,15 +25,7 @@ export async function scanWithCamera(): Promise<string | undefined> {
   })
 }
 
-/** Whether scans are ignored, shortly after an accepted one. */
-let ignoring = false
-
-function sendToPage(code?: string): void {
-  if (ignoring) return
-  ignoring = true
-  after(delays.scanGuard, () => (ignoring = false))
-  emitToTop('scanCodeByPda', { code })
-}
+const sendToPage = (code?: string) => emitToTop('scanCodeByPda', { code })
 
 /** A number field for refunds has the text keyboard, because that has a minus, but is marked as typed by now. */
 const figureField = '[data-typed], [inputmode=decimal], [inputmode=numeric], [type=number]'
@@ -124,7 +116,13 @@ export function connectHandset(): void {
   on('scanCodeChange', registerAction)
 }
 
+/** Whether broadcasts are ignored, shortly after an accepted one. */
+let ignoring = false
+
 /** Handles the broadcast with which an Android PDA reports a scan. Browsers do not receive it; tests call this. */
 export function simulateBroadcast(sent: string, extras: Record<string, string>): void {
-  if (platformName() === 'android' && sent === action) sendToPage(extras[storage.get<string>('pdaValue') ?? ''])
+  if (platformName() !== 'android' || sent !== action || ignoring) return
+  ignoring = true
+  after(delays.scanGuard, () => (ignoring = false))
+  sendToPage(extras[storage.get<string>('pdaValue') ?? ''])
 }

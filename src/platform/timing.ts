@@ -45,7 +45,7 @@ export const delays = {
   /** Wait between saving a bill and its automatic audit. */
   autoAudit: 1000,
   second: 1000,
-  /** Within this time after a scan, further scans of a barcode scanner are ignored. */
+  /** Within this time after the broadcast of a scan, further ones are ignored. */
   scanGuard: 150,
   /** The longest time between two keys typed by a barcode scanner; people type slower. */
   scannerKey: 50,
