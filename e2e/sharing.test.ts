@@ -108,3 +108,27 @@ test('without a speech service, the user is told so before speaking', async ({ p
   await phone.showsMessage('服务器还没有设置语音识别')
   await page.getByText('点击开始说话').waitFor()
 })
+
+test('share settings whose reply is lost are read again before they can be saved', async ({ phone }) => {
+  const { page } = phone
+  const { bill } = await openDelivery(phone)
+  const message = page.getByRole('switch', { name: '让客户留言' })
+  const save = phone.button('保存并预览效果')
+  await share(bill, '分享订单')
+  await phone.shows(settings)
+  await save.and(page.locator(':enabled')).waitFor()
+  await message.click()
+  await save.click()
+  await page.getByRole('dialog', { name: '预览效果' }).getByRole('button', { name: '分享' }).click()
+  await bill.press('确定')
+  await bill.press('返回')
+
+  await page.route('**/getConfig*', (route) => route.abort())
+  await share(bill, '分享订单')
+  await phone.showsMessage('无法连接服务器')
+  expect(await save.isEnabled()).toBe(false)
+  await page.unroute('**/getConfig*')
+  await save.and(page.locator(':enabled')).waitFor()
+  expect(await message.getAttribute('aria-checked')).toBe('true')
+  expect((await phone.takeErrors()).join()).toContain('getConfig')
+})

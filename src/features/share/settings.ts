@@ -30,12 +30,11 @@ export const settingOf = (stored: Partial<ShareSetting> = {}): ShareSetting => (
 /** Only a delivery can be paid from the shared page. */
 export const isDelivery = ({ orderType }: SharedQuery) => Number(orderType) === billTypes.delivery
 
+/** Rejects if there is no reply, since the defaults would replace the stored settings when they are saved. */
 export async function getConfig({ billId = '', orderType }: SharedQuery): Promise<ShareSetting | undefined> {
   const query = { orderId: String(billId).split(',')[0], orderType }
-  const reply = await getAction<ShareSetting | null>('/hmxOrderRecord/hmxOrderRecord/getConfig', query).catch(
-    () => null,
-  )
-  return reply?.code === 200 ? settingOf(reply.result ?? {}) : undefined
+  const { code, result } = await getAction<ShareSetting | null>('/hmxOrderRecord/hmxOrderRecord/getConfig', query)
+  return code === 200 ? settingOf(result ?? {}) : undefined
 }
 
 /** Returns an error message if the settings cannot be saved. */
