@@ -22,8 +22,6 @@ export const billOptions = new Map<string, SharedKind>(
 
 type Texts<Name extends string> = Partial<Record<Name, string | null>>
 export type Business = Texts<'companyName' | 'phoneNumber' | 'address' | 'avatar'>
-export type Partner = Texts<'id' | 'companyName' | 'companyPhone' | 'companyLandline'> &
-  Texts<'provinceName' | 'cityName' | 'countyName' | 'address'>
 
 /** An amount in Chinese capital numerals. Zero as a text with decimals gives ''. */
 export function toChinese(amount: number | string): string {
@@ -65,7 +63,7 @@ function rebateTexts(data: PrintData, total: number, { returned }: SharedKind, {
   }
 }
 
-function parties({ name, partner: label }: SharedKind, business: Business, partner: Partner) {
+function parties({ name, partner: label }: SharedKind, business: Business, partner: Fields) {
   return {
     companyName: asText(business.companyName) + name,
     companyPhone: asText(business.phoneNumber),
@@ -85,7 +83,7 @@ interface Wording {
 export const inSpreadsheet: Wording = { gift: '[赠品]', capitals: (amount) => toChinese(formatPrice(amount)) }
 export const onPoster: Wording = { gift: '【赠品】', capitals: (amount) => toChinese(delcommafy(formatPrice(amount))) }
 
-export function sharedBill(data: PrintData, business: Business, partner: Partner, wording: Wording): SharedBill {
+export function sharedBill(data: PrintData, business: Business, partner: Fields, wording: Wording): SharedBill {
   const { head } = data
   const kind = billOptions.get(data.billType)!
   const { first, second, totals } = listsOf(data, kind)

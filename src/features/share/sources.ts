@@ -1,18 +1,11 @@
 import { BASE_URL } from '@/common/http/config'
-import { getAction, postAction, reasonOr, sessionHeaders } from '@/common/http/interface'
+import { postAction, reasonOr, sessionHeaders } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { asDataAddress } from '@/platform/files'
 import { delays, timeLimit } from '@/platform/timing'
 import type { SharedBill } from '@rules/bill/shared'
-import type { Partner } from './sharedBill'
 
 /** Requests for what a shared bill needs from the server. */
-
-export async function readPartner(id: unknown): Promise<Partner | undefined> {
-  const { success, message, result } = await getAction<Partner>('/hmxCompany/hmxCompany/queryById', { id })
-  if (success) return result
-  showText(message)
-}
 
 /** Loads the logo through the server, because browsers do not export a canvas with pictures of another origin. */
 export async function readLogo(url: string): Promise<string> {
