@@ -30,11 +30,12 @@ export const settingOf = (stored: Partial<ShareSetting> = {}): ShareSetting => (
 /** Only a delivery can be paid from the shared page. */
 export const isDelivery = ({ orderType }: SharedQuery) => Number(orderType) === billTypes.delivery
 
-/** Rejects if there is no reply, since the defaults would replace the stored settings when they are saved. */
+/** Without the stored settings, the defaults must not be saved: rejects if there is no reply, and shows a refusal. */
 export async function getConfig({ billId = '', orderType }: SharedQuery): Promise<ShareSetting | undefined> {
   const query = { orderId: String(billId).split(',')[0], orderType }
-  const { code, result } = await getAction<ShareSetting | null>('/hmxOrderRecord/hmxOrderRecord/getConfig', query)
-  return code === 200 ? settingOf(result ?? {}) : undefined
+  const path = '/hmxOrderRecord/hmxOrderRecord/getConfig'
+  const { code, message, result } = await getAction<ShareSetting | null>(path, query)
+  return code === 200 ? settingOf(result ?? {}) : void showText(message)
 }
 
 /** Returns an error message if the settings cannot be saved. */
