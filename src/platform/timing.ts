@@ -38,10 +38,10 @@ export const delays = {
   costPrices: 3000,
   /** Debounce of the search while the user types. */
   search: 1000,
-  /** How long the layout for a search stays after the user has left its box. Slow phones close their keyboard late. */
-  searchEnd: 1000,
   /** The same for searches by number. */
   numberSearch: 500,
+  /** How long the layout for a search stays after the user has left its box. Slow phones close their keyboard late. */
+  searchEnd: 1000,
   /** Wait between saving a bill and its automatic audit. */
   autoAudit: 1000,
   second: 1000,

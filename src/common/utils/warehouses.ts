@@ -51,14 +51,18 @@ export function defaultWarehouse(options: WarehouseOption[]): WarehouseOption | 
   return marked ?? (open.length === 1 ? open[0] : undefined)
 }
 
-const withId = <T extends { id: string }>(list: T[], id: Id) => list.find((entry) => String(entry.id) === String(id))
+const withId = <T extends { id: string }>(list: T[], id: unknown) =>
+  list.find((entry) => String(entry.id) === String(id))
 
 const isOpen = (options: WarehouseOption[], id: Id) => !id || withId(options, id)?.disable === false
+
+/** The partner as the list on the phone has him. */
+export const knownPartner = (id: unknown) => withId(storage.get<Partner[]>('WLDW') ?? [], id)
 
 /** Whether the partner of the bill is in use. One that is missing in the list on the phone counts as stopped. */
 export function hasCompany(bill: BillParties): boolean {
   const id = bill.hmxCompanyId || bill.companyId
-  return !id || !isStopped(partnerState, withId(storage.get<Partner[]>('WLDW') ?? [], id))
+  return !id || !isStopped(partnerState, knownPartner(id))
 }
 
 export const hasInStorehouse = (bill: BillParties, options: WarehouseOption[]): boolean =>

@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import { storage } from '@/platform/storage'
+import { knownPartner } from '@/common/utils/warehouses'
 import type { Fields } from '@rules/print/cloudTemplate'
 
 /**
@@ -9,6 +9,5 @@ import type { Fields } from '@rules/print/cloudTemplate'
 export async function partnerOnPaper(id: unknown): Promise<Fields> {
   if (!id) return {}
   const reply = await getAction<Fields>('/hmxCompany/hmxCompany/queryById', { id }).catch(() => undefined)
-  const known = () => storage.get<Fields[]>('WLDW')?.find((one) => String(one.id) === String(id))
-  return (reply?.success ? reply.result : known()) ?? {}
+  return { ...(reply?.success ? reply.result : knownPartner(id)) }
 }
