@@ -1,3 +1,4 @@
+import { inSerialRange } from '@rules/goods/serialRange'
 import type { SerialNumber } from '@rules/goods/types'
 import { anyMember, list, text, type Call, type Routes } from '../core/api'
 import { bills } from './store'
@@ -25,9 +26,10 @@ function searchSerials(call: Call): SerialNumber[] {
   const { id } = field.found('商品', goods)(data.goodsId)
   const [keywords, from, to] = [data.keywords, data.startSerial, data.endSerial].map((value) => text(value).trim())
   const matches = (part: string) => part.toLowerCase().includes(keywords.toLowerCase())
+  const isInRange = inSerialRange(from, to)
   const found = serialsIn(id, text(data.hmxStorehouseId))
     .filter(({ hmxSerialNumber1: first, hmxSerialNumber2: second }) => matches(first) || matches(second))
-    .filter(({ hmxSerialNumber1: first }) => first >= from && (!to || first <= to))
+    .filter(({ hmxSerialNumber1: first }) => isInRange(first))
   return serialsToReply(call, found)
 }
 

@@ -129,6 +129,7 @@ test('the serial numbers in a warehouse are found by text and range, each with t
   expect(found({})).toEqual(['A11', 'B12', 'a10'])
   expect(found({ keywords: 'A1' })).toEqual(['A11', 'a10'])
   expect(found({ startSerial: 'A12', endSerial: 'B12' })).toEqual(['B12'])
+  expect(found({ startSerial: 'A9', endSerial: 'A11' })).toEqual(['A11', 'a10'])
   expect(list({}).map((serial) => serial.orderNumber)).toEqual([orderNumber, undefined, undefined])
 })
 

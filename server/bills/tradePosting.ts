@@ -36,15 +36,19 @@ function turnoverOf(bill: Trade): TurnoverLine[] {
   const { returned } = billKinds[bill.kind]
   const weights = bill.lines.map(({ side, allPrice }) => (side === returned ? 0 : toUnits(allPrice)))
   const rebates = splitByWeight(toUnits(bill.rebate), weights)
-  const freights = splitByWeight(toUnits(bill.logistics?.expressPrice ?? 0), weights)
+  // A bill with nothing but gifts has no amounts, but may have freight.
+  const freights = splitByWeight(
+    toUnits(bill.logistics?.expressPrice ?? 0),
+    weights.some(Boolean) ? weights : bill.lines.map(basicUnits),
+  )
   return bill.lines.map((line, index) => {
     const sign = line.side === (sells(bill) ? 'out' : 'in') ? 1 : -1
     const number = sign * basicUnits(line)
     const list = sign * toUnits(round(accMul(line.salePrice, line.number), 2))
     const place = { line: line.id, goods: line.goodsId, storehouse: line.hmxStorehouseId }
-    if (line.isGive) return { ...noTurnover, ...place, given: number, giftPrice: list }
-    const [gross, tax] = [line.allPrice, line.taxPrice].map((amount) => sign * toUnits(amount))
     const [rebate, freight] = [rebates, freights].map((parts) => sign * parts[index])
+    if (line.isGive) return { ...noTurnover, ...place, given: number, giftPrice: list, freight }
+    const [gross, tax] = [line.allPrice, line.taxPrice].map((amount) => sign * toUnits(amount))
     const net = gross - tax
     // The rebate reduces price and tax in proportion.
     const worth = gross ? net - shareInCents(rebate, net, gross) : 0

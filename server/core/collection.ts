@@ -66,10 +66,10 @@ type Layout = ReturnType<typeof defineTable>
 const alike = ['x×*', `"“”″＂`, '(（', ')）', '%％']
 
 /**
- * A GLOB pattern that finds the text in a search column, in either case. SQLite has made only the letters from A to Z lower
- * case there, and not those in 钢管 Φ20, Ⅱ型 or Öko.
+ * A GLOB pattern that finds the text in a lower-case column. SQLite may have made only the letters from A to Z lower case
+ * there, and not those in 钢管 Φ20, Ⅱ型 or Öko.
  */
-function patternOf(search: string): string {
+export function patternOf(search: string): string {
   const varied = /(?![a-wyz])\p{Changes_When_Uppercased}|[×*?["“”″＂()（）%％]/gu
   const variants = (one: string) => alike.find((group) => group.includes(one)) ?? one + one.toUpperCase()
   return `*${search.toLowerCase().replace(varied, (one) => `[${variants(one)}]`)}*`

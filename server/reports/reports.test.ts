@@ -201,10 +201,13 @@ test('the freight of a bill is divided over its goods, in the stock ledger and i
   audit(billTypes.receipt, maker, [line(nail, 10, 3, incoming), line(screw, 10, 1, incoming)], { logistics })
   // Sending goods back costs freight, too.
   audit(billTypes.purchaseReturn, maker, [line(nail, 2, 3)], { logistics: { ...logistics, expressPrice: 8 } })
+  // Samples cost nothing but their freight.
+  const sample = { ...incoming, isGive: true, allPrice: 0 }
+  audit(billTypes.receipt, maker, [line(screw, 1, 1, sample)], { logistics: { ...logistics, expressPrice: 5 } })
   const moved = await rows(`GET ${stock}/goodsOutSaleStore`)
   for (const [goodsId, freight] of [
     [nail, 38],
-    [screw, 10],
+    [screw, 15],
   ] as const) {
     expect(sum(await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId }), 'transportFee')).toBe(freight)
     expect(moved.find((one) => String(one.goodsId) === goodsId)!.transportFee).toBe(freight)

@@ -1,4 +1,5 @@
 import { billStatus, execution } from '@rules/bill/types'
+import { patternOf } from '../core/collection'
 import { sql } from '../core/database'
 import { opening } from '../ledger/postings'
 import { carriers } from '../records/carriers'
@@ -113,8 +114,8 @@ function filterConditions(
 
 /** Searches the texts of the bill. For rows about one goods only the bill number: the texts also name other goods. */
 function billSearchConditions(source: Source, search: string): string[] {
-  if (source === billHeads) return ['instr(search, :search)']
-  if (!source.columns.goods) return ['bill IN (SELECT id FROM bill WHERE instr(search, :search))']
+  if (source === billHeads) return ['search GLOB :pattern']
+  if (!source.columns.goods) return ['bill IN (SELECT id FROM bill WHERE search GLOB :pattern)']
   return /^[a-z\d]+$/.test(search)
     ? columnCondition(source, 'number', (number) => `instr(${number}, upper(:search))`)
     : []
@@ -133,7 +134,10 @@ function searchCondition(source: Source, { search }: ReportQuery, { search: targ
       ...(targets.includes('bill') ? billSearchConditions(source, search) : []),
       ...(orFound ? [orFound] : []),
     ]),
-    parameters: Object.fromEntries(found.map(({ subject, ids }) => [`${subject}Named`, ids])),
+    parameters: {
+      pattern: patternOf(search),
+      ...Object.fromEntries(found.map(({ subject, ids }) => [`${subject}Named`, ids])),
+    },
   }
 }
 

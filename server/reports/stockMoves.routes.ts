@@ -1,7 +1,9 @@
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import { accMul } from '@rules/exact'
+import { inSerialRange } from '@rules/goods/serialRange'
 import { differencesOf, type Count } from '../bills/families/counts'
 import type { Routes } from '../core/api'
+import { sql } from '../core/database'
 import { field, read } from '../core/input'
 import { findSerialInStock } from '../ledger/serials'
 import { goods } from '../records/goods'
@@ -87,6 +89,12 @@ const serialFields = {
 /** SQL condition: one of the two serial numbers contains the text in a parameter. */
 const serialContains = (parameter: string) => `instr(lower(first || char(10) || second), lower(:${parameter}))`
 
+/** The known serial numbers in a range. */
+function serialsInRange(start: string, end: string): string[] {
+  const numbers = sql('SELECT first FROM named_serial UNION SELECT first FROM serial').all() as { first: string }[]
+  return numbers.map(({ first }) => first).filter(inSerialRange(start, end))
+}
+
 function billOfSerial(dbRow: DbRow, { bill }: ReportContext) {
   const { head, line } = bill(dbRow.bill)
   const { orderId, orderNumber, orderType_dictText, orderStatus_dictText, orderExtendFields, hmxCompanyId_dictText } =
@@ -111,13 +119,15 @@ const serials = listing({
   source: namedSerials,
   scope: { search: ['bill', 'partner', 'goods'], orFound: serialContains('search') },
   scopeOf({ data }) {
-    const values = read(serialFields, data)
-    const where = [
-      Boolean(values.hmxSerialNumber) && serialContains('hmxSerialNumber'),
-      Boolean(values.hmxSerialNumberBegin) && 'first >= :hmxSerialNumberBegin',
-      Boolean(values.hmxSerialNumberEnd) && 'first <= :hmxSerialNumberEnd',
-    ]
-    return { where, values }
+    const { hmxSerialNumber, hmxSerialNumberBegin: start, hmxSerialNumberEnd: end } = read(serialFields, data)
+    const range = start || end ? serialsInRange(start, end) : undefined
+    return {
+      where: [
+        Boolean(hmxSerialNumber) && serialContains('hmxSerialNumber'),
+        Boolean(range) && 'first IN (SELECT value FROM json_each(:range))',
+      ],
+      values: { hmxSerialNumber, range },
+    }
   },
   row: (dbRow, context) => ({
     ...aboutGoods(dbRow.goods),

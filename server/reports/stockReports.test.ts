@@ -134,7 +134,7 @@ test('a serial number is listed with every bill that contains it', async () => {
     ['A1', '入库', '已审核', '不在库'],
   ])
   expect(await read({ hmxSerialNumber: 'A2', hideRedOrder: false })).toEqual([reversed, bought])
-  expect(await read({ hmxSerialNumberBegin: 'A2', hmxSerialNumberEnd: 'A9', hideRedOrder: true })).toEqual([bought])
+  expect(await read({ hmxSerialNumberBegin: 'A2', hmxSerialNumberEnd: 'A10', hideRedOrder: true })).toEqual([bought])
   expect((await read({ hmxSerialNumberBegin: 'B' }))[0]).toEqual(['B1', '出库', '待审核', '在库'])
   expect(await read({ hmxSerialNumber: '007', hideRedOrder: true })).toEqual([['007', '入库', undefined, '在库']])
   expect(await read({ hmxStorehouseId: '2' })).toEqual([])
