@@ -9,6 +9,8 @@ import StaffAdd from '@/pages/staff/staff_info_add.vue'
 import type { Column } from '@/common/columns/column'
 import CostPriceInput from '@/pages/common/CostPriceInput.vue'
 import PrintSet from '@/pages/printSet/printSet.vue'
+import SystemConfig from '@/pages/system_config/system_config.vue'
+import type { Entry } from '@/features/settings/ParameterRow.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import BillLogistics from '@/features/trade/BillLogistics.vue'
 import { noLogistics } from '@/features/trade/requestParts'
@@ -50,7 +52,7 @@ import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import type { Component, Ref } from 'vue'
-import { changeBookState, createBook, roles } from './access/books'
+import { changeBookState, createBook, parameter, roles } from './access/books'
 import { sql } from './core/database'
 import { hashPassword, startSession, users } from './access/users'
 import { createApp } from './app'
@@ -418,6 +420,21 @@ const settings: Record<string, () => Promise<Setting>> = {
       read: async () => names.indexOf((await stored()).goodsTypeName),
     }
   },
+  async 'systemConfig/edit'() {
+    const code = 'verify_order_after_document_saved'
+    type Page = {
+      sysConfigObj: Ref<Record<string, Entry>>
+      getSystemConfig(): Promise<void>
+      confirmSave(): Promise<void>
+    }
+    const page = await open<Page>('/pages/system_config/system_config', {}, SystemConfig)
+    await page.getSystemConfig()
+    return {
+      enter: (value) => Object.assign(page.sysConfigObj.value[code], { value: String(value), shown: undefined }),
+      save: page.confirmSave,
+      read: async () => Number(parameter(code)),
+    }
+  },
   async 'hmxStorehouse/setDefault'() {
     const path = '/hmxStorehouse/hmxStorehouse'
     await shop.ask(`GET ${path}/setDefault`, { id: '1' })
@@ -443,6 +460,21 @@ test.each(Object.keys(settings))('%s: what is set back after a lost reply is sto
   await save()
   expect(await read()).toBe(0)
 })
+
+test.each(['hmxGoodsType/edit', 'systemConfig/edit'])(
+  '%s: a setting that the phone has given up does not replace the next one if it arrives later',
+  async (path) => {
+    const { enter, save, read } = await settings[path]()
+    enter(1)
+    delayed = path.split('/')[1]
+    await expect(save()).rejects.toThrow()
+    delayed = ''
+    enter(0)
+    await save()
+    for (const arrive of onTheirWay) await arrive()
+    expect(await read()).toBe(0)
+  },
+)
 
 interface Correctable {
   type(text: string): unknown

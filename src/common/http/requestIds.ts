@@ -15,11 +15,12 @@ import { topPage } from '@/platform/stack'
 
 interface Sent {
   id: string
-  address: string
-  draft: string
+  /** What is stored: the record or bill by its draft key, if the request has one, else whatever the address stands for. */
+  subject: string
   content: string
   time: number
   isDone?: boolean
+  isReplaced?: boolean
 }
 
 /** The newest request to each address whose reply is still to come, for each open page. */
@@ -30,11 +31,13 @@ const unanswered = new WeakMap<object, Sent[]>()
 const noPage = {}
 
 /**
- * The ids of the requests that have stored a record or bill last, or may still do so, by its draft key. The network can
- * still deliver those that the phone has given up, or deliver one twice. So each new one names those that it replaces, and
- * the server does not carry them out any more.
+ * The requests that have stored each subject last, or may still do so. The network can still deliver those that the phone
+ * has given up, or deliver one twice. So each new one names those that it replaces, and the server does not carry them out
+ * any more.
  */
-const newestSaves = new Map<string, string[]>()
+const newestSaves = new Map<string, Sent[]>()
+/** All of them are named in a header, whose length is limited. */
+const mostReplaced = 20
 
 /** The draft key in a request, by which the page names the record or bill that it stores; empty if there is none. */
 const draftIn = (content: string): string => /"draft":"([^"]+)"/.exec(content)?.[1] ?? ''
@@ -74,24 +77,27 @@ export function identify(address: string, ...parts: unknown[]): Identified {
   const page = topPage.value ?? noPage
   const content = [address, ...parts].join('\n')
   const draft = draftIn(content)
-  const now = { id: randomKey(), address, draft, content, time: Date.now() }
+  const subject = draft || address
+  const now: Sent = { id: randomKey(), subject, content, time: Date.now() }
   const newest = running.get(page) ?? new Map<string, Sent>()
   running.set(page, newest)
   const waiting = newest.get(address)
-  const sent: Sent = waiting && isSame(waiting, now) ? waiting : now
+  const sent = waiting && isSame(waiting, now) ? waiting : now
   newest.set(address, sent)
-  const before = unanswered.get(page) ?? []
-  const same = before.find((one) => isSame(one, sent))
+  const same = unanswered.get(page)?.find((one) => !one.isReplaced && isSame(one, sent))
   if (same) sent.id = same.id
-  const replaced = (newestSaves.get(draft) ?? []).filter((id) => id !== sent.id)
+  const earlier = (newestSaves.get(subject) ?? []).filter(({ id }) => id !== sent.id)
   function ended(outcome: Outcome) {
     if (newest.get(address) === sent) newest.delete(address)
     if (outcome === 'done') sent.isDone = true
-    const isReplaced = (one: Sent) => one.address === address || (draft && one.draft === draft)
-    const isOver = (one: Sent) => one === same || (outcome !== 'refused' && isReplaced(one))
-    const others = (unanswered.get(page) ?? []).filter((one) => one !== sent && (!before.includes(one) || !isOver(one)))
+    if (outcome !== 'refused') {
+      for (const one of earlier) one.isReplaced = true
+      // Almost all requests by GET only read.
+      if (draft || !address.startsWith('GET '))
+        newestSaves.set(subject, sent.isDone ? [sent] : [...earlier, sent].slice(-mostReplaced))
+    }
+    const others = (unanswered.get(page) ?? []).filter((one) => ![sent, same].includes(one) && !one.isReplaced)
     unanswered.set(page, outcome === 'unknown' && !sent.isDone ? [...others, sent] : others)
-    if (draft && outcome !== 'refused') newestSaves.set(draft, sent.isDone ? [sent.id] : [...replaced, sent.id])
   }
-  return { id: sent.id, replaced, ended }
+  return { id: sent.id, replaced: earlier.map(({ id }) => id), ended }
 }
