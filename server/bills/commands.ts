@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
 import { commandCodes } from '@rules/bill/numbers'
@@ -17,10 +18,11 @@ import { billFor } from './access'
 import { checkLinks, refuseChangedSources, updateExecution } from './execution'
 import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort, refuseWithoutCost } from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
+import { withPresentSerials } from './moves'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
 import { closingStateOf, replaceLines } from './saving'
-import { checkSerials } from './serials'
+import { checkSerials, storeNamedSerials } from './serials'
 import { bills, type AnyBill, type Head, type StoredBill } from './store'
 
 /** The commands that change the status of a bill: audit, void, un-audit, red-reverse, complete and terminate. */
@@ -78,7 +80,9 @@ function postingOfBill(bill: StoredBill): Posting {
 }
 
 /** Completes the lines of a bill for its audit. */
-function completeForAudit(bill: StoredBill, { consent }: CommandContext): StoredBill {
+function completeForAudit(stored: StoredBill, { consent }: CommandContext): StoredBill {
+  const lines = stored.lines.map(withPresentSerials)
+  const bill = isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
   const audited = familyOf(bill.kind).completeAtAudit?.(bill)
   if (!audited || digestOf(audited) === bill.basis) return bill
   audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
@@ -107,6 +111,7 @@ export const audit: Command = {
 
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
     releaseReservation(id)
+    storeNamedSerials(id, serials)
     const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
     return { status: audited, auditName: nameOfUser(call), auditTime: time, sources, lines: bill.lines }

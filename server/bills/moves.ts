@@ -62,6 +62,20 @@ const serialsOf = (line: MovingLine): SerialMove[] =>
     }
   })
 
+/**
+ * The line with the second numbers and remarks that its leaving pieces have now. The receipt can have been corrected since the
+ * bill was saved.
+ */
+export function withPresentSerials<Line extends Partial<MovingLine>>(line: Line): Line {
+  if (line.side !== 'out') return line
+  const serialNumberList = line.serialNumberList!.map((serial) => {
+    const present = lastSerial(line.goodsId!, text(serial.hmxSerialNumber1)) ?? serial
+    const { hmxSerialNumber2, hmxSerialNumberRemark } = present
+    return { ...serial, hmxSerialNumber2, hmxSerialNumberRemark }
+  })
+  return { ...line, serialNumberList }
+}
+
 /** The 预设进价 per basic unit of a goods; 0 if no unit has one. */
 export function presetCostOf(goodsId: string): number {
   const { goodsManyNorms } = goods.get(goodsId) as StoredGoods

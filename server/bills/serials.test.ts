@@ -5,6 +5,7 @@ import type { SerialNumber } from '@rules/goods/types'
 import type { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { serialsIn } from '../ledger/serials'
+import { samePrice, transfer, type Transfer } from './families/transfers'
 import serialNumbers from './serialNumbers.routes'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
@@ -114,6 +115,29 @@ test('a machine that came in for repair is tracked by its second number, also wh
   const path = 'POST /hmxserialnumber/hmxSerialNumber/querySerialNumberFollowList'
   const { records } = await business.ask(path, { hmxSerialNumber: 'T1' })
   expect(records).toHaveLength(4)
+})
+
+test('a second number that is corrected on the receipt is right on all bills that are audited again after it', async () => {
+  const piece = { hmxSerialNumber1: 'S1', hmxSerialNumber2: 'T1', hmxSerialNumberRemark: '有划痕' }
+  const bought = save('in', ['S1'], { serialNumberList: [piece] }).id
+  business.command(bought, commandCodes.audit, {})
+  const lines = [{ ...numbered(['S1'], { serialNumberList: serialsIn(drill, '1') }), allotPrice: 10 }]
+  const between = { hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType: samePrice }
+  const moved = business.save<Transfer>(transfer, { ...between, lines }, {}).id
+  business.command(moved, commandCodes.audit, {})
+  const sold = audit('out', ['S1'], { hmxStorehouseId: '2', serialNumberList: serialsIn(drill, '2') }).id
+
+  for (const id of [sold, moved, bought]) business.command(id, commandCodes.unaudit, {})
+  const corrected = { ...piece, hmxSerialNumber2: 'T2', hmxSerialNumberRemark: '' }
+  const stored = bills.get(bought) as TradeBill
+  business.save(receipt, { ...stored, lines: [{ ...stored.lines[0], serialNumberList: [corrected] }] }, {})
+  for (const id of [bought, moved]) business.command(id, commandCodes.audit, {})
+  expect(serialsIn(drill, '2')).toMatchObject([corrected])
+
+  business.command(sold, commandCodes.audit, {})
+  const path = 'POST /hmxserialnumber/hmxSerialNumber/querySerialNumberFollowList'
+  const found = await Promise.all(['T1', 'T2'].map((hmxSerialNumber) => business.ask(path, { hmxSerialNumber })))
+  expect(found.map(({ records }) => records.length)).toEqual([0, 4])
 })
 
 test('the serial numbers in a warehouse are found by text and range, each with the bill that has reserved it', () => {
