@@ -5,6 +5,7 @@ import type { SerialNumber } from '@rules/goods/types'
 import type { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { serialsIn } from '../ledger/serials'
+import { serialAdjustment, type SerialAdjustment } from './families/serialAdjustments'
 import { samePrice, transfer, type Transfer } from './families/transfers'
 import serialNumbers from './serialNumbers.routes'
 import { bill, createBusiness, line } from '../testing'
@@ -106,6 +107,21 @@ test('a mistyped number that is corrected on the saved bill does not bring along
   business.save(receipt, { ...returned, lines }, {})
   business.command(returned.id, commandCodes.audit, {})
   expect(serialsIn(drill, '1')).toMatchObject([pieces[1]])
+})
+
+test('a mistyped number that was replaced leaves nothing behind for the machine that really has it', () => {
+  const piece = { hmxSerialNumber1: 'S1', hmxSerialNumber2: 'T2', hmxSerialNumberRemark: '有划痕' }
+  audit('in', ['S1'], { serialNumberList: [piece] })
+  const [{ id: serialNumberId }] = serialsIn(drill, '1')
+  const numbers = { serialNumberId, beforeSerialNumberOne: 'S1', beforeSerialNumberTwo: 'T2' }
+  const renaming = { ...numbered([]), ...numbers, afterSerialNumberOne: 'S2', afterSerialNumberTwo: 'T2' }
+  const sent = { hmxStorehouseId: '1', lines: [renaming] }
+  business.command(business.save<SerialAdjustment>(serialAdjustment, sent, {}).id, commandCodes.audit, {})
+  audit('in', ['S1'])
+  expect(serialsIn(drill, '1')).toMatchObject([
+    { hmxSerialNumber1: 'S1', hmxSerialNumber2: '', hmxSerialNumberRemark: '' },
+    { ...piece, hmxSerialNumber1: 'S2' },
+  ])
 })
 
 test('a machine that came in for repair is tracked by its second number, also when it leaves again', async () => {

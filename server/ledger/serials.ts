@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import type { SerialNumber } from '@rules/goods/types'
 import { defineSchema, sql } from '../core/database'
 
@@ -103,12 +104,12 @@ export const serialsIn = (goods: string, storehouse: string) =>
     storehouse,
   ) as StoredSerial[]
 
-/** The newest entry of a serial number that has been in stock. */
+/** The newest entry of a serial number that has been in stock, unless that piece has got another number since. */
 export const lastSerial = (goods: string, first: string) =>
-  sql(`SELECT ${fields} FROM serial WHERE goods = ? AND first = ? ORDER BY serial.id DESC LIMIT 1`).get(
-    goods,
-    first,
-  ) as StoredSerial
+  sql(
+    `SELECT ${fields} FROM serial WHERE id = (SELECT max(id) FROM serial WHERE goods = ? AND first = ?)
+     AND NOT EXISTS (SELECT 1 FROM posting WHERE id = serial.gone AND kind = ${billTypes.serialAdjustment})`,
+  ).get(goods, first) as StoredSerial | undefined
 
 export const serialWithId = (id: string) =>
   (sql(`SELECT ${fields} FROM serial WHERE id = ?`).all(id) as StoredSerial[]).at(0)
