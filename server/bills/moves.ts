@@ -63,17 +63,17 @@ const serialsOf = (line: MovingLine): SerialMove[] =>
   })
 
 /**
- * The line with the second numbers and remarks that its leaving pieces have now. The receipt can have been corrected since the
- * bill was saved.
+ * The line with the second numbers and remarks that its leaving pieces have now. Their receipt may have been corrected
+ * since the bill was saved.
  */
 export function withPresentSerials<Line extends Partial<MovingLine>>(line: Line): Line {
-  if (line.side !== 'out') return line
-  const serialNumberList = line.serialNumberList!.map((serial) => {
-    const present = lastSerial(line.goodsId!, text(serial.hmxSerialNumber1)) ?? serial
-    const { hmxSerialNumber2, hmxSerialNumberRemark } = present
+  const { side, goodsId, serialNumberList = [] } = line
+  if (side !== 'out' || !serialNumberList.length) return line
+  const present = serialNumberList.map((serial) => {
+    const { hmxSerialNumber2, hmxSerialNumberRemark } = lastSerial(goodsId!, text(serial.hmxSerialNumber1)) ?? serial
     return { ...serial, hmxSerialNumber2, hmxSerialNumberRemark }
   })
-  return { ...line, serialNumberList }
+  return { ...line, serialNumberList: present }
 }
 
 /** The 预设进价 per basic unit of a goods; 0 if no unit has one. */
