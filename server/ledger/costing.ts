@@ -65,9 +65,11 @@ function changeShortfall(
   stock.value += correction
 }
 
-function valueDeparture(stock: WarehouseStock, step: Step): void {
+/** Missing goods have the known cost of their warehouse, else the value that `valueElsewhere` tells for their number. */
+function valueDeparture(stock: WarehouseStock, step: Step, valueElsewhere: (number: number) => number): void {
   const available = Math.min(-step.number, Math.max(stock.number, 0))
-  const shortfall = { step, number: -step.number - available, cost: stock.cost }
+  const number = -step.number - available
+  const shortfall = { step, number, cost: stock.cost || (number && valueElsewhere(number) / number) }
   step.value = 0 - (available ? shareInCents(stock.value, available, stock.number) : 0) - shortfallValue(shortfall)
   if (shortfall.number) stock.shortfalls.push(shortfall)
 }
@@ -100,8 +102,8 @@ function setCost(stock: WarehouseStock, step: Step): void {
 }
 
 /**
- * The value of arriving goods at average cost. If their warehouse has no known cost, it is the average of all
- * warehouses that hold stock. If there are none, `costElsewhere` tells the cost per basic unit.
+ * The value of goods at average cost. If their warehouse has no known cost, it is the average of all warehouses that
+ * hold stock. If there are none, `costElsewhere` tells the cost per basic unit.
  */
 function valueAtAverage(
   number: number,
@@ -128,7 +130,8 @@ function applyStep(step: Step, stocks: Map<string, WarehouseStock>, lastCost: ()
   }
 
   if (step.rule === 'price') setCost(stock, step)
-  else if (step.number < 0) valueDeparture(stock, step)
+  else if (step.number < 0)
+    valueDeparture(stock, step, (number) => valueAtAverage(number, stock, [...stocks.values()], lastCost))
   else coverShortfalls(stock, step)
 
   stock.number += step.number

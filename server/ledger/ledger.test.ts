@@ -100,6 +100,23 @@ test('goods that were transferred before they came are revalued in both warehous
   expect([valuesOf(lost), totalOf(accounts.costDifference)]).toEqual([[-21], 0])
 })
 
+test('goods that leave before they are there cost as much as in other warehouses, also if their own receipt is taken back', () => {
+  buy('B', 10, 10)
+  buy('C', 10, 20)
+  const wrong = buy('A', 10, 12)
+  const lost = lose('A', 6)
+  unaudit(wrong)
+  expect(valuesOf(lost)).toEqual([-6 * 15])
+
+  lose('B', 10)
+  lose('C', 10)
+  const next = lose('D', 1)
+  expect(valuesOf(next)).toEqual([-20])
+
+  buy('A', 6, 11)
+  expect([valuesOf(lost, next), findLedgerFaults()]).toEqual([[-66, -20], []])
+})
+
 test('a receipt that only covers a shortfall still sets the last known cost', () => {
   lose('A', 10)
   buy('A', 10, 8)
