@@ -74,6 +74,19 @@ test('a saved goods and its copy are two goods', async ({ phone, server }) => {
   expect(names.filter((name) => name.startsWith('搪瓷杯')).sort()).toEqual(['搪瓷杯 红', '搪瓷杯 蓝'])
 })
 
+test('the default unit of a goods remains so under another name', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_add')
+  await field(phone, '基本单位').fill('只')
+  await phone.page.getByRole('switch', { name: '多单位及价格' }).click()
+  await phone.press('添加单位')
+  await field(phone, '辅助单位').fill('箱')
+  await phone.press(/^默认单位/)
+  await tap(phone, '箱')
+  await field(phone, '辅助单位').fill('件')
+  await phone.page.getByRole('button', { name: /默认单位\s*件/ }).waitFor()
+})
+
 test('while a search is typed above the keyboard, the goods have the room of the cart, and do not move when it ends', async ({
   phone,
 }) => {
