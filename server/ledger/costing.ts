@@ -88,13 +88,13 @@ function coverShortfalls(stock: WarehouseStock, { number, value }: Step): void {
   }
 }
 
-/** Sets the last known cost of a warehouse, at which its open shortfalls are valued, too. */
+/** Sets the last known cost of a warehouse, and that of its open shortfalls that have none. */
 function setKnownCost(stock: WarehouseStock, cost: number): void {
-  stock.shortfalls.forEach((shortfall) => changeShortfall(stock, shortfall, { cost }))
+  stock.shortfalls.forEach((shortfall) => shortfall.cost || changeShortfall(stock, shortfall, { cost }))
   stock.cost = cost
 }
 
-/** Gives the stock and the open shortfalls of a warehouse a new cost. */
+/** Gives the stock of a warehouse a new cost, which is also that of goods that left without one. */
 function setCost(stock: WarehouseStock, step: Step): void {
   const cost = step.basis
   step.value = stock.number > 0 ? roundToCents(stock.number * cost) - stock.value : 0

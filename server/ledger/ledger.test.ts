@@ -117,6 +117,16 @@ test('goods that leave before they are there cost as much as in other warehouses
   expect([valuesOf(lost, next), findLedgerFaults()]).toEqual([[-66, -20], []])
 })
 
+test('a few goods that arrive, or an entered cost, do not reprice all that had left at the cost of other warehouses', () => {
+  buy('B', 100, 10)
+  const [lost, other] = [lose('A', 50), lose('C', 50)]
+  buy('A', 2, 30)
+  book({ moves: [move('C', 0, accounts.adjustment, { price: 30 })] })
+  const next = lose('C', 1)
+  expect(valuesOf(lost, other, next)).toEqual([-(2 * 30 + 48 * 10), -500, -30])
+  expect(findLedgerFaults()).toEqual([])
+})
+
 test('a receipt that only covers a shortfall still sets the last known cost', () => {
   lose('A', 10)
   buy('A', 10, 8)
