@@ -587,6 +587,8 @@ test('goods that left with an other outbound bill come back at their cost, unles
   expect(() => shop.command(lent.id, commandCodes.unaudit)).toThrow(back.audited.orderNumber)
   expect(values(move(otherIn, line(nails, 6, 2.5, calling)).id)).toEqual([15])
   expect(values(move(otherIn, line(nails, 6, 0, { ...calling, isPriceTyped: true })).id)).toEqual([0])
+  // A slip was corrected: this is the price that the page had proposed.
+  expect(values(move(otherIn, line(nails, 6, 3, { ...calling, isPriceTyped: true })).id)).toEqual([12])
 })
 
 test('a user who may not see costs neither reads nor sets them in stock bills', async () => {

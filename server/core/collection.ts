@@ -62,8 +62,11 @@ function defineTable(scope: Scope, name: string, indexes: string[], searched: st
 
 type Layout = ReturnType<typeof defineTable>
 
-/** Characters that users type for one another: keyboards of phones lack ×, and Chinese ones write “ for " and （ for (. */
-const alike = ['x×*', `"“”″＂`, '(（', ')）', '%％']
+/**
+ * Characters that users type for one another: keyboards of phones lack ×, and Chinese ones write “ for " and （ for (. In
+ * copied names, µ and Ω are often other characters than the Greek letters that keyboards write.
+ */
+const alike = ['x×*', `"“”″＂`, '(（', ')）', '%％', '\u00b5μΜ', 'ωΩ\u2126']
 
 /**
  * A GLOB pattern that finds the text in a lower-case column. SQLite may have made only the letters from A to Z lower case

@@ -23,7 +23,7 @@ import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadT
 import type { RequestRecord } from '../head'
 import { stockMovements } from '../moves'
 import { proposedPurchasePrice } from '../pricePriorities'
-import { pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine } from '../prices'
+import { isProposedPrice, pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine } from '../prices'
 import { namedWarehouse } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 import { checkPrices } from '../trade'
@@ -122,10 +122,15 @@ function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: C
   )
   if (bill.kind === otherOut) return { ...bill, lines }
   const formerOf = formerLines(stored)
-  const isTyped = (index: number) => !hidden && bill.lines[index].isPriceTyped
+  // Who corrects a slip on a saved line, and types the price of the outbound bill again, means the proposal.
+  const isTyped = (line: ProductionLine, index: number) =>
+    !hidden && bill.lines[index].isPriceTyped && !(line.callDocumentId && line.salePrice && isProposedPrice(line))
   return {
     ...bill,
-    lines: lines.map((line, index) => ({ ...line, unpriced: hasNoTypedCost(line, formerOf(line), isTyped(index)) })),
+    lines: lines.map((line, index) => ({
+      ...line,
+      unpriced: hasNoTypedCost(line, formerOf(line), isTyped(line, index)),
+    })),
   }
 }
 

@@ -3,6 +3,7 @@ import { accAdd, accMul, delcommafy, formatPrice, typedNumber, unitPricePlaces }
 import { getTracingPrice, type Tracked } from '@/common/utils/priceTracking'
 import { newBaseUnit, priceOfUnit, roundDerivedPrice, roundUnitPrice } from '@rules/goods/units'
 import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber, UnitPrice } from '@rules/goods/types'
+import { toRaw } from 'vue'
 
 /** The prices, quantities and units of a goods line. Each function returns the changed fields. */
 
@@ -37,9 +38,22 @@ export function priceLine(
   }
 }
 
+type Priced = Terms & Partial<Pick<GoodsLine, 'unit_id' | 'isPriceTyped'>>
+
+/** The lines as they were before their price was typed. */
+const untyped = new WeakMap<object, Priced>()
+
+/** Whether a typed price is the user's own. Who corrects a slip, and types the former price again, has changed nothing. */
+function isOwnPrice(line: Priced, salePrice: number): boolean | undefined {
+  if (!line.isPriceTyped) untyped.set(toRaw(line), { ...line })
+  const before = untyped.get(toRaw(line))
+  const isBack = line.isPriceTyped && salePrice && before?.salePrice === salePrice && before.unit_id === line.unit_id
+  return isBack ? before.isPriceTyped : true
+}
+
 /** Computes all prices after the user has typed one of them. From a later price, the unit price follows backwards. */
 export function enterPrice(
-  line: Terms,
+  line: Priced,
   quantity: Figure,
   field: PriceField,
   value: unknown,
@@ -47,14 +61,17 @@ export function enterPrice(
   const figure = typedNumber(value)
   if (field === 'discountRate' || field === 'taxRate') return priceLine({ ...line, [field]: figure }, quantity)
   const price = asUnitPrice(figure)
-  const isPriceTyped = true
-  if (field === 'salePrice') return { ...priceLine({ ...line, salePrice: price }, quantity), isPriceTyped }
+  if (field === 'salePrice')
+    return { ...priceLine({ ...line, salePrice: price }, quantity), isPriceTyped: isOwnPrice(line, price) }
   if (!price) return {}
   // With a discount rate of 0 the price before discount cannot be computed, so the typed price ends the discount.
   const discountRate = line.discountRate || 100
   const beforeTax = field === 'taxUnitPrice' ? asUnitPrice(wholeFrom(price, accAdd(100, line.taxRate))) : price
   const salePrice = asUnitPrice(wholeFrom(beforeTax, discountRate))
-  return { ...priceLine({ ...line, salePrice, discountRate }, quantity, { [field]: price }), isPriceTyped }
+  return {
+    ...priceLine({ ...line, salePrice, discountRate }, quantity, { [field]: price }),
+    isPriceTyped: isOwnPrice(line, salePrice),
+  }
 }
 
 /** Changes the quantity. The unit prices stay: one that was typed could differ by a cent if it were computed again. */

@@ -85,6 +85,15 @@ test('a typed price keeps its amount in another unit, and a discount can be type
   expect(cheap).toMatchObject({ allPrice: 14 })
 })
 
+test('who corrects a slip, and types the former price again, has not typed a price of his own', () => {
+  const proposed = line({ salePrice: 12000, discountRate: 100, taxRate: 0, isPriceTyped: false })
+  const typed = (price: string) => {
+    changePrice(proposed, 'salePrice', price)
+    return proposed.isPriceTyped
+  }
+  expect(['1200', '12000', '1200', '1300', '12000'].map(typed)).toEqual([true, false, true, true, false])
+})
+
 test('in another unit, called-in and picked lines convert their price, and others take the price of the unit', () => {
   const [box, piece] = unitsOf(500, 17.5)
   const uncalled = line({
