@@ -132,6 +132,23 @@ test('a receipt of several orders takes the share of each, and the last one of e
   expect([receive(1, 1, 3), receive(2), receive(0, 2)]).toEqual([5, 6.67, 3.33])
 })
 
+test('rebates of several orders that were deducted at once are not deducted again with the rest of the goods', () => {
+  const { shop, supplier, goods, clerk } = business()
+  const saved = [50, 20, 30].map((rebate, index) => {
+    const order = shop.save(purchaseOrder, bill(supplier, [line(goods[index], 10, 20, { side: 'none' })], { rebate }))
+    shop.command(order.id, audit)
+    return order
+  })
+  const received = (rebate: number, ...numbers: number[]) => {
+    const lines = numbers.map((number, index) => calling(saved[index].lines[0], purchaseOrder, number))
+    const called = lines.filter(({ number }) => number)
+    return bill(supplier, called, { rebate, isSupplement: false })
+  }
+  for (const sent of [received(70, 1, 9), received(30, 4, 0, 3)]) shop.command(shop.save(receipt, sent).id, audit)
+  expect(saved.map(({ id }) => restOfRebate(bills.get<Order>(id)!).rebateLeft)).toEqual([0, 0, 0])
+  expect(transaction(() => saveBill<TradeBill>(clerk, receipt, received(0, 5, 1, 7))).rebate).toBe(0)
+})
+
 test('a user who may not see costs returns goods at what was paid for them', () => {
   const { shop, supplier, goods, clerk } = business()
   const lines = [line(goods[0], 10, 10, { side: 'in' })]

@@ -7,6 +7,7 @@ import { fromUnits, shareInCents, splitByWeight, sumUnits, toUnits } from '../le
 import { executingLines, linksOf, quantitiesBySource, type ExecutingLine } from './execution'
 import { basicUnits } from './moves'
 import { bills, type StoredBill } from './store'
+import type { Trade } from './tradeWire'
 
 /**
  * Divides the rebate (整单优惠) of an order among the bills that execute it, and that of a receipt among its returns.
@@ -16,10 +17,12 @@ import { bills, type StoredBill } from './store'
 type Source = Pick<StoredBill<TradeBill>, 'id' | 'kind' | 'rebate' | 'lines'>
 
 /**
- * How much of a bill's rebate belongs to each of its source bills. If it has several, they share by their own rebates
- * on the goods that it has called in.
+ * How much of a bill's rebate belongs to each of its source bills. If it has several, its save has told that. Older
+ * versions did not: there, they share by their own rebates on the goods that it has called in.
  */
 function rebateBySource(bill: string, sourceKind: number): Map<string, number> {
+  const stored = bills.head<Trade>(bill)?.rebateParts
+  if (stored) return new Map(Object.entries(stored))
   const rows = sql(
     `SELECT CAST(origin.id AS TEXT) AS id, calling.rebate,
        CAST(sum(1.0 * source.amount * line.number / source.number) * origin.rebate / origin.total AS INTEGER) AS weight
@@ -54,7 +57,7 @@ function shareBeside(others: ExecutingLine[], source: Source, links: Link[]) {
     exceeds ||= wanted > open
   }
   const left = unitsLeft(source, others)
-  return { exceeds, openAmount, share: openAmount ? shareInCents(left, calledAmount, openAmount) : left }
+  return { exceeds, openAmount, left, share: openAmount ? shareInCents(left, calledAmount, openAmount) : left }
 }
 
 const auditedOnly = (lines: ExecutingLine[]) => lines.filter(({ status }) => status === billStatus.audited)
@@ -74,20 +77,37 @@ export function restOfRebate(source: Source) {
   return rest.amountWithRebate ? rest : beside(auditedOnly(others))
 }
 
-function shareOf(source: Source | undefined, links: Link[], bill: string): number {
-  if (!source?.rebate) return 0
-  const others = executingLines(source).filter((line) => line.bill !== bill)
-  const { exceeds, share } = shareBeside(others, source, links)
-  if (!exceeds) return share
-  // A saved bill with the same goods does not count, since only one of the two should be audited.
-  return shareBeside(auditedOnly(others), source, links).share
+type Calling = Pick<StoredBill<TradeBill>, 'id' | 'kind' | 'lines'>
+
+/** What each source of a bill has left of its rebate, and the share of that for the goods which the bill calls in. */
+function sharesOf({ id, kind, lines }: Calling): { source: string; left: number; share: number }[] {
+  const links = linksOf(lines, executedKind(kind))
+  return [...new Set(links.map(({ sourceBill }) => sourceBill))].flatMap((sourceBill) => {
+    const source = bills.get<TradeBill>(sourceBill)
+    if (!source?.rebate) return []
+    const called = links.filter((link) => link.sourceBill === sourceBill)
+    const others = executingLines(source).filter((line) => line.bill !== id)
+    const beside = shareBeside(others, source, called)
+    // A saved bill with the same goods does not count, since only one of the two should be audited.
+    const { left, share } = beside.exceeds ? shareBeside(auditedOnly(others), source, called) : beside
+    return { source: source.id, left, share }
+  })
 }
 
 /** The rebate of a bill that executes or returns others: its shares of theirs, but never more than its own total. */
-export function shareOfRebates({ id, kind, lines }: Pick<StoredBill<TradeBill>, 'id' | 'kind' | 'lines'>): number {
-  const links = linksOf(lines, executedKind(kind))
-  const sources = [...new Set(links.map(({ sourceBill }) => sourceBill))]
-  const linksTo = (source: string) => links.filter(({ sourceBill }) => sourceBill === source)
-  const share = sumUnits(sources, (source) => shareOf(bills.get<TradeBill>(source), linksTo(source), id))
-  return Math.min(fromUnits(share), sumOfLines(lines))
+export const shareOfRebates = (bill: Calling): number =>
+  Math.min(fromUnits(sumUnits(sharesOf(bill), ({ share }) => share)), sumOfLines(bill.lines))
+
+/**
+ * Splits the rebate of a bill among its sources, if it has several. Each gives its share. What a user has deducted beyond
+ * that comes from what they have left, since he may deduct their whole rebates with the first goods.
+ */
+export function partsOfRebate(bill: Calling & Pick<TradeBill, 'rebate'>): Record<string, number> | undefined {
+  const sources = bill.rebate ? sharesOf(bill) : []
+  if (sources.length < 2) return undefined
+  const [left, shared] = (['left', 'share'] as const).map((field) => sumUnits(sources, (one) => one[field]))
+  const beyond = Math.max(0, toUnits(bill.rebate) - shared) / (left - shared || 1)
+  const weights = sources.map((one) => Math.round(one.share + (one.left - one.share) * beyond))
+  const parts = splitByWeight(toUnits(bill.rebate), weights)
+  return Object.fromEntries(sources.map(({ source }, index) => [source, parts[index]]))
 }

@@ -60,6 +60,8 @@ export type Trade = TradeBill & {
   isGenerated?: boolean
   /** The server has set the rebate, as the bill's share of those of the bills that it executes or returns. */
   sharesRebate?: boolean
+  /** How much of the rebate belongs to each of several such bills, in ledger units by their ids. */
+  rebateParts?: Record<string, number>
 }
 
 const incoming = [billTypes.receipt, billTypes.salesReturn]
