@@ -1,6 +1,7 @@
 import { collection } from '@/features/settlement/partners'
 import PartnerSettlement from '@/features/settlement/PartnerSettlement.vue'
 import WriteOffs from '@/features/settlement/WriteOffs.vue'
+import OpeningFigures from '@/features/opening/OpeningFigures.vue'
 import type { OpeningBill } from '@/features/opening/stock'
 import type { Rights } from '@/features/permissions/useRights'
 import type { SettlementBill } from '@/features/settlement/definition'
@@ -12,6 +13,7 @@ import PrintSet from '@/pages/printSet/printSet.vue'
 import SystemConfig from '@/pages/system_config/system_config.vue'
 import type { Entry } from '@/features/settings/ParameterRow.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
+import openingDebts from '@/pages/opening/qichuyingshouyingfu'
 import BillLogistics from '@/features/trade/BillLogistics.vue'
 import { noLogistics } from '@/features/trade/requestParts'
 import TradePage from '@/features/trade/TradeBill.vue'
@@ -20,6 +22,7 @@ import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDe
 import BookEdit from '@/pages/account_manage/account_manage_edit.vue'
 import FormFrame from '@/features/record/FormFrame.vue'
 import { partners } from '@/features/record/partners'
+import type { MasterRecord } from '@/features/record/recordKind'
 import RecordDialog from '@/features/record/RecordDialog.vue'
 import RecordEditor from '@/features/record/RecordEditor.vue'
 import type { RecordForm } from '@/features/record/useRecordForm'
@@ -51,11 +54,12 @@ import { messages, open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
-import type { Component, Ref } from 'vue'
+import type { Component, Ref, VNode } from 'vue'
 import { changeBookState, createBook, parameter, roles } from './access/books'
 import { sql } from './core/database'
 import { hashPassword, startSession, users } from './access/users'
 import { createApp } from './app'
+import { partners as partnerRecords } from './records/partners'
 import { bill, createBusiness, line } from './testing'
 
 /** A user goes on before a slow line has replied: what he chooses and types stays, and nothing of others is left. */
@@ -558,6 +562,30 @@ test('a right that is withdrawn again is not granted by the save that the phone 
   await toggleAndSave()
   for (const arrive of onTheirWay) await arrive()
   expect(roles.get(member.userRoleId)!.permissions).toEqual({})
+})
+
+test('an opening debt that is removed again does not come back with the save that the phone has given up', async () => {
+  changeBookState({ opened: false })
+  const id = shop.addPartner('五金厂', { beginReceivable: 0 })
+  type Page = {
+    listData: Ref<MasterRecord[]>
+    getList(): Promise<void>
+    enter(record: MasterRecord, key: string, text: string): void
+    save(): Promise<void>
+  }
+  const { props } = (openingDebts as unknown as { setup(): () => VNode }).setup()()
+  const page = await open<Page>('/pages/opening/qichuyingshouyingfu', {}, OpeningFigures, props!)
+  await page.getList()
+  const enterAndSave = (debt: string) => {
+    page.enter(page.listData.value[0], 'beginReceivable', debt)
+    return page.save()
+  }
+  delayed = 'enteropeningcollectionandpay'
+  await expect(enterAndSave('100')).rejects.toThrow()
+  delayed = ''
+  await enterAndSave('0')
+  for (const arrive of onTheirWay) await arrive()
+  expect(partnerRecords.get(id)!.beginReceivable).toBe(0)
 })
 
 test('prices that are set back after a lost reply are not reported as saved while the change stays', async () => {

@@ -178,8 +178,8 @@ const enterFigures =
       const record = field.found('这条数据', records)(sent.id)
       try {
         const typed = onlyTyped(readSent(figures, sent), field.typed(sent.typedFigures))
-        const changes = Object.entries(typed).filter(([name, figure]) => figure !== record[name])
-        if (changes.length) records.change(record.id, withNextRevision(record, Object.fromEntries(changes) as T))
+        // Also figures that are as stored, so that an earlier request that is still on its way does not replace them.
+        if (Object.keys(typed).length) records.change(record.id, withNextRevision(record, typed as Partial<T>))
       } catch (error) {
         throw error instanceof Refusal ? new Refusal(`“${text(record[name])}”的${error.message}`) : error
       }
