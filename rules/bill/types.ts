@@ -1,4 +1,4 @@
-import type { Formula, GoodsUnit, SerialNumber } from '../goods/types'
+import type { Formula, GoodsUnit, PriceBefore, SerialNumber } from '../goods/types'
 import type { ColorSizeRow } from '../goods/goodsLine'
 
 /**
@@ -114,6 +114,8 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
    * keeps its price.
    */
   isPriceTyped?: boolean
+  /** The price that the user has replaced by typing. */
+  priceBefore?: PriceBefore
   /** The production template from which the line was made. */
   templateId?: string
   /** Whether the user has confirmed a price below cost. */

@@ -152,9 +152,13 @@ export interface GoodsLine extends Goods {
   isPriceNamed?: boolean
   /** Whether the user has typed the price. */
   isPriceTyped?: boolean
+  /** The price that he has replaced by typing, and whether that was typed. */
+  priceBefore?: PriceBefore
   /** The discount that was last proposed for the line. */
   trackedDiscount?: number
 }
+
+export type PriceBefore = Partial<Pick<GoodsLine, 'salePrice' | 'unit_id' | 'isPriceTyped'>>
 
 export interface SerialNumber {
   /** Missing on a serial number that is not in stock yet. */

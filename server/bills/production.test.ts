@@ -662,6 +662,27 @@ test('a typed price of 0 is the cost of a by-product, but that of a product is c
   expect(await valuesOf(typed(sawdust, 0))).toEqual([1])
 })
 
+test('a mistyped cost of a saved receipt that is corrected to the proposed price is no typed cost', async () => {
+  const hmxProductionMaterialList = [{ goodsId: wood, count: 2, price: 9 }]
+  await shop.ask(`POST ${templates}/add`, { templateName: '桌', goodsId: table, hmxProductionMaterialList })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const valueOf = async (...costs: number[]) => {
+    const [first, ...corrected] = costs.map((price) => line(table, 1, price, { isPriceTyped: true, ...ofPlan }))
+    const { id, hmxProductReceiveInfoList: saved } = (await shop.ask(`POST ${receipts}/add`, received(first)))
+      .productReceiveOrderPage
+    for (const one of corrected) {
+      const hmxProductReceiveInfoList = [{ ...one, id: saved[0].id }]
+      await shop.ask(`PUT ${receipts}/edit`, {
+        productReceivePage: { id, hmxStorehouseId: '2', hmxProductReceiveInfoList },
+      })
+    }
+    await command(receipts, id, commandCodes.audit)
+    return fromUnits(bookedMoves(id)[0].value)
+  }
+  // The plan, which names the price of the customer, proposes 100.
+  expect([await valueOf(10, 100), await valueOf(10, 50), await valueOf(100)]).toEqual([40, 50, 100])
+})
+
 test('a remark by a user who may not see costs changes no value of a disassembly', async () => {
   const clerk = shop.hire({ 拆装单: ['view', 'edit', 'verify'] })
   const valuesAfter = async (remark: boolean) => {

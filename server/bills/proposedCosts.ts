@@ -11,7 +11,7 @@ import { findLastLine } from './lastLine'
 import { firstProposal } from './pricePriorities'
 import type { Source } from './priceSources'
 import { decimalPlaces, isProposedPrice, isSamePrice, sourceLine, takesUnitPrice } from './prices'
-import { atPlainPrice, computeLines, typedValue, withoutDiscountAndTax } from './productionLines'
+import { atPlainPrice, computeLines, keepsPrice, typedValue, withoutDiscountAndTax } from './productionLines'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
 import { templateFor } from './workInProduction'
@@ -67,6 +67,13 @@ function isProposed(line: ProductionLine, { all }: Proposals, others: (Productio
   return proposal ? !proposal.isTyped : isProposedPrice(line)
 }
 
+/**
+ * Whether a cost that was typed before the last save has been replaced by the proposed price. Who corrects a slip, and
+ * types the proposal again, has not typed a cost. The phone tells this only until the first save.
+ */
+const isSetBack = (line: ProductionLine, proposals: Proposals, former?: ProductionLine) =>
+  former?.unpriced === false && !keepsPrice(line, former) && isProposed(line, proposals)
+
 /** Computes the lines of a bill, and marks incoming ones whose price is only a proposal. */
 function withMarks(sent: ProductionBill, context: { call: Call; stored?: ProductionBill }, proposals: Proposals) {
   const bill = computeLines(sent, context)
@@ -80,7 +87,7 @@ function withMarks(sent: ProductionBill, context: { call: Call; stored?: Product
     const { isPriceTyped } = sent.lines[index]
     const isTyped = hidden
       ? repeatsTypedCost(line, proposals)
-      : isPriceTyped && (line.salePrice || proposals.takesZero(line))
+      : isPriceTyped && (line.salePrice ? !isSetBack(line, proposals, former) : proposals.takesZero(line))
     const unpriced = isPriceTyped === undefined ? isProposed(line, proposals, [former, source]) : !isTyped
     return { ...line, unpriced, isComputed: undefined }
   })

@@ -3,7 +3,6 @@ import { accAdd, accMul, delcommafy, formatPrice, typedNumber, unitPricePlaces }
 import { getTracingPrice, type Tracked } from '@/common/utils/priceTracking'
 import { newBaseUnit, priceOfUnit, roundDerivedPrice, roundUnitPrice } from '@rules/goods/units'
 import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber, UnitPrice } from '@rules/goods/types'
-import { toRaw } from 'vue'
 
 /** The prices, quantities and units of a goods line. Each function returns the changed fields. */
 
@@ -38,17 +37,15 @@ export function priceLine(
   }
 }
 
-type Priced = Terms & Partial<Pick<GoodsLine, 'unit_id' | 'isPriceTyped'>>
+type Priced = Terms & Partial<Pick<GoodsLine, 'unit_id' | 'isPriceTyped' | 'priceBefore'>>
 
-/** The lines as they were before their price was typed. */
-const untyped = new WeakMap<object, Priced>()
-
-/** Whether a typed price is the user's own. Who corrects a slip, and types the former price again, has changed nothing. */
-function isOwnPrice(line: Priced, salePrice: number): boolean | undefined {
-  if (!line.isPriceTyped) untyped.set(toRaw(line), { ...line })
-  const before = untyped.get(toRaw(line))
-  const isBack = line.isPriceTyped && salePrice && before?.salePrice === salePrice && before.unit_id === line.unit_id
-  return isBack ? before.isPriceTyped : true
+/** Notes that the user has typed a price. Who corrects a slip, and types the former price again, has changed nothing. */
+function markTyped({ salePrice, unit_id, isPriceTyped, priceBefore }: Priced, typed: number) {
+  const before = isPriceTyped ? priceBefore : { salePrice, unit_id, isPriceTyped }
+  const isBack = isPriceTyped && typed && before?.salePrice === typed && before.unit_id === unit_id
+  return isBack
+    ? { isPriceTyped: before.isPriceTyped, priceBefore: undefined }
+    : { isPriceTyped: true, priceBefore: before }
 }
 
 /** Computes all prices after the user has typed one of them. From a later price, the unit price follows backwards. */
@@ -57,12 +54,11 @@ export function enterPrice(
   quantity: Figure,
   field: PriceField,
   value: unknown,
-): Partial<Prices & Pick<GoodsLine, 'isPriceTyped'>> {
+): Partial<Prices & Pick<GoodsLine, 'isPriceTyped' | 'priceBefore'>> {
   const figure = typedNumber(value)
   if (field === 'discountRate' || field === 'taxRate') return priceLine({ ...line, [field]: figure }, quantity)
   const price = asUnitPrice(figure)
-  if (field === 'salePrice')
-    return { ...priceLine({ ...line, salePrice: price }, quantity), isPriceTyped: isOwnPrice(line, price) }
+  if (field === 'salePrice') return { ...priceLine({ ...line, salePrice: price }, quantity), ...markTyped(line, price) }
   if (!price) return {}
   // With a discount rate of 0 the price before discount cannot be computed, so the typed price ends the discount.
   const discountRate = line.discountRate || 100
@@ -70,7 +66,7 @@ export function enterPrice(
   const salePrice = asUnitPrice(wholeFrom(beforeTax, discountRate))
   return {
     ...priceLine({ ...line, salePrice, discountRate }, quantity, { [field]: price }),
-    isPriceTyped: isOwnPrice(line, salePrice),
+    ...markTyped(line, salePrice),
   }
 }
 

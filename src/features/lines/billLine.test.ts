@@ -1,8 +1,18 @@
 import { unitFields, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine } from '@rules/bill/types'
-import type { GoodsUnit } from '@rules/goods/types'
+import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import { changeLine, changePrice, setPieces, reduceToStock, pickedPricesInUnit, defaultPricesInUnit } from './billLine'
+import { cloneObj } from '@/common/utils/util'
+import { enterPrice } from '@/features/goods/pickedLine'
+import {
+  changeLine,
+  changePrice,
+  newBillLine,
+  setPieces,
+  reduceToStock,
+  pickedPricesInUnit,
+  defaultPricesInUnit,
+} from './billLine'
 import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>
@@ -92,6 +102,12 @@ test('who corrects a slip, and types the former price again, has not typed a pri
     return proposed.isPriceTyped
   }
   expect(['1200', '12000', '1200', '1300', '12000'].map(typed)).toEqual([true, false, true, true, false])
+
+  const picked = { ...proposed, selectNumber: 3 } as unknown as GoodsLine
+  Object.assign(picked, enterPrice(picked, 3, 'salePrice', '1200'))
+  const added = newBillLine(cloneObj(picked), 'in', 'w1')
+  changePrice(added, 'salePrice', '12000')
+  expect(added.isPriceTyped).toBe(false)
 })
 
 test('in another unit, called-in and picked lines convert their price, and others take the price of the unit', () => {

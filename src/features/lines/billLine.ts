@@ -61,6 +61,7 @@ export function newBillLine(
     callDocumentType: '',
     isPriceNamed: goods.isPriceNamed,
     isPriceTyped: goods.isPriceTyped,
+    priceBefore: goods.priceBefore,
   }
   return line
 }

@@ -101,7 +101,16 @@ export interface CellBillFields {
 /** Writes a line without its serial numbers. */
 export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: CellBillFields): Wire {
   const accountBookId = getAccountBookId()
-  const clientFields = ['passthrough', 'side', 'executed', 'terminated', 'dueDate', 'serialNumberList', 'compulsory']
+  const clientFields = [
+    'passthrough',
+    'side',
+    'executed',
+    'terminated',
+    'dueDate',
+    'serialNumberList',
+    'compulsory',
+    'priceBefore',
+  ]
   return {
     inventoryNumber: line.useNumber,
     ...line.passthrough,
