@@ -133,21 +133,24 @@ export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId'
 export const isSamePrice = (one: number, other: number, unitScale: number): boolean =>
   Math.abs(one - other) < 1e-8 * Math.max(1, unitScale)
 
+/** Whether a line has this price for its unit, which the page may have rounded. */
+const hasPrice = ({ salePrice, unitScale }: BillLine, price: number) =>
+  [price, round(price, decimalPlaces('unit_price'))].some((one) => isSamePrice(one, salePrice, unitScale))
+
+/** Whether a line has the price of the one from which it was called in. */
+export function hasCalledPrice(line: BillLine): boolean {
+  const source = line.callDocumentId ? sourceLine(line) : undefined
+  return Boolean(source) && hasPrice(line, priceInUnit(source!.salePrice, source!.unitScale, line.unitScale))
+}
+
 /**
  * Whether the user has not typed the price: it is 0, or the page took it from the called-in line or the retail price.
  */
 export function isProposedPrice(line: BillLine): boolean {
-  const { salePrice, unitScale, unit_id } = line
   const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
-  const unit = goodsManyNorms.find(({ id }) => id === unit_id)
-  const source = line.callDocumentId ? sourceLine(line) : undefined
-  const proposed = [
-    source ? priceInUnit(source.salePrice, source.unitScale, unitScale) : 0,
-    unit ? priceOfUnit(goodsManyNorms, unit) : 0,
-  ]
-  const places = decimalPlaces('unit_price')
-  const isSalePrice = (price: number) => isSamePrice(price, salePrice, unitScale)
-  return !salePrice || proposed.some((price) => [price, round(price, places)].some(isSalePrice))
+  const unit = goodsManyNorms.find(({ id }) => id === line.unit_id)
+  const isRetailPrice = () => Boolean(unit) && hasPrice(line, priceOfUnit(goodsManyNorms, unit!))
+  return !line.salePrice || hasCalledPrice(line) || isRetailPrice()
 }
 
 /** Returns the price that the page would propose for a new line to a user who may see it. */

@@ -589,6 +589,9 @@ test('goods that left with an other outbound bill come back at their cost, unles
   expect(values(move(otherIn, line(nails, 6, 0, { ...calling, isPriceTyped: true })).id)).toEqual([0])
   // A slip was corrected: this is the price that the page had proposed.
   expect(values(move(otherIn, line(nails, 6, 3, { ...calling, isPriceTyped: true })).id)).toEqual([12])
+  // Here, the page has not proposed the retail price.
+  goods.change(nails, { goodsManyNorms: [{ id: '1', unit: '个', scale: 1, retailPrice: 5 }] } as never)
+  expect(values(move(otherIn, line(nails, 6, 5, { ...calling, isPriceTyped: true })).id)).toEqual([30])
 })
 
 test('a user who may not see costs neither reads nor sets them in stock bills', async () => {

@@ -23,7 +23,7 @@ import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadT
 import type { RequestRecord } from '../head'
 import { stockMovements } from '../moves'
 import { proposedPurchasePrice } from '../pricePriorities'
-import { isProposedPrice, pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine } from '../prices'
+import { hasCalledPrice, pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine } from '../prices'
 import { namedWarehouse } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 import { checkPrices } from '../trade'
@@ -124,7 +124,7 @@ function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: C
   const formerOf = formerLines(stored)
   // Who corrects a slip on a saved line, and types the price of the outbound bill again, means the proposal.
   const isTyped = (line: ProductionLine, index: number) =>
-    !hidden && bill.lines[index].isPriceTyped && !(line.callDocumentId && line.salePrice && isProposedPrice(line))
+    !hidden && bill.lines[index].isPriceTyped && !(line.salePrice && hasCalledPrice(line))
   return {
     ...bill,
     lines: lines.map((line, index) => ({
