@@ -85,6 +85,12 @@ test('the default unit of a goods remains so under another name', async ({ phone
   await tap(phone, '箱')
   await field(phone, '辅助单位').fill('件')
   await phone.page.getByRole('button', { name: /默认单位\s*件/ }).waitFor()
+
+  // A name that begins like that of the default unit does not make its unit the default one.
+  await field(phone, '基本单位').fill('盆')
+  await field(phone, '辅助单位').fill('盆')
+  await field(phone, '辅助单位').fill('盆装')
+  await phone.page.getByRole('button', { name: /默认单位\s*盆$/ }).waitFor()
 })
 
 test('while a search is typed above the keyboard, the goods have the room of the cart, and do not move when it ends', async ({

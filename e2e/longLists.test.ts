@@ -278,6 +278,16 @@ test('a line far down in a long bill can be changed and removed, and others can 
   await jump(phone, 1)
   await page.locator('article:visible', { hasText: '麻花钻头 4mm' }).waitFor()
   await card(100).waitFor()
+
+  // A line that is tapped below an expanded one, which closes then, stays under the finger.
+  await card(90).click()
+  await phone.press('展开')
+  await card(91).scrollIntoViewIfNeeded()
+  const place = async () => Math.round((await card(91).boundingBox())!.y)
+  const before = await place()
+  await card(91).click()
+  await phone.button('展开').waitFor()
+  expect(Math.abs((await place()) - before)).toBeLessThan(3)
 })
 
 test('all bills of a list can be selected at once, also those on pages that are not loaded yet', async ({

@@ -42,7 +42,9 @@ type Priced = Terms & Partial<Pick<GoodsLine, 'unit_id' | 'isPriceTyped' | 'pric
 /** Notes that the user has typed a price. Who corrects a slip, and types the former price again, has changed nothing. */
 function markTyped({ salePrice, unit_id, isPriceTyped, priceBefore }: Priced, typed: number) {
   const before = isPriceTyped ? priceBefore : { salePrice, unit_id, isPriceTyped }
-  const isBack = isPriceTyped && typed && before?.salePrice === typed && before.unit_id === unit_id
+  // Costs have more decimals than the page shows.
+  const isBack =
+    isPriceTyped && typed && before && asUnitPrice(before.salePrice) === typed && before.unit_id === unit_id
   return isBack
     ? { isPriceTyped: before.isPriceTyped, priceBefore: undefined }
     : { isPriceTyped: true, priceBefore: before }

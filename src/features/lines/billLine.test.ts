@@ -103,6 +103,11 @@ test('who corrects a slip, and types the former price again, has not typed a pri
   }
   expect(['1200', '12000', '1200', '1300', '12000'].map(typed)).toEqual([true, false, true, true, false])
 
+  // The page shows a cost of 33.333… as 33.33.
+  Object.assign(proposed, { salePrice: 100 / 3, isPriceTyped: false })
+  expect(['333', '33.33'].map(typed)).toEqual([true, false])
+  Object.assign(proposed, { salePrice: 12000, isPriceTyped: false })
+
   const picked = { ...proposed, selectNumber: 3 } as unknown as GoodsLine
   Object.assign(picked, enterPrice(picked, 3, 'salePrice', '1200'))
   const added = newBillLine(cloneObj(picked), 'in', 'w1')
