@@ -106,17 +106,19 @@ function movedSince({ hmxStorehouseId, lines }: Count, since: Map<string, string
 }
 
 /**
- * The saved bills that will bring or take goods of a warehouse, with the goods; only those entered after `since`. The
- * differences of other counts are none of them. The lines of a transfer name only the warehouse that the goods leave.
+ * The saved bills that will bring or take goods of a warehouse, with the goods; only those saved or un-audited after
+ * `since`. The differences of other counts are none of them. The lines of a transfer name only the warehouse that the goods
+ * leave.
  */
 const waitingMoves = (storehouse: string, since: string) =>
   sql(
     `SELECT DISTINCT goods, bill.number
      FROM bill INDEXED BY bill_list CROSS JOIN line
        ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
-     WHERE bill.kind IN (${Object.keys(billKinds)}) AND bill.status = ${billStatus.saved} AND bill.time > ?2
+     WHERE bill.kind IN (${Object.keys(billKinds)}) AND bill.status = ${billStatus.saved}
        AND NOT (bill.kind IN (${loss}, ${overflow}) AND bill.category <> '')
-       AND side <> 'none' AND (line.storehouse = ?1 OR bill.kind = ${transfer} AND bill.storehouse = ?1)`,
+       AND side <> 'none' AND (line.storehouse = ?1 OR bill.kind = ${transfer} AND bill.storehouse = ?1)
+       AND EXISTS (SELECT 1 FROM bill_step WHERE orderId = CAST(bill.id AS TEXT) AND doc ->> '$.createTime' > ?2)`,
   ).all(storehouse, since) as { goods: string; number: string }[]
 
 /**

@@ -101,7 +101,9 @@ async function openShop() {
       const consent = { negativeInventory: true }
       const { id } = shop.save(kind, bill(partner, lines), consent)
       if (isAudited) shop.command(id, commandCodes.audit, consent)
+      return id
     },
+    unaudit: (id: string) => shop.command(id, commandCodes.unaudit),
   }
 }
 
@@ -431,9 +433,10 @@ test.each([
   { isContinued: true, isAudited: true, asked: '钉子在盘点期间有出入库' },
   { isContinued: true, isAudited: false, asked: '钉子在未审核的' },
   { isContinued: false, isAudited: true, asked: '钉子在盘点期间有出入库' },
+  { isContinued: true, isCorrection: true, asked: '钉子在未审核的' },
 ])(
-  'goods that are sold while the user looks at the shelf before he answers are asked about again: %o',
-  async ({ isContinued, isAudited, asked }) => {
+  'goods that are sold, or whose sale is un-audited, while the user looks at the shelf before he answers are asked about again: %o',
+  async ({ isContinued, isAudited, isCorrection, asked }) => {
     let answer: ((isConfirmed: boolean) => void) | undefined
     const keepOpen = (question: typeof modal.value) => {
       if (answer || !question?.content?.includes('预审核')) return
@@ -441,9 +444,10 @@ test.each([
       question.answer = () => undefined
     }
     onTestFinished(watch(modal, keepOpen, { flush: 'sync' }))
-    const { addGoods, trade, later } = await openShop()
+    const { addGoods, trade, unaudit, later } = await openShop()
     const nails = addGoods('钉子', '111')
     trade(nails, receipt, 5)
+    const earlierSale = trade(nails, delivery, 1)
     later()
     const editor = await openCount()
     editor.bill.value.hmxStorehouseId = '1'
@@ -456,7 +460,8 @@ test.each([
     await vi.waitFor(() => expect(answer).toBeDefined())
     await settled()
     later()
-    trade(nails, delivery, 1, isAudited)
+    if (isCorrection) unaudit(earlierSale)
+    else trade(nails, delivery, 1, isAudited)
     later()
     messages.length = 0
     answer!(isContinued)
