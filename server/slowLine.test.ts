@@ -547,6 +547,29 @@ test.each(Object.keys(corrected))(
   },
 )
 
+test('a bill that is audited again is not un-audited by the command that the phone has given up', async () => {
+  const service = shop.addGoods('安装', { goodsNatureId: '2' })
+  const { id } = shop.save(billTypes.delivery, bill(shop.addPartner('甲'), [line(service, 1, 30)]))
+  const { editor } = await open<{ editor: BillEditor }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    { id },
+    TradePage,
+    { definition: delivery },
+    [{ setup: () => ({ editor: useBill() }) }, {}],
+  )
+  const unaudit = () => editor.updateOrder(editor.definition.commands.unaudit!)
+  await editor.onToExamine()
+  delayed = 'changestatus'
+  await expect(unaudit()).rejects.toThrow()
+  delayed = ''
+  await unaudit()
+  expect(editor.bill.value.status).toBe(billStatus.saved)
+  await editor.onToExamine()
+  for (const arrive of onTheirWay) await arrive()
+  await editor.reloadUnlessEdited()
+  expect(editor.bill.value.status).toBe(billStatus.audited)
+})
+
 test('a right that is withdrawn again is not granted by the save that the phone has given up', async () => {
   const { member } = shop.hire({})
   const { rights } = await open<{ rights: Rights }>('/pages/power_sets/power_sets', {}, RoleRights)

@@ -40,7 +40,7 @@ const newestSaves = new Map<string, Sent[]>()
 const mostReplaced = 20
 
 /** The draft key in a request, by which the page names the record or bill that it stores; empty if there is none. */
-const draftIn = (content: string): string => /"draft":"([^"]+)"/.exec(content)?.[1] ?? ''
+const draftIn = (content: string): string => /["?&]draft(?:":"|=)([^"&\n]+)/.exec(content)?.[1] ?? ''
 
 const fewSeconds = 5000
 const times = /(\d\d)(:|%3A)(\d\d)\2(\d\d)|\d{13,}/g

@@ -129,7 +129,7 @@ export function useCommandRunner<B extends Bill>(
     const send = (consent: Consent) => {
       const [action, params] = command.request(consent)
       const revision = bill.value.revision || undefined
-      return getAction<Wire>(`${kind.path}/${action}`, { id, revision, ...params }, true).then(
+      return getAction<Wire>(`${kind.path}/${action}`, { id, revision, draft, ...params }, true).then(
         withDefaultMessage(refused),
       )
     }
