@@ -405,6 +405,24 @@ test('scans while the discount of the whole bill has the focus do not apply it t
   expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '117.00', '11.30'])
 })
 
+test('a tap on + counts in addition to a scan whose goods arrive after it', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  await scan(phone, '2000000002972')
+  const line = page.locator('article:visible')
+  await line.click()
+  await line.getByRole('button', { name: '展开' }).click()
+  let arrive = () => {}
+  const tapped = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route('**/api/**', (route) => tapped.then(() => route.continue()))
+  const scanned = scan(phone, '2000000002972')
+  await line.getByRole('button', { name: '增加' }).click()
+  arrive()
+  await scanned
+  expect(await line.innerText()).toMatch(/× ?3/)
+})
+
 test('a scan into the sheet of the goods picker does not become a quantity', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_select')
