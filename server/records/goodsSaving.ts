@@ -142,7 +142,7 @@ export function addGoods(call: SaveRequest): StoredGoods {
   const record = { ...toStoredForm(call.data), ...createdBy(call), copiedId: undefined }
   const copied = goods.get(text(call.data.copiedId)) as StoredGoods | undefined
   if (copied && !entersCosts(call.member)) keepPurchasePrices(record, copied, 'unit')
-  refuseForeignLimits(record, call)
+  refuseForeignLimits(record, call, copied)
   checkUnique(record)
   const added = goods.add(record) as StoredGoods
   saveOpeningStock(added, call)

@@ -64,3 +64,25 @@ test('a minimum above the maximum is refused, and so are limits in a warehouse t
   expect(await saved({ hmxStorehouseId: '1', miniStock: 6 })).toBe(false)
   expect(await saved({ hmxStorehouseId: '2' })).toBe(false)
 })
+
+test('who may not use a warehouse can copy goods that have limits there, but not change these', async () => {
+  const shop = createBusiness()
+  const warning = { id: 'a', hmxStorehouseId: '2', miniStock: 5, highStock: 30 }
+  const total = { ...warning, id: 'b', hmxStorehouseId: '' }
+  const multiStockWarningStatus = true
+  const id = shop.addGoods('蜡笔', {
+    goodsWarnings: [total, warning],
+    stockWarningStatus: true,
+    multiStockWarningStatus,
+  })
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const keeper = shop.hire({ 商品信息: ['view', 'enter'] }, { storehouseIds: ['1'] })
+  const { result } = await keeper.send('GET /hmxGoods/hmxGoods/queryById', { id })
+  const copy = async (goodsName: string, miniStock: number) => {
+    const goodsWarnings = [total, { ...warning, miniStock }]
+    const sent = { ...(result as object), id: '', copiedId: id, goodsName, goodsWarnings }
+    return (await keeper.send('POST /hmxGoods/hmxGoods/appAdd', sent)).message
+  }
+  expect(await copy('水彩笔', 6)).toContain('没有使用仓库“二仓”的权限')
+  expect(await copy('水彩笔', 5)).toBe('保存成功')
+})

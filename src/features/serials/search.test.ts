@@ -13,6 +13,7 @@ test.each([
   ['nothing for a text that no number contains', containing('null'), []],
   ['a range, including its bounds', between('A002', 'B003'), ['2', '3']],
   ['a range whose digits count by their value', between('A2', 'A10'), ['2']],
+  ['a range in lower case, including its bounds', between('a002', 'b003'), ['2', '3']],
   ['all numbers up to an end', between('', 'A002'), ['1', '2']],
 ])('the search finds %s', (_, matches, ids) => {
   expect(serials.filter(matches).map(({ id }) => id)).toEqual(ids)
