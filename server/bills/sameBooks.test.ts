@@ -429,7 +429,7 @@ const roads: Record<string, Road> = {
     },
   },
   'a copy': {
-    only: Object.keys(pages).filter((name) => name === '拆装' || pages[name][1].component === TradeBill),
+    only: Object.keys(pages).filter((name) => pages[name][1].component === TradeBill),
     async before(name) {
       const { editor } = await enterByHand(name)
       editor.bill.value.rebate = 3
@@ -991,36 +991,6 @@ test.each(['成品入库', '拆装'])('%s: a typed cost is booked, although the 
     addTemplate,
   )
 })
-
-test('拆装 that is copied: its part is worth what has left by now, and a spoiled one at a typed price of 0 nothing', () =>
-  booksAfter(
-    true,
-    async ({ enter }) => {
-      const page = await openBill('拆装')
-      for (const list of page.goods.lists) {
-        page.goods.goToChooseGoods(list)
-        await pickOnPage(list.side === 'in' ? ['零件', '木螺丝'] : ['圆钉'])
-      }
-      changePrice(
-        page.editor.bill.value.lines.find(({ goodsName }) => goodsName === '木螺丝')!,
-        'salePrice',
-        '0',
-      )
-      async function expectWorthOfPart() {
-        const { id } = await saveAndAudit(page)
-        const moved = sql('SELECT value FROM movement WHERE bill = ? ORDER BY value').all(id) as { value: number }[]
-        expect(moved.map(({ value }) => value)).toEqual([-moved[2].value, 0, moved[2].value])
-      }
-      await expectWorthOfPart()
-      enter(billTypes.receipt, supplier, [line('1', 50, 40, { side: 'in' })])
-      await page.editor.handleCopyBill()
-      await expectWorthOfPart()
-    },
-    async (shop) => {
-      shop.addGoods('零件', { goodsWarnings: [] })
-      return addTemplate(shop)
-    },
-  ))
 
 test('变价调拨 of goods whose unit has no retail price: they keep that of another unit, else their cost', () =>
   expectSameBooks(

@@ -133,8 +133,6 @@ function commands(): Record<string, Command> {
 export const disassembly: BillDefinition<GoodsBill> = {
   kind,
   blank: () => ({ hmxStorehouseId: '', hmxOutStorehouseId: '', lines: [] }),
-  // The server knows from the copied line whether its price was typed, such as 0 for waste.
-  copy: ({ lines }) => ({ lines: lines.map((line) => ({ ...line, copiedId: line.id })) }),
   read,
   write,
   requests: {
