@@ -679,8 +679,9 @@ test('a mistyped cost of a saved receipt that is corrected to the proposed price
     await command(receipts, id, commandCodes.audit)
     return fromUnits(bookedMoves(id)[0].value)
   }
-  // The plan, which names the price of the customer, proposes 100.
-  expect([await valueOf(10, 100), await valueOf(10, 50), await valueOf(100)]).toEqual([40, 50, 100])
+  // The plan, which names the price of the customer, proposes 100. Who corrects a slip before he leaves the field has also
+  // typed only that price.
+  expect([await valueOf(10, 100), await valueOf(10, 50), await valueOf(100)]).toEqual([40, 50, 40])
 })
 
 test('a remark by a user who may not see costs changes no value of a disassembly', async () => {

@@ -10,7 +10,7 @@ import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
 import { firstProposal } from './pricePriorities'
 import type { Source } from './priceSources'
-import { decimalPlaces, isProposedPrice, isSamePrice, sourceLine, takesUnitPrice } from './prices'
+import { decimalPlaces, hasCalledPrice, isProposedPrice, isSamePrice, sourceLine, takesUnitPrice } from './prices'
 import { atPlainPrice, computeLines, keepsPrice, typedValue, withoutDiscountAndTax } from './productionLines'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
@@ -87,7 +87,8 @@ function withMarks(sent: ProductionBill, context: { call: Call; stored?: Product
     const { isPriceTyped } = sent.lines[index]
     const isTyped = hidden
       ? repeatsTypedCost(line, proposals)
-      : isPriceTyped && (line.salePrice ? !isSetBack(line, proposals, former) : proposals.takesZero(line))
+      : isPriceTyped &&
+        (line.salePrice ? !hasCalledPrice(line) && !isSetBack(line, proposals, former) : proposals.takesZero(line))
     const unpriced = isPriceTyped === undefined ? isProposed(line, proposals, [former, source]) : !isTyped
     return { ...line, unpriced, isComputed: undefined }
   })
