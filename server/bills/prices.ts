@@ -134,7 +134,7 @@ export const isSamePrice = (one: number, other: number, unitScale: number): bool
   Math.abs(one - other) < 1e-8 * Math.max(1, unitScale)
 
 /** Whether a line has this price for its unit, which the page may have rounded. */
-const hasPrice = ({ salePrice, unitScale }: BillLine, price: number) =>
+export const hasPrice = ({ salePrice, unitScale }: BillLine, price: number) =>
   [price, round(price, decimalPlaces('unit_price'))].some((one) => isSamePrice(one, salePrice, unitScale))
 
 /** Whether a line has the price of the one from which it was called in. */

@@ -10,7 +10,15 @@ import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
 import { firstProposal } from './pricePriorities'
 import type { Source } from './priceSources'
-import { decimalPlaces, hasCalledPrice, isProposedPrice, isSamePrice, sourceLine, takesUnitPrice } from './prices'
+import {
+  decimalPlaces,
+  hasCalledPrice,
+  hasPrice,
+  isProposedPrice,
+  isSamePrice,
+  sourceLine,
+  takesUnitPrice,
+} from './prices'
 import { atPlainPrice, computeLines, keepsPrice, typedValue, withoutDiscountAndTax } from './productionLines'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
@@ -43,27 +51,25 @@ interface Proposals {
   takesZero(line: ProductionLine): boolean
 }
 
-/** Whether a line has this price, which the page may have rounded. */
-const hasPrice = ({ salePrice, unitScale }: ProductionLine, price: number) =>
-  [price, round(price, 2), round(price, decimalPlaces('unit_price'))].some((one) =>
-    isSamePrice(one, salePrice, unitScale),
-  )
+/** Whether a line has this cost, which the page may also have rounded to cents. */
+const hasCost = (line: ProductionLine, cost: number) =>
+  hasPrice(line, cost) || isSamePrice(round(cost, 2), line.salePrice, line.unitScale)
 
 /** Whether nobody has typed the price of a stored line; undefined if that is not known. */
 const isUntyped = ({ unpriced, isComputed }: ProductionLine) => isComputed || unpriced
 
 /** Whether the proposed cost was typed on the last receipt. It counts as typed again. The phone is told so, too. */
 const repeatsTypedCost = (line: ProductionLine, { all }: Proposals) =>
-  !line.callDocumentId && all(line).some(({ price, isTyped }) => isTyped && hasPrice(line, price))
+  !line.callDocumentId && all(line).some(({ price, isTyped }) => isTyped && hasCost(line, price))
 
 /** Whether the price of a line is only a proposal. `others` are its stored version, and the line that it copies. */
 function isProposed(line: ProductionLine, { all }: Proposals, others: (ProductionLine | undefined)[] = []): boolean {
   for (const other of others) {
     const known = other?.goodsId === line.goodsId ? isUntyped(other) : undefined
-    if (known !== undefined && hasPrice(line, priceInUnit(other!.salePrice, other!.unitScale, line.unitScale)))
+    if (known !== undefined && hasCost(line, priceInUnit(other!.salePrice, other!.unitScale, line.unitScale)))
       return known
   }
-  const proposal = all(line).find(({ price }) => price && hasPrice(line, price))
+  const proposal = all(line).find(({ price }) => price && hasCost(line, price))
   return proposal ? !proposal.isTyped : isProposedPrice(line)
 }
 

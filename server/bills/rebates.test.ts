@@ -115,27 +115,16 @@ test.each(Array.from({ length: 40 }, (_, seed) => ({ ...orders[seed % 2], seed }
   },
 )
 
-test('a receipt of several orders takes the share of each, and the last one of each the rest', () => {
-  const { shop, supplier, goods, clerk } = business()
-  const saved = [10, 5, 0].map((rebate, index) => {
-    const order = shop.save(purchaseOrder, bill(supplier, [line(goods[index], 3, 50, { side: 'none' })], { rebate }))
-    shop.command(order.id, audit)
-    return order
-  })
-  const receive = (...numbers: number[]) => {
-    const lines = numbers.map((number, index) => calling(saved[index].lines[0], purchaseOrder, number))
-    const called = lines.filter(({ number }) => number)
-    const { id } = transaction(() => saveBill(clerk, receipt, bill(supplier, called, { isSupplement: false })))
-    shop.command(id, audit)
-    return bills.get<TradeBill>(id)!.rebate
-  }
-  expect([receive(1, 1, 3), receive(2), receive(0, 2)]).toEqual([5, 6.67, 3.33])
-})
-
-test('rebates of several orders that were deducted at once are not deducted again with the rest of the goods', () => {
-  const { shop, supplier, goods, clerk } = business()
-  const saved = [50, 20, 30].map((rebate, index) => {
-    const order = shop.save(purchaseOrder, bill(supplier, [line(goods[index], 10, 20, { side: 'none' })], { rebate }))
+/** Audited orders, one for each rebate and goods, and a receipt of a part of each. */
+function orderEach(
+  { shop, supplier, goods }: ReturnType<typeof business>,
+  rebates: number[],
+  number: number,
+  price: number,
+) {
+  const saved = rebates.map((rebate, index) => {
+    const ordered = [line(goods[index], number, price, { side: 'none' })]
+    const order = shop.save(purchaseOrder, bill(supplier, ordered, { rebate }))
     shop.command(order.id, audit)
     return order
   })
@@ -144,6 +133,25 @@ test('rebates of several orders that were deducted at once are not deducted agai
     const called = lines.filter(({ number }) => number)
     return bill(supplier, called, { rebate, isSupplement: false })
   }
+  return { saved, received }
+}
+
+test('a receipt of several orders takes the share of each, and the last one of each the rest', () => {
+  const ordering = business()
+  const { shop, clerk } = ordering
+  const { received } = orderEach(ordering, [10, 5, 0], 3, 50)
+  const receive = (...numbers: number[]) => {
+    const { id } = transaction(() => saveBill(clerk, receipt, received(0, ...numbers)))
+    shop.command(id, audit)
+    return bills.get<TradeBill>(id)!.rebate
+  }
+  expect([receive(1, 1, 3), receive(2), receive(0, 2)]).toEqual([5, 6.67, 3.33])
+})
+
+test('rebates of several orders that were deducted at once are not deducted again with the rest of the goods', () => {
+  const ordering = business()
+  const { shop, clerk } = ordering
+  const { saved, received } = orderEach(ordering, [50, 20, 30], 10, 20)
   for (const sent of [received(70, 1, 9), received(30, 4, 0, 3)]) shop.command(shop.save(receipt, sent).id, audit)
   expect(saved.map(({ id }) => restOfRebate(bills.get<Order>(id)!).rebateLeft)).toEqual([0, 0, 0])
   expect(transaction(() => saveBill<TradeBill>(clerk, receipt, received(0, 5, 1, 7))).rebate).toBe(0)

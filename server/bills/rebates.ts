@@ -94,20 +94,18 @@ function sharesOf({ id, kind, lines }: Calling): { source: string; left: number;
   })
 }
 
-/** The rebate of a bill that executes or returns others: its shares of theirs, but never more than its own total. */
-export const shareOfRebates = (bill: Calling): number =>
-  Math.min(fromUnits(sumUnits(sharesOf(bill), ({ share }) => share)), sumOfLines(bill.lines))
-
 /**
- * Splits the rebate of a bill among its sources, if it has several. Each gives its share. What a user has deducted beyond
- * that comes from what they have left, since he may deduct their whole rebates with the first goods.
+ * The rebate of a bill, split among the bills that it executes or returns if there are several. It is typed, or the sum of
+ * its shares of theirs, but never more than its own total. What a user has typed beyond the shares comes from what the
+ * sources have left, since he may deduct their whole rebates with the first goods.
  */
-export function partsOfRebate(bill: Calling & Pick<TradeBill, 'rebate'>): Record<string, number> | undefined {
-  const sources = bill.rebate ? sharesOf(bill) : []
-  if (sources.length < 2) return undefined
+export function splitRebate(bill: Calling, typed?: number): Pick<Trade, 'rebate' | 'rebateParts'> {
+  const sources = typed === 0 ? [] : sharesOf(bill)
   const [left, shared] = (['left', 'share'] as const).map((field) => sumUnits(sources, (one) => one[field]))
-  const beyond = Math.max(0, toUnits(bill.rebate) - shared) / (left - shared || 1)
+  const rebate = typed ?? Math.min(fromUnits(shared), sumOfLines(bill.lines))
+  if (!rebate || sources.length < 2) return { rebate, rebateParts: undefined }
+  const beyond = Math.max(0, toUnits(rebate) - shared) / (left - shared || 1)
   const weights = sources.map((one) => Math.round(one.share + (one.left - one.share) * beyond))
-  const parts = splitByWeight(toUnits(bill.rebate), weights)
-  return Object.fromEntries(sources.map(({ source }, index) => [source, parts[index]]))
+  const parts = splitByWeight(toUnits(rebate), weights)
+  return { rebate, rebateParts: Object.fromEntries(sources.map(({ source }, index) => [source, parts[index]])) }
 }

@@ -15,7 +15,7 @@ import { checkGoodsLines, summaryOf } from './goodsLines'
 import { nestedRecord } from './head'
 import { proposedPurchasePrice } from './pricePriorities'
 import { pricedLineColumns, pricedLines, withFormulaResults } from './prices'
-import { partsOfRebate, shareOfRebates } from './rebates'
+import { splitRebate } from './rebates'
 import { suggestedPrice } from './replenishment'
 import { bills, lineRowWithId, type BillColumns, type StoredBill } from './store'
 import { debtAccount, debtSign } from './tradePosting'
@@ -74,8 +74,7 @@ function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call;
   const copied = hidden && !stored && copiedRebate(computed, bill.lines)
   if (copied) return { ...computed, rebate: copied }
   const sharesRebate = isGenerated || (hidden && (!stored || stored.sharesRebate)) || undefined
-  const rebate = sharesRebate ? shareOfRebates(computed) : computed.rebate
-  return { ...computed, sharesRebate, rebate, rebateParts: partsOfRebate({ ...computed, rebate }) }
+  return { ...computed, sharesRebate, ...splitRebate(computed, sharesRebate ? undefined : computed.rebate) }
 }
 
 function columns(bill: Trade & { kind: number }): BillColumns {

@@ -15,8 +15,6 @@ import { topPage } from '@/platform/stack'
 
 interface Sent {
   id: string
-  /** What is stored: the record or bill by its draft key, if the request has one, else whatever the address stands for. */
-  subject: string
   content: string
   time: number
   isDone?: boolean
@@ -77,8 +75,9 @@ export function identify(address: string, ...parts: unknown[]): Identified {
   const page = topPage.value ?? noPage
   const content = [address, ...parts].join('\n')
   const draft = draftIn(content)
+  /** What is stored: the record or bill by its draft key, if the request has one, else whatever the address stands for. */
   const subject = draft || address
-  const now: Sent = { id: randomKey(), subject, content, time: Date.now() }
+  const now: Sent = { id: randomKey(), content, time: Date.now() }
   const newest = running.get(page) ?? new Map<string, Sent>()
   running.set(page, newest)
   const waiting = newest.get(address)
