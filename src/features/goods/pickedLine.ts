@@ -39,12 +39,14 @@ export function priceLine(
 
 type Priced = Terms & Partial<Pick<GoodsLine, 'unit_id' | 'isPriceTyped' | 'priceBefore'>>
 
-/** Notes that the user has typed a price. Who corrects a slip, and types the former price again, has changed nothing. */
+/**
+ * Notes whether the price is the user's own. Who types the price that the page has proposed, as after a slip, leaves the
+ * proposal: what counts is the price that he sees, not how often he has touched it.
+ */
 function markTyped({ salePrice, unit_id, isPriceTyped, priceBefore }: Priced, typed: number) {
   const before = isPriceTyped ? priceBefore : { salePrice, unit_id, isPriceTyped }
   // Costs have more decimals than the page shows.
-  const isBack =
-    isPriceTyped && typed && before && asUnitPrice(before.salePrice) === typed && before.unit_id === unit_id
+  const isBack = typed && before && asUnitPrice(before.salePrice) === typed && before.unit_id === unit_id
   return isBack
     ? { isPriceTyped: before.isPriceTyped, priceBefore: undefined }
     : { isPriceTyped: true, priceBefore: before }

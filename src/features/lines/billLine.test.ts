@@ -95,13 +95,20 @@ test('a typed price keeps its amount in another unit, and a discount can be type
   expect(cheap).toMatchObject({ allPrice: 14 })
 })
 
-test('who corrects a slip, and types the former price again, has not typed a price of his own', () => {
+test('who types the proposed price again, at once or after a slip, has not typed a price of his own', () => {
   const proposed = line({ salePrice: 12000, discountRate: 100, taxRate: 0, isPriceTyped: false })
   const typed = (price: string) => {
     changePrice(proposed, 'salePrice', price)
     return proposed.isPriceTyped
   }
-  expect(['1200', '12000', '1200', '1300', '12000'].map(typed)).toEqual([true, false, true, true, false])
+  expect(['12000', '1200', '12000', '1200', '1300', '12000'].map(typed)).toEqual([
+    false,
+    true,
+    false,
+    true,
+    true,
+    false,
+  ])
 
   // The page shows a cost of 33.333… as 33.33.
   Object.assign(proposed, { salePrice: 100 / 3, isPriceTyped: false })
