@@ -53,15 +53,21 @@ function countingTimes({ lines, createOrderDate }: Count, answered = '') {
 /**
  * The goods that another count has covered since they were counted here, with its number. Two people may have counted
  * them on different shelves, but each count stands for the whole stock of its goods. One that was copied is no other count.
+ * Of those that the user was asked about, nothing is said again.
  */
-function countedByOthers({ id, hmxStorehouseId, lines }: Count, since: Map<string, string>): Map<string, string> {
+function countedByOthers(
+  { id, hmxStorehouseId, lines }: Count,
+  since: Map<string, string>,
+  answered: string,
+): Map<string, string> {
   const copied = new Set(lines.flatMap(({ copiedFrom = [] }) => copiedFrom))
   // Not limited by their dates: the other one may have been begun on an earlier day.
+  const confirmed = answered ? "doc ->> '$.preAuditTime'" : `iif(status = ${preAudited}, '~', doc ->> '$.auditTime')`
   const counts = sql(
-    `SELECT bill.id, number, iif(status = ${preAudited}, '~', json_extract(doc, '$.auditTime')) AS confirmed
+    `SELECT bill.id, number, ${confirmed} AS confirmed
      FROM bill JOIN bill_head ON bill_head.id = bill.id
      WHERE kind = ${count} AND storehouse = ? AND bill.id <> ? AND status IN (${preAudited}, ${billStatus.audited})
-       AND confirmed >= ?`,
+       AND confirmed > ?`,
   )
   const earliest = [...since.values()].sort()[0]
   const found = counts.all(hmxStorehouseId, id, earliest) as { id: number; number: string; confirmed: string }[]
@@ -69,7 +75,7 @@ function countedByOthers({ id, hmxStorehouseId, lines }: Count, since: Map<strin
     .filter((other) => !copied.has(String(other.id)))
     .flatMap((other) =>
       lineRowsOf(String(other.id)).flatMap(({ goods }) =>
-        since.has(goods) && other.confirmed >= since.get(goods)! ? [[goods, other.number] as const] : [],
+        since.has(goods) && other.confirmed > since.get(goods)! ? [[goods, other.number] as const] : [],
       ),
     )
   return new Map(others)
@@ -150,7 +156,7 @@ function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): 
 export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answered = ''): string[] {
   const doubts = answered ? [] : doubtsAboutEntry(bill, findings)
   const since = countingTimes(bill, answered)
-  const others = answered ? new Map<string, string>() : countedByOthers(bill, since)
+  const others = countedByOthers(bill, since, answered)
   if (others.size)
     doubts.push(
       `${named([...others.keys()])}在${listed([...others.values()], '张单据')}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,

@@ -4,6 +4,7 @@ import { billStatus, preAudited as preAuditedStatus, type BillLine } from '@rule
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { sql } from '../core/database'
 import { longestList } from '../core/input'
+import { now } from '../core/time'
 import { cellStock } from '../ledger/cells'
 import { balance } from '../ledger/entries'
 import { fromUnits } from '../ledger/units'
@@ -713,6 +714,21 @@ describe('a count is questioned if it may describe another moment than the books
     expect(await preAudit(id)).toMatchObject(doubt('有出入库'))
     await edit(69, remarked.revision)
     expect(await preAudit(id)).toMatchObject({ success: true })
+  })
+
+  test('since a colleague has counted the same goods while the question about other things stood', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const [{ id }, colleague] = [await save(70), await save(71)]
+    vi.advanceTimersByTime(60_000)
+    sell()
+    expect(await preAudit(id)).toMatchObject(doubt('有出入库'))
+    const answerTo = (preTime: string) => shop.send(`GET ${counts}/preAudit`, { id, compulsory: '1', preTime })
+    const asked = now()
+    vi.advanceTimersByTime(60_000)
+    await shop.ask(`GET ${counts}/preAudit`, { id: colleague.id, compulsory: '1' })
+    expect(await answerTo(asked)).toMatchObject(doubt('数量不会相加'))
+    expect(await answerTo(now())).toMatchObject({ success: true })
   })
 
   test('since goods were sold while the page was open, also if the quantity is that of the books', async () => {
