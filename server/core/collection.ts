@@ -68,12 +68,20 @@ type Layout = ReturnType<typeof defineTable>
  */
 const alike = ['x×*', `"“”″＂`, '(（', ')）', '%％', '\u00b5μΜ', 'ωΩ\u2126']
 
+const varied = /(?![a-wyz])\p{Changes_When_Uppercased}|[×*?["“”″＂()（）%％]/gu
+
+/** The longest part of a search text without such characters. Looking for it first spares slow comparisons. */
+export const plainPartOf = (search: string): string =>
+  search
+    .toLowerCase()
+    .split(varied)
+    .reduce((longest, part) => (part.length > longest.length ? part : longest), '')
+
 /**
  * A GLOB pattern that finds the text in a lower-case column. SQLite may have made only the letters from A to Z lower case
  * there, and not those in 钢管 Φ20, Ⅱ型 or Öko.
  */
 export function patternOf(search: string): string {
-  const varied = /(?![a-wyz])\p{Changes_When_Uppercased}|[×*?["“”″＂()（）%％]/gu
   const variants = (one: string) => alike.find((group) => group.includes(one)) ?? one + one.toUpperCase()
   return `*${search.toLowerCase().replace(varied, (one) => `[${variants(one)}]`)}*`
 }

@@ -10,11 +10,14 @@ import { amount, sumColumns } from './formats'
 
 /** Lists the lines of balance adjustments of accounts, receivables and payables. */
 
+/** These lines have no goods, so a search finds all texts of their bills. */
+const source = { ...billLines, columns: { ...billLines.columns, goods: undefined } }
+
 const accountsNamed = (search: string) => (search ? moneyAccounts.ids({ search }) : [])
 
 function changes(kinds: number[]) {
   const report = billList({
-    source: billLines,
+    source,
     kinds,
     scope: { search: ['bill', 'partner', 'handler'] },
     scopeOf({ data }, { kind, status, account, search }) {

@@ -93,6 +93,7 @@ test('balance adjustments of accounts are listed by line, and filtered by type a
     [{ billTypeId: 19, billStatus: 0 }, [4, 3]],
     [{ accountId: '2' }, [9]],
     [{ keywords: '一仓现金' }, [4, 3]],
+    [{ keywords: '盘点', billStatus: 0 }, [9, 4, 3]],
   ]
   for (const [query, amounts] of cases)
     expect((await list(query)).records, JSON.stringify(query)).toMatchObject(

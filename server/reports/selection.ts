@@ -1,5 +1,5 @@
 import { billStatus, execution } from '@rules/bill/types'
-import { patternOf } from '../core/collection'
+import { patternOf, plainPartOf } from '../core/collection'
 import { sql } from '../core/database'
 import { opening } from '../ledger/postings'
 import { carriers } from '../records/carriers'
@@ -112,10 +112,12 @@ function filterConditions(
   ]
 }
 
+const foundInBill = 'instr(search, :plainPart) AND search GLOB :pattern'
+
 /** Searches the texts of the bill. For rows about one goods only the bill number: the texts also name other goods. */
 function billSearchConditions(source: Source, search: string): string[] {
-  if (source === billHeads) return ['search GLOB :pattern']
-  if (!source.columns.goods) return ['bill IN (SELECT id FROM bill WHERE search GLOB :pattern)']
+  if (source === billHeads) return [foundInBill]
+  if (!source.columns.goods) return [`bill IN (SELECT id FROM bill WHERE ${foundInBill})`]
   return /^[a-z\d]+$/.test(search)
     ? columnCondition(source, 'number', (number) => `instr(${number}, upper(:search))`)
     : []
@@ -136,6 +138,7 @@ function searchCondition(source: Source, { search }: ReportQuery, { search: targ
     ]),
     parameters: {
       pattern: patternOf(search),
+      plainPart: plainPartOf(search),
       ...Object.fromEntries(found.map(({ subject, ids }) => [`${subject}Named`, ids])),
     },
   }
