@@ -155,9 +155,11 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
   }
   const priceOfMany = groups.priceAfterMany ?? groups.priceBeforeMany
   if (priceOfMany) {
-    const many = valueOf(`一${groups.manyBeforePrice ?? groups.manyAfterPrice}`)
-    const value = round(moneyOf(priceOfMany) / many, 12)
-    return { kind: 'price', text, value, unit: groups.unitOfManyBefore ?? groups.unitOfManyAfter }
+    const many = (groups.manyBeforePrice ?? groups.manyAfterPrice)!
+    const value = round(moneyOf(priceOfMany) / valueOf(`一${many}`), 12)
+    // Where goods are also sold in 百, the price of one could be taken for that of a hundred.
+    const piece = ownUnits.includes(many) ? '个' : undefined
+    return { kind: 'price', text, value, unit: groups.unitOfManyBefore ?? groups.unitOfManyAfter ?? piece }
   }
   const price = groups.rate ?? groups.priceOfOne ?? groups.onesPrice ?? afterPriceWord ?? money
   if (price) {
