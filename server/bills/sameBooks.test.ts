@@ -1292,25 +1292,30 @@ test.each(Object.values(invoiceWay).filter((way) => way !== invoiceWay.none))(
     ),
 )
 
-test.each(Object.keys(pages))(
-  '%s is refused if the size of a unit was changed after its goods were picked',
-  async (name) => {
+/** What somebody else corrects in the units of new goods, and the unit that has been picked on an open page. */
+const correctedUnits = [
+  { picked: '12', corrected: [units[0], { ...units[1], scale: 10 }], refusal: '“箱”的换算比例已更改' },
+  { picked: '1', corrected: [{ ...units[0], unit: '包' }, units[1]], refusal: '基本单位已由“个”改为“包”' },
+]
+
+test.each(Object.keys(pages).flatMap((name) => correctedUnits.map((one) => ({ name, ...one }))))(
+  '$name is refused after its goods were picked: $refusal',
+  async ({ name, picked, corrected, refusal }) => {
     const shop = createShop()
     const { user } = shop.hire(allPermissions)
     await signInTo(shop, user)
     const page = await openBill(name)
-    await pick(page, ['木螺丝'], '12')
+    await pick(page, ['木螺丝'], picked)
     const screws = goods.first({ goodsName: '木螺丝' })!
-    const resize = (scale: number) => goods.change(screws.id, { goodsManyNorms: [units[0], { ...units[1], scale }] })
     const countBills = () => bills.find({ kinds: [pages[name][0]] }).length
 
     const before = countBills()
-    resize(10)
+    goods.change(screws.id, { goodsManyNorms: corrected })
     await page.editor.confirmSave()
     await settled()
-    expect(messages.join()).toContain('“箱”的换算比例已更改')
+    expect(messages.join()).toContain(refusal)
     expect(countBills()).toBe(before)
-    resize(12)
+    goods.change(screws.id, { goodsManyNorms: units })
     await page.editor.confirmSave()
     await settled()
     expect(countBills()).toBe(before + 1)
