@@ -4,7 +4,7 @@ import { billStatus, preAudited } from '@rules/bill/types'
 import { sql } from '../core/database'
 import { toUnits } from '../ledger/units'
 import { goodsName } from './checks'
-import type { Finding } from './counting'
+import type { Finding, Findings } from './counting'
 import type { CostedLine, StockBill } from './stockBills'
 import { lineRowsOf, type StoredBill } from './store'
 
@@ -181,4 +181,29 @@ export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answ
     )
   }
   return doubts
+}
+
+/**
+ * The question before the differences of a count are booked: whether a bill of the same day or earlier explains one of them,
+ * which would then be corrected twice. Who looks for the reasons after the pre-audit enters forgotten bills and corrects
+ * wrong ones. What is sold on later days is no reason.
+ */
+export function doubtAboutReasons(
+  { id, hmxStorehouseId, preAuditTime = '' }: Count & Findings,
+  differing: Set<string>,
+): string | undefined {
+  const rows = sql(
+    `WITH step AS (SELECT CAST(orderId AS INTEGER) AS bill, doc ->> '$.operationType' AS name FROM bill_step
+       WHERE id > (SELECT max(id) FROM bill_step WHERE orderId = ?1 AND doc ->> '$.operationType' = '预审核'))
+     SELECT DISTINCT goods, bill.number FROM (
+       SELECT bill.* FROM step JOIN bill ON bill.id = step.bill
+       WHERE name IN ('新增', '反审', '红冲') AND date <= ?2 AND NOT (kind IN (${loss}, ${overflow}) AND category <> '')
+       GROUP BY bill.id HAVING max(name = '新增') = 0 OR status = ${billStatus.audited}) AS bill
+     JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
+     WHERE side <> 'none' AND (line.storehouse = ?3 OR bill.kind = ${transfer} AND bill.storehouse = ?3)`,
+  ).all(id, preAuditTime.slice(0, 10), hmxStorehouseId) as { goods: string; number: string }[]
+  const found = rows.filter(({ goods }) => differing.has(goods))
+  if (!found.length) return
+  const [ids, numbers] = [found.map(({ goods }) => goods), found.map(({ number }) => number)]
+  return `${named(ids)}在预审核后录入或更正的${listed(numbers, '张单据')}中。如果差异由此产生，请先修改报损单或报溢单，否则会重复调整。`
 }

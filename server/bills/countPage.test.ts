@@ -3,7 +3,7 @@ import { useBillGoods } from '@/features/lines/billGoods'
 import { getAction } from '@/common/http/interface'
 import type { Command } from '@/features/bill/definition'
 import { changeLine } from '@/features/lines/billLine'
-import { confirm, preAudit, type Count } from '@/features/stock/count'
+import { confirm, generate, generated, preAudit, type Count } from '@/features/stock/count'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import { modal } from '@/platform/dialogs'
 import { emitToTop } from '@/platform/events'
@@ -104,6 +104,7 @@ async function openShop() {
       return id
     },
     unaudit: (id: string) => shop.command(id, commandCodes.unaudit),
+    cancel: (id: string) => shop.command(id, commandCodes.cancel),
   }
 }
 
@@ -472,5 +473,45 @@ test.each([
     }
     expect(editor.bill.value.status).toBe(billStatus.saved)
     expect(messages.at(-1)).toContain(asked)
+  },
+)
+
+test.each([
+  { isContinued: false, left: 5 },
+  { isContinued: true, left: 6 },
+])(
+  'who un-audits the bill that explains a difference is asked before the count corrects it once more: %o',
+  async ({ isContinued, left }) => {
+    const answer = (question: typeof modal.value) =>
+      question?.content?.includes('最终确认') && question.answer(isContinued)
+    onTestFinished(watch(modal, answer, { flush: 'sync' }))
+    const { addGoods, trade, unaudit, cancel, later } = await openShop()
+    const nails = addGoods('钉子', '111')
+    trade(nails, receipt, 5)
+    const enteredTwice = trade(nails, delivery, 1)
+    later()
+    const editor = await openCount()
+    editor.bill.value.hmxStorehouseId = '1'
+    await settled()
+    await scan('111', 5)
+    expect(await finish(editor, generate)).toBe(generated)
+    later()
+    unaudit(enteredTwice)
+    later()
+    trade(nails, receipt, 2)
+    trade(nails, delivery, 2)
+
+    messages.length = 0
+    await editor.updateOrder(confirm)
+    await settled()
+    expect(messages.join()).toContain('钉子在预审核后录入或更正的')
+    if (!isContinued) {
+      expect(editor.bill.value.status).toBe(generated)
+      cancel(editor.bill.value.plusOrMinusList[0].id)
+      await editor.updateOrder(confirm)
+      await settled()
+    }
+    expect(editor.bill.value.status).toBe(billStatus.audited)
+    expect(stockOf(nails, '1').number).toBe(left)
   },
 )

@@ -230,18 +230,19 @@ describe('several counts of the same goods', () => {
     ...serialsInStock(drill),
   ]
   const generate = ({ id }: { id: string }) => shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
-  const confirm = ({ id }: { id: string }) => shop.ask(`GET ${counts}/audit`, { id })
+  const confirm = ({ id }: { id: string }, consent = {}) => shop.ask(`GET ${counts}/audit`, { id, ...consent })
 
   test.for([{ generated: [] }, { generated: [0] }, { generated: [1] }, { generated: [0, 1] }])(
     'the last one decides, whether or not their bills exist already: %j',
     async ({ generated }) => {
       const both = [await counted(60, 4, 0, 'B'), await counted(70, 5, 2, 'A', 'B', 'C')]
       for (const index of generated) await generate(both[index])
-      // What is sold between pre-audit and confirmation is no difference.
+      // What is sold between pre-audit and confirmation is no difference, unless the sale was forgotten before.
       shop.command(shop.save(billTypes.delivery, bill(partner, [line(nails, 10, 5)])).id, commandCodes.audit)
-      await confirm(both[0])
+      await expect(confirm(both[0])).rejects.toThrow('如果差异由此产生')
+      await confirm(both[0], { compulsory: '1' })
       expect(stock()).toEqual([50, 4, 0, 'B'])
-      await confirm(both[1])
+      await confirm(both[1], { compulsory: '1' })
       expect(stock()).toEqual([60, 5, 2, 'A', 'B', 'C'])
       await confirm(await counted(60, 5, 2, 'A', 'B', 'C'))
       expect(stock()).toEqual([60, 5, 2, 'A', 'B', 'C'])

@@ -10,7 +10,7 @@ import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
 import { audit, voidBill, runCommand, unaudit, type Command } from '../commands'
-import { doubtsAbout, type CountedLine } from '../countDoubts'
+import { doubtAboutReasons, doubtsAbout, type CountedLine } from '../countDoubts'
 import {
   correctionsOfOthers,
   findingsOf,
@@ -302,6 +302,8 @@ export const confirm: Command<Count> = {
   run(bill, context) {
     const generated = updateGenerated(bill, context)
     const waiting = generatedBills({ ...bill, generated }).filter(({ status }) => status === billStatus.saved)
+    const doubt = !context.consent.compulsory && doubtAboutReasons(bill, goodsOf(waiting))
+    if (doubt) throw new Refusal(`${doubt}\n是否继续最终确认？`, refusalCodes.doubtfulCount)
     const consent = { ...context.consent, allowZeroCost: true }
     waiting.forEach((difference) => runCommand(audit, difference, { ...context, consent }))
     outdateEarlier({ ...bill, generated }, context)
