@@ -423,6 +423,30 @@ test('a tap on + counts in addition to a scan whose goods arrive after it', asyn
   expect(await line.innerText()).toMatch(/× ?3/)
 })
 
+test.for(['', '1'])(
+  'a quantity that is typed while scanned goods arrive is neither cut nor added to their number, after "%s"',
+  async (typedBefore, { phone }) => {
+    const { page } = phone
+    await phone.signIn()
+    await phone.open(delivery)
+    await scan(phone, '2000000002972')
+    const line = page.locator('article:visible')
+    await line.click()
+    await line.getByRole('button', { name: '展开' }).click()
+    let arrive = () => {}
+    const typing = new Promise<void>((resolve) => (arrive = resolve))
+    await page.route('**/api/**', (route) => typing.then(() => route.continue()))
+    const scanned = scan(phone, '2000000002972')
+    await line.getByRole('textbox', { name: '数量' }).click()
+    await page.keyboard.type(typedBefore)
+    arrive()
+    await scanned
+    await page.keyboard.type('12'.slice(typedBefore.length))
+    await page.keyboard.press('Tab')
+    expect(await line.innerText()).toMatch(/× ?12\./)
+  },
+)
+
 test('a scan into the sheet of the goods picker does not become a quantity', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_select')
