@@ -4,6 +4,7 @@ import { unitCost } from '@/features/lines/linesAtCost'
 import { atNewCost } from '@/features/stock/costAdjustment'
 import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
+import BillLogistics from '@/features/trade/BillLogistics.vue'
 import BillMoney from '@/features/trade/BillMoney.vue'
 import ReplenishmentTabs from '@/features/trade/ReplenishmentTabs.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
@@ -21,6 +22,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Component } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
+import { carriers } from '../records/carriers'
 import { goods, type StoredGoods } from '../records/goods'
 import { savePartnerCode } from '../records/partnerCodes'
 import { bill, createBusiness, line } from '../testing'
@@ -253,6 +255,27 @@ test('who corrects what was paid is told that it now lies on the default account
   expect(editor.bill.value.accounts).toMatchObject([{ bankName: '一仓现金', price: 2 }])
   expect(messages).toEqual(['账户已更改 二仓现金已改为一仓现金，请核对'])
   pay('1')
+  expect(messages).toHaveLength(1)
+})
+
+test('who corrects a freight that is still owed to the carrier is told that it now counts as paid', async () => {
+  const hmxExpressId = carriers.add({ expressName: '快运', expressStatus: '0' }).id
+  const unpaid = { hmxExpressId, expressNumber: '', expressPrice: 45, expressPayStatus: false, expressPayPrice: 0 }
+  const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)], { logistics: { ...unpaid, accounts: [] } }))
+  const { editor, setFreight, setPaid } = await open<{
+    editor: ReturnType<typeof useBill<Trade>>
+    setFreight(price: number): void
+    setPaid(paid: boolean): void
+  }>('/pages/salesBills/salesDelivery/salesDelivery', { id }, TradeBill, { definition: delivery }, [
+    BillLogistics,
+    { carried: '物流代收' },
+  ])
+  setFreight(50)
+  expect(editor.bill.value.logistics).toMatchObject({ expressPrice: 50, expressPayStatus: true })
+  expect(messages).toEqual([expect.stringContaining('运费已改为已付 由一仓现金支付')])
+  setFreight(52)
+  setPaid(false)
+  setPaid(true)
   expect(messages).toHaveLength(1)
 })
 
