@@ -41,6 +41,19 @@ test('a list that is read again while somebody else adds a row shows each row on
   expect(list.records.value.map(({ id }) => id)).toEqual(ids)
 })
 
+test('a list of bills to audit shows each once, also if meanwhile one is added and an old one audited', async () => {
+  const size = 3
+  let ids = [9, 8, 7, 6, 5, 4, 3, 2, 1]
+  async function load(pageNo: number) {
+    if (pageNo === 2 && ids[0] === 9) ids = [10, ...ids.filter((id) => id !== 2)]
+    const records = ids.slice((pageNo - 1) * size, pageNo * size).map((id) => ({ id }))
+    return { success: true, result: { records, total: ids.length, size } }
+  }
+  const list = await run<List>(PagedList, { load })
+  await list.loadRest()
+  expect(list.records.value.map(({ id }) => id)).toEqual(ids)
+})
+
 test.each([
   ['one has risen', [8, 1, 2, 3, 4, 5, 6, 7, 9]],
   ['one has risen to the middle, and a new one is at the top', [10, 1, 2, 3, 9, 4, 5, 6, 7, 8]],
