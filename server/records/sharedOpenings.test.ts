@@ -37,6 +37,33 @@ const enter = (user: { id: string }) => signIn(user, startSession(user.id), shop
 
 const debtsPath = 'POST /openAccount/enterOpeningCollectionAndPay'
 
+test.each(['added', 'deleted'])(
+  'the exported opening debts name each partner once, also if one is %s meanwhile',
+  async (change) => {
+    const ids = Array.from({ length: 501 }, (_, index) => shop.addPartner(`诊所${index}`))
+    const { props } = (openingDebts as unknown as { setup(): () => VNode }).setup()()
+    const { fetch } = globalThis
+    let isChanged = false
+    globalThis.fetch = (url, ...rest) => {
+      if (String(url).includes('pageNo=2') && !isChanged) {
+        isChanged = true
+        if (change === 'added') shop.addPartner('新诊所')
+        else partners.remove({ id: ids.at(-1) })
+      }
+      return fetch(url, ...rest)
+    }
+    const { table } = await open<{ table(): Promise<string[][]> }>(
+      '/pages/opening/qichuyingshouyingfu',
+      {},
+      OpeningFigures,
+      props!,
+    )
+    const [, ...rows] = await table()
+    const names = partners.find().map(({ companyName }) => companyName)
+    expect(rows.map(([name]) => name).sort()).toEqual(names.sort())
+  },
+)
+
 test('opening debts are saved without those that somebody else has entered since', async () => {
   const [first, second] = ['甲厂', '乙店'].map((name) => shop.addPartner(name, { beginReceivable: 0, beginPayable: 0 }))
   const page = (openingDebts as unknown as { setup(): () => VNode }).setup()()
