@@ -639,6 +639,9 @@ test('waste at a typed price of 0 leaves its value to the other parts, unless no
   expect(await valuesOf(part(table, 3, false), part(screws, 0, true))).toEqual([20, 0])
   expect(await valuesOf(part(table, 3, true), part(screws, 0, true))).toEqual([12, 0])
   expect(await valuesOf(part(screws, 0, true))).toEqual([20])
+  const painting = shop.addGoods('喷漆', { goodsNatureId: '2' })
+  for (const isPriceTyped of [false, true])
+    expect(await valuesOf(part(screws, 0, true), part(painting, 60, isPriceTyped))).toEqual([20])
 })
 
 test('a typed price of 0 is the cost of a by-product, but that of a product is computed', async () => {

@@ -8,6 +8,7 @@ import { goods, type StoredGoods } from '../records/goods'
 import { scaleOf, templates } from '../records/productionTemplates'
 import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
+import { movesStock } from './moves'
 import { firstProposal } from './pricePriorities'
 import type { Source } from './priceSources'
 import {
@@ -177,11 +178,12 @@ export const computeProducts: typeof computeLines = (sent, context) =>
 export const computeParts: typeof computeLines = (sent, context) => withMarks(sent, context, proposalsForParts(sent))
 
 /**
- * The incoming lines of a saved disassembly for which nobody has typed a cost. Older versions did not mark them. Waste at
- * a typed price of 0 leaves its value to the other goods; if all of them have this price, it is missing.
+ * The incoming goods of a saved disassembly for which nobody has typed a cost. Older versions did not mark them. Waste at
+ * a typed price of 0 leaves its value to the other goods; if all of them have this price, it is missing. Services of a
+ * template, such as painting, take no value.
  */
 export function unpricedParts(bill: ProductionBill): ProductionLine[] {
-  const incoming = bill.lines.filter(({ side }) => side === 'in')
+  const incoming = bill.lines.filter((line) => line.side === 'in' && movesStock(line))
   const unpriced = incoming.filter((line) => line.unpriced ?? isProposed(line, proposalsForParts(bill)))
   return unpriced.length || incoming.some(typedValue) ? unpriced : incoming
 }

@@ -62,7 +62,7 @@ function shareValue(value: number, lines: ProductionLine[]): number[] {
 
 /** Goods without a typed cost share the value that leaves, less what the typed ones are worth. */
 function completeAtAudit(bill: StoredBill<ProductionBill>) {
-  const unpriced = unpricedParts(bill).filter(movesStock)
+  const unpriced = unpricedParts(bill)
   if (!unpriced.length) return undefined
   const incoming = bill.lines.filter((line) => line.side === 'in' && movesStock(line))
   const typed = incoming.filter((line) => !unpriced.includes(line))
