@@ -97,6 +97,8 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
    * whether somebody else has done the same since.
    */
   calledBefore?: number
+  /** What the source bill had left of its rebate then. Somebody else may have deducted it since. */
+  rebateBefore?: number
   /** The `termsRevision` of the source bill that was read. By this the server knows whether that was changed since. */
   calledRevision?: number
   /** The id of the line that was copied. The server takes the price from it if the user may not see prices. */

@@ -241,14 +241,18 @@ type SentCall = Pick<CallingLine, 'number' | 'callDocumentId'> & {
 }
 
 /**
- * Refuses a bill if others have called in the same lines since its phone read them, and too little is left, as when two
- * people deliver one order. The user can save it all the same: the phone then leaves `calledBefore` out.
+ * Names a bill that has called in the same lines since the phone read them, if too little is left for both, as when two
+ * people deliver one order. The user can save all the same: the phone then leaves `calledBefore` out.
  */
-export function refuseCalledSince(kind: number, lines: (Partial<SentCall> & { id: string })[], ownBill?: string): void {
+export function linesCalledSince(
+  kind: number,
+  lines: (Partial<SentCall> & { id: string })[],
+  ownBill?: string,
+): string[] {
   // Pickings do not execute a plan, but its materials should be picked only once, too.
   const sourceKind = sourceKindOf(kind)
   const calls = lines.filter(({ callDocumentId, calledBefore }) => callDocumentId && calledBefore !== undefined)
-  if (!calls.length || !sourceKind) return
+  if (!calls.length || !sourceKind) return []
   const ids = [...new Set(calls.map(({ callDocumentId }) => callDocumentId!))]
   const others = executingLines({ kind: sourceKind, lines: ids.map((id) => ({ id })) }, kind).filter(
     ({ bill }) => bill !== ownBill,
@@ -264,6 +268,5 @@ export function refuseCalledSince(kind: number, lines: (Partial<SentCall> & { id
   const [last] = others
     .filter(({ sourceLine }) => exceeded.has(sourceLine))
     .sort((one, other) => Number(other.bill) - Number(one.bill))
-  if (last)
-    throw new Refusal(`${last.orderNumber}刚刚也调用了其中的商品，合计会超过原单的数量。`, refusalCodes.calledSince)
+  return last ? [`${last.orderNumber}刚刚也调用了其中的商品，合计会超过原单的数量。`] : []
 }

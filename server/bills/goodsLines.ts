@@ -34,6 +34,7 @@ export type GoodsLine = MovingLine &
     | 'callDocumentType'
     | 'calledBefore'
     | 'calledRevision'
+    | 'rebateBefore'
     | 'awaitsSerials'
   > & {
     /** In a request: the pieces per unit when the user entered the line. */
@@ -64,6 +65,7 @@ const lineFields = {
   callDocumentType: field.text('调用的单据类型'),
   calledBefore: field.optional(field.figure('调用时已调用的数量')),
   calledRevision: field.optional(field.figure('调用的单据版本')),
+  rebateBefore: field.optional(field.figure('调用时剩余的整单优惠')),
   ...fiveFields('extendField', field.text('商品扩展属性')),
   ...fiveFields('orderInfoExtendField', field.text('明细扩展属性')),
 }
@@ -182,6 +184,7 @@ export function withGoodsData<Line extends GoodsLine>(line: Line, former?: Goods
     enteredScale: undefined,
     calledBefore: undefined,
     calledRevision: undefined,
+    rebateBefore: undefined,
     goodsCode: text(unit.barCode),
     norms: text(unit.specs),
     attributeOrderInfoRequest: cellsOf(record, line),

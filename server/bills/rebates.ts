@@ -1,12 +1,12 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { executedKind } from '@rules/bill/numbers'
-import { billStatus, type TradeBill } from '@rules/bill/types'
+import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { sql } from '../core/database'
 import type { Link } from '../ledger/links'
 import { fromUnits, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { executingLines, linksOf, quantitiesBySource, type ExecutingLine } from './execution'
 import { basicUnits } from './moves'
-import { bills, type StoredBill } from './store'
+import { bills, lineRowWithId, type StoredBill } from './store'
 import type { Trade } from './tradeWire'
 
 /**
@@ -66,15 +66,36 @@ const auditedOnly = (lines: ExecutingLine[]) => lines.filter(({ status }) => sta
  * What is left of a bill's rebate for further bills that execute or return it, and the amount of the goods to which that
  * belongs. If saved bills already have all goods, a further one can only take their place, so they do not count.
  */
-export function restOfRebate(source: Source) {
+export function restOfRebate(source: Source, exceptBill?: string) {
   const beside = (others: ExecutingLine[]) => ({
     rebateLeft: fromUnits(unitsLeft(source, others)),
     amountWithRebate: fromUnits(shareBeside(others, source, []).openAmount),
   })
   if (!source.rebate) return { rebateLeft: 0, amountWithRebate: 0 }
-  const others = executingLines(source)
+  const others = executingLines(source).filter(({ bill }) => bill !== exceptBill)
   const rest = beside(others)
   return rest.amountWithRebate ? rest : beside(auditedOnly(others))
+}
+
+type SentCall = Pick<BillLine, 'id'> & Partial<Pick<BillLine, 'callDocumentId' | 'calledBefore' | 'rebateBefore'>>
+
+/**
+ * Names the orders whose rebate others have deducted since the phone called in their lines, if less is left than the
+ * user has typed, as when two people each deliver a part of one order. He can save all the same, as with goods that
+ * others have called in since.
+ */
+export function rebatesTakenSince(kind: number, rebate = 0, lines: SentCall[] = [], ownBill?: string): string[] {
+  const before = new Map<string, number>()
+  for (const { callDocumentId, calledBefore, rebateBefore } of rebate ? lines : []) {
+    const called = calledBefore !== undefined && rebateBefore ? lineRowWithId(callDocumentId!) : undefined
+    if (called && called.kind === executedKind(kind)) before.set(called.bill, rebateBefore!)
+  }
+  const sources = [...before.keys()].map((id) => bills.get<TradeBill>(id)!)
+  const rests = sources.map((source) => ({ ...source, ...restOfRebate(source, ownBill) }))
+  if (toUnits(rebate) <= sumUnits(rests, ({ rebateLeft }) => toUnits(rebateLeft))) return []
+  return rests
+    .filter(({ id, rebateLeft }) => rebateLeft < before.get(id)!)
+    .map(({ orderNumber, rebateLeft }) => `${orderNumber}的整单优惠刚刚已用于其他单据，还剩${rebateLeft}元。`)
 }
 
 type Calling = Pick<StoredBill<TradeBill>, 'id' | 'kind' | 'lines'>

@@ -1,7 +1,9 @@
 import { closingStates, type ClosingState } from '@rules/bill/amounts'
 import { blankBill } from '@rules/bill/blank'
+import { billKinds } from '@rules/bill/kinds'
+import { refusalCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
-import { may } from '../access/books'
+import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
@@ -9,9 +11,10 @@ import { reserve, shortInStock, shortInUsableStock } from '../ledger/shortage'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
-import { refuseCalledSince, sourcesOf, termsRevisionOf } from './execution'
+import { linesCalledSince, sourcesOf, termsRevisionOf } from './execution'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { logStep, nameOfUser } from './processLog'
+import { rebatesTakenSince } from './rebates'
 import { deleteMarksOfBill } from './reconciliation'
 import { checkSerials, storeNamedSerials } from './serials'
 import { refuseStopped } from './stopped'
@@ -142,6 +145,16 @@ function storedFor(
   return stored
 }
 
+type SentCalls = Pick<AnyBill, 'lines'> & { rebate?: number }
+
+/** Asks before a bill takes goods or a rebate that others have taken since the page called them in. */
+function refuseCalledSince({ member }: Call, kind: number, { rebate, lines }: SentCalls, ownBill?: string): void {
+  // Who may not see costs enters no rebate on purchases, and must not learn from the question what is left of one.
+  const typed = billKinds[kind].trade === 'buys' && !seesCosts(member) ? 0 : rebate
+  const doubts = [...linesCalledSince(kind, lines, ownBill), ...rebatesTakenSince(kind, typed, lines, ownBill)]
+  if (doubts.length) throw new Refusal(doubts.join('\n'), refusalCodes.calledSince)
+}
+
 export function saveBill<B extends AnyBill>(
   call: Call,
   kind: number,
@@ -153,7 +166,7 @@ export function saveBill<B extends AnyBill>(
   const keepsDate = stored?.isSupplement && stored.date === sent.date?.slice(0, 10)
   if (sent.isSupplement && !keepsDate && !may(call.member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
-  refuseCalledSince(kind, sent.lines, stored?.id)
+  refuseCalledSince(call, kind, sent, stored?.id)
   const bill = storeBill<B>(kind, sent, { call, consent, time }, stored)
   refuseStopped(bill, stored)
   noteOperation(call, { subject: bill.orderNumber })

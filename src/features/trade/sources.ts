@@ -113,12 +113,13 @@ async function takeProposedTerms(line: BillLine, kind: BillKind, hmxStorehouseId
 type Contents = ReturnType<CallInSource['contents']>
 
 /** Converts the lines of a source bill for the calling bill, and finds those that may already have been called in. */
-export function asCalledIn<C extends Pick<Contents, 'lines'>>(definition: TradeDefinition, contents: C) {
+export function asCalledIn<C extends Pick<Contents, 'lines' | 'rebateLeft'>>(definition: TradeDefinition, contents: C) {
   const [{ side, serials }] = definition.lists
   const lines = contents.lines.map((line) =>
     copyLine(line, Boolean(serials), {
       side,
       callDocumentId: line.id,
+      rebateBefore: contents.rebateLeft || undefined,
       dueDate: '',
       ...definition.callIn?.changedFields?.(line),
     }),
