@@ -1,3 +1,4 @@
+import BillHead from '@/features/bill/BillHead.vue'
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
 import { unitCost } from '@/features/lines/linesAtCost'
@@ -14,11 +15,12 @@ import GoodsAdjust from '@/pages/goods_info/goods_adjust.vue'
 import CostAdjustment from '@/pages/stockManage/stockBill/billCostAdjustment.vue'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
 import { emitToTop, on } from '@/platform/events'
+import { noteForegroundReturn } from '@/platform/page'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type TradeBill as Trade } from '@rules/bill/types'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Component } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
@@ -343,4 +345,26 @@ test('a cost adjustment of screws at fractions of a cent books the cost that was
   await editor.onToExamine()
   await settled()
   expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ allPrice: 500 }] })
+})
+
+test('a new bill that stays open overnight shows the day on which it will be booked, a back-dated one its own', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 18) })
+  const { bill, supplementChange } = await open<{ bill: { value: Trade }; supplementChange(): void }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    {},
+    TradeBill,
+    { definition: delivery },
+    [BillHead, {}],
+  )
+  const nextMorning = async (day: number) => {
+    vi.setSystemTime(new Date(2026, 11, day, 8))
+    noteForegroundReturn()
+    await settled()
+    return bill.value.date
+  }
+  expect(bill.value.date).toBe('2026-12-30')
+  expect(await nextMorning(31)).toBe('2026-12-31')
+  supplementChange()
+  expect(await nextMorning(32)).toBe('2026-12-31')
 })
