@@ -16,3 +16,12 @@ test.each([
 ])('a field that is %s', (_, settings, values) => {
   expect(withEntered(settings, entered).map(({ fieldValue }) => fieldValue)).toEqual(values)
 })
+
+test('fields that are renamed and moved at once keep their values', () => {
+  const [plate, driver] = entered.map((one, index) => ({ ...one, id: String(index) }))
+  const settings = [
+    { ...driver, fieldName: '送货人', fieldValue: '', sort: 1 },
+    { ...plate, fieldName: '车牌号', fieldValue: '', sort: 2 },
+  ]
+  expect(withEntered(settings, [plate, driver]).map(({ fieldValue }) => fieldValue)).toEqual(['老王', '浙A1'])
+})

@@ -11,14 +11,18 @@ export const fieldKinds = [
 export const isChoice = (fieldType: string) => fieldType === 'select' || fieldType === 'selectMultiple'
 export const kindText = (fieldType: string) => fieldKinds.find(({ value }) => value === fieldType)?.text
 
-/** Applies changed settings to the fields of a bill, keeping the values. A renamed field is found by its position. */
+/** A copied bill does not know the ids of its fields, only their positions. */
+const isSameSlot = (one: ExtensionField, other: ExtensionField) =>
+  one.id && other.id ? one.id === other.id : one.sort === other.sort
+
+/** Applies changed settings to the fields of a bill, keeping the values. A renamed field is found by its id. */
 export function withEntered(settings: ExtensionField[], entered: ExtensionField[]): ExtensionField[] {
   const names = new Set(settings.map(({ fieldName }) => fieldName))
   const renamed = entered.filter(({ fieldName, sort }) => sort && !names.has(fieldName))
   return settings.map((field) => {
     const former =
       entered.find(({ fieldName }) => fieldName === field.fieldName) ??
-      renamed.find(({ sort, fieldType }) => sort === field.sort && fieldType === field.fieldType)
+      renamed.find((one) => isSameSlot(one, field) && one.fieldType === field.fieldType)
     return { ...field, fieldValue: former?.fieldValue ?? field.fieldValue ?? '' }
   })
 }
