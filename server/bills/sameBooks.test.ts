@@ -1002,23 +1002,20 @@ test('成品入库 of a product that somebody else buys meanwhile: it is worth i
     billTables,
   ))
 
-test.each(['成品入库', '拆装'])('%s: a typed cost is booked, although the page had proposed the same', async (name) => {
-  await booksAfter(
-    true,
-    async () => {
+test.each(['成品入库', '拆装'])('%s: typing the price that the page has proposed is no typed cost', async (name) => {
+  const movementsAfter = async (retypes: boolean) => {
+    const enter = async () => {
       const page = await openBill(name)
       await pick(page, ['圆钉'])
       const { lines } = page.editor.bill.value
       for (const one of lines.filter(({ side }) => side === 'out')) changeLine(one, { number: 9 })
       const product = lines.find(({ side }) => side === 'in')!
-      changePrice(product, 'salePrice', String(product.salePrice))
-      const { allPrice } = product
-      const { id } = await saveAndAudit(page)
-      const received = sql('SELECT value FROM movement WHERE bill = ? AND number > 0').all(id)
-      expect(received).toEqual([{ value: toUnits(allPrice) }])
-    },
-    addTemplate,
-  )
+      if (retypes) changePrice(product, 'salePrice', String(product.salePrice))
+      await saveAndAudit(page)
+    }
+    return (await booksAfter(true, enter, addTemplate)).movement
+  }
+  expect(await movementsAfter(true)).toEqual(await movementsAfter(false))
 })
 
 test('变价调拨 of goods whose unit has no retail price: they keep that of another unit, else their cost', () =>
