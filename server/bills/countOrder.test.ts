@@ -61,7 +61,7 @@ test.for([3, 5])('counts that are confirmed in random order end at the newest (s
     async function confirm() {
       const one = pick(counts.filter(({ confirmed }) => !confirmed))
       if (!one) return
-      await shop.ask(`GET ${path}/audit`, { id: one.id })
+      await shop.ask(`GET ${path}/audit`, { id: one.id, compulsory: '1' })
       one.confirmed = true
       for (const [goodsId, pieces] of one.pieces) {
         const rejected = new Set(differences([voided, reversed], goodsId).map(({ count }) => count))

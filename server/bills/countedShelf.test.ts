@@ -152,7 +152,7 @@ async function countShop(seed: number, trades: number) {
       }
     })
     at(preAudited + 1 + pick([0, roll(30)]), () =>
-      shop.ask(`GET ${counts}/audit`, { id: count.id, negativeInventory: '1' }),
+      shop.ask(`GET ${counts}/audit`, { id: count.id, negativeInventory: '1', compulsory: '1' }),
     )
   }
 
