@@ -2,6 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
 import { sql } from '../core/database'
+import { quantityInStock } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
 import { goodsName } from './checks'
 import type { Finding, Findings } from './counting'
@@ -183,27 +184,58 @@ export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answ
   return doubts
 }
 
+/** What has been done with bills since the pre-audit of the count ?1. */
+const stepsSincePreAudit = `WITH step AS (
+  SELECT CAST(orderId AS INTEGER) AS bill, doc ->> '$.operationType' AS name FROM bill_step
+  WHERE id > (SELECT max(id) FROM bill_step WHERE orderId = ?1 AND doc ->> '$.operationType' = '预审核'))`
+
+const isCorrection = `(kind IN (${loss}, ${overflow}) AND category <> '')`
+
+/**
+ * The goods that corrected bills no longer name, or name in another warehouse, with these bills. Their former lines are not
+ * kept, but the stock differs from that of the pre-audit by more than the bills that were audited since.
+ */
+function takenOffBills({ id, hmxStorehouseId, findings = {} }: Count & Findings, differing: Set<string>) {
+  const edited = sql(
+    `${stepsSincePreAudit} SELECT number FROM bill WHERE id IN (SELECT bill FROM step WHERE name = '反审')
+       AND id IN (SELECT bill FROM step WHERE name = '修改') AND NOT ${isCorrection}`,
+  ).all(id) as { number: string }[]
+  if (!edited.length) return []
+  const rows = sql(
+    `${stepsSincePreAudit} SELECT goods, sum(number) AS number FROM movement WHERE storehouse = ?2 AND posting IN (
+       SELECT posting.id FROM step JOIN posting ON posting.bill = step.bill AND posting.live WHERE name = '审核')
+     GROUP BY goods`,
+  ).all(id, hmxStorehouseId) as { goods: string; number: number }[]
+  const changes = new Map(rows.map(({ goods, number }) => [goods, number]))
+  // The user may have added goods to the loss or overflow bill that were not counted.
+  const isTakenOff = (goods: string) =>
+    goods in findings &&
+    toUnits(findings[goods].book) + (changes.get(goods) ?? 0) !== quantityInStock(goods, hmxStorehouseId)
+  return [...differing].filter(isTakenOff).flatMap((goods) => edited.map(({ number }) => ({ goods, number })))
+}
+
 /**
  * The question before the differences of a count are booked: whether a bill of the same day or earlier explains one of them,
  * which would then be corrected twice. Who looks for the reasons after the pre-audit enters forgotten bills and corrects
  * wrong ones. What is sold on later days is no reason.
  */
-export function doubtAboutReasons(
-  { id, hmxStorehouseId, preAuditTime = '' }: Count & Findings,
-  differing: Set<string>,
-): string | undefined {
+export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>): string | undefined {
+  const { id, hmxStorehouseId, preAuditTime = '' } = bill
   const rows = sql(
-    `WITH step AS (SELECT CAST(orderId AS INTEGER) AS bill, doc ->> '$.operationType' AS name FROM bill_step
-       WHERE id > (SELECT max(id) FROM bill_step WHERE orderId = ?1 AND doc ->> '$.operationType' = '预审核'))
-     SELECT DISTINCT goods, bill.number FROM (
+    `${stepsSincePreAudit} SELECT DISTINCT goods, bill.number FROM (
        SELECT bill.* FROM step JOIN bill ON bill.id = step.bill
-       WHERE name IN ('新增', '反审', '红冲') AND date <= ?2 AND NOT (kind IN (${loss}, ${overflow}) AND category <> '')
+       WHERE name IN ('新增', '反审', '红冲') AND date <= ?2 AND NOT ${isCorrection}
        GROUP BY bill.id HAVING max(name = '新增') = 0 OR status = ${billStatus.audited}) AS bill
      JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
      WHERE side <> 'none' AND (line.storehouse = ?3 OR bill.kind = ${transfer} AND bill.storehouse = ?3)`,
   ).all(id, preAuditTime.slice(0, 10), hmxStorehouseId) as { goods: string; number: string }[]
-  const found = rows.filter(({ goods }) => differing.has(goods))
+  const inLines = rows.filter(({ goods }) => differing.has(goods))
+  const known = new Set(inLines.map(({ goods }) => goods))
+  const others = new Set([...differing].filter((goods) => !known.has(goods)))
+  const found = [...inLines, ...takenOffBills(bill, others)]
   if (!found.length) return
   const [ids, numbers] = [found.map(({ goods }) => goods), found.map(({ number }) => number)]
-  return `${named(ids)}在预审核后录入或更正的${listed(numbers, '张单据')}中。如果差异由此产生，请先修改报损单或报溢单，否则会重复调整。`
+  // If only colours or sizes differ, the page generates no bills that the user could correct.
+  const remedy = bill.generated?.length ? '修改报损单或报溢单' : '重新盘点这些商品'
+  return `${named(ids)}在预审核后录入或更正的${listed(numbers, '张单据')}中。如果差异由此产生，请先${remedy}，否则会重复调整。`
 }

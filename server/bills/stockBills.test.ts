@@ -1,6 +1,6 @@
 import { count, generated } from '@/features/stock/count'
 import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
-import { billStatus, preAudited as preAuditedStatus, type BillLine } from '@rules/bill/types'
+import { billStatus, preAudited as preAuditedStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { sql } from '../core/database'
 import { longestList } from '../core/input'
@@ -427,6 +427,40 @@ describe('several counts of the same goods', () => {
     }
     expect(stock()).toEqual([68, 5, 0, 'A', 'B'])
   })
+})
+
+test.for([
+  { corrected: 'is taken off its bill', lines: [] },
+  { corrected: 'was sold in the other warehouse', lines: [{ hmxStorehouseId: '2' }] },
+  { corrected: 'is taken off its bill after the overflow was audited by hand', lines: [], isAudited: true },
+])('a count asks before it brings in a piece again that $corrected', async ({ lines, isAudited }) => {
+  const [tyre, bell] = ['外胎', '车铃'].map((name) => shop.addGoods(name))
+  for (const one of [tyre, bell]) receive(one, 10, 5)
+  receive(tyre, 10, 5, { hmxStorehouseId: '2' })
+  const sold = shop.save(billTypes.delivery, bill(partner, [line(bell, 1, 9), line(tyre, 1, 50)]))
+  shop.command(sold.id, commandCodes.audit)
+  const { id } = await shop.ask(`POST ${counts}/add`, {
+    hmxStorehouseId: '1',
+    hmxCheckOrderInfoList: [sentLine(tyre, 10), sentLine(bell, 9), sentLine(nails, 71)],
+  })
+  await shop.ask(`GET ${counts}/preAudit`, { id })
+  await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
+  const [overflow] = bills.find({ kinds: [billTypes.overflow] })
+  if (isAudited) shop.command(overflow.id, commandCodes.audit)
+
+  shop.command(sold.id, commandCodes.unaudit)
+  const [first, second] = bills.get<TradeBill>(sold.id)!.lines
+  const corrected = [first, ...lines.map((more) => ({ ...second, ...more }))]
+  shop.save(billTypes.delivery, { ...bill(partner, corrected), id: sold.id })
+  shop.command(sold.id, commandCodes.audit)
+  const { code, message } = await shop.send(`GET ${counts}/audit`, { id })
+  expect(code).toBe(refusalCodes.doubtfulCount)
+  expect(message).toMatch(/^外胎在预审核后/)
+
+  if (isAudited) shop.command(overflow.id, commandCodes.unaudit)
+  shop.command(overflow.id, commandCodes.cancel)
+  await shop.ask(`GET ${counts}/audit`, { id })
+  expect([tyre, bell, nails].map((one) => stockOf(one, '1').number)).toEqual([10, 9, 71])
 })
 
 test('goods that a saved delivery has reserved do not block a count', async () => {

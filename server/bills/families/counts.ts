@@ -301,8 +301,13 @@ export const confirm: Command<Count> = {
   allows: ({ status }) => status === preAudited,
   run(bill, context) {
     const generated = updateGenerated(bill, context)
-    const waiting = generatedBills({ ...bill, generated }).filter(({ status }) => status === billStatus.saved)
-    const doubt = !context.consent.compulsory && doubtAboutReasons(bill, goodsOf(waiting))
+    const differences = generatedBills({ ...bill, generated })
+    const waiting = differences.filter(({ status }) => status === billStatus.saved)
+    // The user may have audited some of them before. A later count has set right what it includes.
+    const { findings = {} } = bills.head<Count>(bill.id)!
+    const valid = differences.filter(({ status }) => [billStatus.saved, billStatus.audited].includes(status))
+    const differing = [...goodsOf(valid)].filter((goodsId) => !findings[goodsId]?.includedIn)
+    const doubt = !context.consent.compulsory && doubtAboutReasons(bill, new Set(differing))
     if (doubt) throw new Refusal(`${doubt}\n是否继续最终确认？`, refusalCodes.doubtfulCount)
     const consent = { ...context.consent, allowZeroCost: true }
     waiting.forEach((difference) => runCommand(audit, difference, { ...context, consent }))
