@@ -342,6 +342,23 @@ describe('several counts of the same goods', () => {
     expect(stock()).toEqual([70, 4, 0, 'A', 'B'])
   })
 
+  test.for([{ isTakenBack: false }, { isTakenBack: true }])(
+    'one of which only the surplus colour was corrected by hand takes out the missing one just once: %o',
+    async ({ isTakenBack }) => {
+      const first = await counted(71, 3, 2, 'A', 'B')
+      const generated = (await generate(first)).plusOrMinusList as { id: string; billOrderType: string }[]
+      const surplus = generated.find(({ billOrderType }) => billOrderType === String(billTypes.overflow))!
+      shop.command(surplus.id, commandCodes.audit)
+      const onlyShirts = await preAudited(
+        sentLine(shirt, 5, { attributeOrderInfoRequest: [cell('1', 3), cell('2', 2)] }),
+      )
+      const { plusOrMinusList } = await confirm(onlyShirts)
+      if (isTakenBack) for (const { id } of plusOrMinusList) shop.command(id, commandCodes.reverse)
+      await confirm(first)
+      expect(stock()).toEqual([71, 3, 2, 'A', 'B'])
+    },
+  )
+
   test('a voided loss rejects only its own goods, if others are missing after another count', async () => {
     const first = await counted(76, 5, 0, 'A', 'B')
     const second = await counted(74, 4, 0, 'A', 'B')

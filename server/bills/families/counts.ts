@@ -156,7 +156,13 @@ function updateGenerated(bill: StoredBill<Count>, context: CommandContext): NonN
     [loss, differingLines(bill, findings, 'missing')],
     [overflow, differingLines(bill, findings, 'surplus')],
   ])
-  const needsUpdate = ({ kind, lines }: StoredBill<Difference>) => [...lines, ...differences.get(kind)!].some(isChanged)
+  /** The user has corrected the other side of these goods by hand, before a later count has set all of them right. */
+  const isIncluded = ({ kind, status }: StoredBill<Difference>, { goodsId }: GoodsLine) =>
+    status === billStatus.saved &&
+    Boolean(findings[goodsId]?.includedIn) &&
+    !differences.get(kind)!.some((line) => line.goodsId === goodsId)
+  const needsUpdate = (one: StoredBill<Difference>) =>
+    [...one.lines, ...differences.get(one.kind)!].some(isChanged) || one.lines.some((line) => isIncluded(one, line))
 
   const overtaken = former.filter((one) => one.status === billStatus.audited && needsUpdate(one))
   if (overtaken.length) {
@@ -179,7 +185,8 @@ function updateGenerated(bill: StoredBill<Count>, context: CommandContext): NonN
       const others = differing.filter((line) => isChanged(line) && !rejected.has(line.goodsId))
       return others.length ? [write(kind, others), known] : known
     }
-    const lines = [...stored.lines.filter((line) => !isChanged(line)), ...differing.filter(isChanged)]
+    const unchanged = stored.lines.filter((line) => !isChanged(line) && !isIncluded(stored, line))
+    const lines = [...unchanged, ...differing.filter(isChanged)]
     if (lines.length) return write(kind, lines, stored)
     runCommand(voidBill, stored, context)
     return []
