@@ -199,3 +199,32 @@ test('new stock limits leave those of goods that were chosen in an earlier searc
   expect(await phone.rows('7002').locator('.name').allInnerTexts()).toEqual([later])
   expect(await phone.rows('7001').locator('.name').allInnerTexts()).toEqual([earlier])
 })
+
+test('goods in a hundred colours leave room for their quantities', async ({ phone, server }) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const goodsName = '按批次管理的苹果'
+  const add = (attributeType: string, attributeValue: string) =>
+    call('POST', '/hmxGoods/attribute/add', { attributeType, attributeValue })
+  const batches = await Promise.all(Array.from({ length: 100 }, (_, index) => add('1', `第${index + 1}批`)))
+  await call('POST', '/hmxGoods/hmxGoods/appAdd', {
+    goodsName,
+    goodsNatureId: '1',
+    specialFunctionType: '1',
+    specialFunctionColorId: batches.join(),
+    specialFunctionSizeId: await add('2', '筐'),
+    goodsManyNorms: [{ unit: '斤', scale: 1, retailPrice: 3 }],
+  })
+  await phone.signIn()
+  await phone.open('pages/purchaseBills/purchaseWarehousing/purchaseWarehousing')
+  await phone.press('选择商品')
+  await phone.shows('pages/goods_info/goods_select')
+  await search(phone, goodsName)
+  await page.locator('.entry:visible .lucide-plus').click()
+  const quantity = page.getByPlaceholder('请输入数量')
+  await phone.press('第100批')
+  await quantity.click()
+  await page.keyboard.type('7')
+  await page.keyboard.press('Enter')
+  await page.getByText('共选择 7 斤').waitFor()
+})
