@@ -172,4 +172,5 @@ test.each([
 test('the prices on other outbound bills do not count as costs', () => {
   storage.set('menuPermissions', [])
   expect(receipt(stock, as('其他出库单', sale)).printed).toContain('@120 2台 @200 299 @280 598')
+  expect(receipt(stock, as('其他出库单', sale)).printed).toContain('出库仓库：总仓')
 })

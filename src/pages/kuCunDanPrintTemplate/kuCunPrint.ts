@@ -40,6 +40,7 @@ const headFacts = [
   labelledLine('入库类型', 'hmxInType_dictText'),
   labelledLine('入库日期', 'putTime'),
   labelledLine('入库部门', 'hmxInDeptId_dictText'),
+  labelledLine('出库仓库', 'hmxOutStorehouseId_dictText'),
   labelledLine('出库类型', 'hmxOutType_dictText'),
   labelledLine('出库日期', 'outTime'),
   labelledLine('出库部门', 'hmxOutDeptId_dictText'),
