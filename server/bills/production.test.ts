@@ -410,6 +410,32 @@ test('spare materials that come back before the last tables are received lower t
 })
 
 test.each([
+  { back: 2, costs: [22, 44, 2] },
+  { back: 1, costs: [24.2, 48.4, 2.2] },
+])('products cost their materials and the tools that were lost, if $back of 2 come back', async ({ back, costs }) => {
+  const [clamp, cloth, chair, cushion] = ['夹具', '布料', '椅子', '坐垫'].map((name) => shop.addGoods(name))
+  openingOf(clamp, '1', 2, 90)
+  openingOf(cloth, '1', 5, 10)
+  // Tables and chairs have all their materials in common, cushions none.
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  await addTemplate(chair, { [wood]: 2, [screws]: 8 })
+  await addTemplate(cushion, { [cloth]: 1 })
+  const hmxProductionPlanInfoList = [line(table, 10, 300), line(chair, 5, 300), line(cushion, 5, 30)]
+  const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+  const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+  const products = hmxProductionPlanInfoList.map((one, index) => ({
+    ...one,
+    ...calling(plan.hmxProductionPlanInfoList[index], 37),
+  }))
+  const materials = [line(wood, 20, 0), line(screws, 80, 0), line(cloth, 5, 0), line(clamp, 2, 0)]
+  const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), ...materials)
+  const taken = (await audited(pickings, sent)).hmxClaimMaterialOrderInfoList
+  await giveBack(taken.slice(products.length), [0, 0, 0, back])
+  await audited(receipts, received(...products), 'productReceiveOrderPage')
+  expect([...[table, chair, cushion].map((one) => stockOf(one, '2').costPrice), inProduction()]).toEqual([...costs, 0])
+})
+
+test.each([
   ['some', [1, 4, 0], [0, 6, 2]],
   ['those of the first', [1, 4, 0], [1, 6, 2]],
   ['all', [1, 4, 0], [3, 7, 0]],

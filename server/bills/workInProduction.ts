@@ -164,12 +164,15 @@ function partsLeft(needs: Map<string, number>[], taken: ReturnType<typeof booked
   const own = needs.map((_, index) =>
     materials.filter(({ shares }) => shares.every((share, other) => other === index || !share)),
   )
-  const parts = own.map((some) => Math.min(1, ...(some.length ? some : materials).map(({ missing }) => missing)))
-  fitMissingParts(
-    parts,
-    materials,
-    own.flatMap((some, index) => (some.length ? [] : index)),
+  const isNeededBy = (index: number) => (one: PickedMaterial) => one.shares[index] > 0
+  // What no template names, such as a tool or a substitute, does not tell alone for how many pieces there are materials.
+  const fitted = needs.flatMap((_, index) =>
+    materials.some(isNeededBy(index)) && !own[index].some(isNeededBy(index)) ? index : [],
   )
+  const leastMissing = (some: PickedMaterial[]) => Math.min(1, ...some.map(({ missing }) => missing))
+  const parts = own.map((some, index) => leastMissing(some.length && !fitted.includes(index) ? some : materials))
+  fitMissingParts(parts, materials, fitted)
+  for (const index of fitted) parts[index] = Math.min(parts[index], leastMissing(own[index]))
   return parts.map((part) => round(1 - part, 12))
 }
 
