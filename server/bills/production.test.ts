@@ -409,6 +409,16 @@ test('spare materials that come back before the last tables are received lower t
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
 })
 
+test('tables cost what was used of the boxes that were picked for them, also if that is less than their template says', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  await giveBack(await pickForTables(20, ofPlan, 12), [8.6, 34.4])
+  for (const number of [8, 4])
+    await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
+  expect(stockOf(table, '2').costPrice).toBeCloseTo((11.4 * 22) / 12, 6)
+  expect(inProduction()).toBe(0)
+})
+
 test.each([
   { back: 2, costs: [22, 44, 2] },
   { back: 1, costs: [24.2, 48.4, 2.2] },

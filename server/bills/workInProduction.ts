@@ -131,13 +131,14 @@ function fitMissingParts(parts: number[], materials: PickedMaterial[], products:
 
 /**
  * For which part of the pieces of a picking one of its materials is missing. If what is left is enough for all of them,
- * only spare material came back. If much less was picked than they need, it was for fewer pieces: the page proposes all
- * open pieces of the plan, also to somebody who takes the materials of one day.
+ * only spare material came back. If more was picked than they need, such as whole boxes, the spare part came back first.
+ * If much less was picked, it was for fewer pieces: the page proposes all open pieces of the plan, also to somebody who
+ * takes the materials of one day.
  */
 function missingPart(taken: number, returned: number, needed: number): number {
   const left = taken - returned
   if (needed && left >= 0.99 * needed) return 0
-  return 1 - left / (taken < 0.8 * needed ? needed : taken)
+  return 1 - left / (taken < 0.8 * needed || (needed && taken > needed) ? needed : taken)
 }
 
 /**
