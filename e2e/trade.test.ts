@@ -447,6 +447,23 @@ test.for(['', '1'])(
   },
 )
 
+test('a quantity that is typed after a scan of other goods into its field replaces the former one', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  await scan(phone, '2000000002972')
+  const line = page.locator('article:visible').first()
+  await line.click()
+  await line.getByRole('button', { name: '展开' }).click()
+  await line.getByRole('textbox', { name: '数量' }).click()
+  await scan(phone, '2000000002958')
+  await page.keyboard.type('12')
+  await page.keyboard.press('Tab')
+  expect(await line.innerText()).toMatch(/× ?12\./)
+})
+
 test('a scan into the sheet of the goods picker does not become a quantity', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_select')
