@@ -464,6 +464,31 @@ test('a quantity that is typed after a scan of other goods into its field replac
   expect(await line.innerText()).toMatch(/× ?12\./)
 })
 
+test('opening stock that is typed while scanned goods arrive includes them', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.settles()
+  await page.evaluate(() => tabStorage!.remove('openAccountType'))
+  const warehouse = { id: '1', storehouseName: '一号车' }
+  await page.route('**/unUseStorehouse*', (route) => route.fulfill({ json: { success: true, result: [warehouse] } }))
+  await phone.open('pages/opening/qichukucun')
+  await new BillPage(phone).choose('仓库', warehouse.storehouseName)
+  await scan(phone, '2000000002972')
+  const line = page.locator('article:visible')
+  await line.click()
+  await line.getByRole('button', { name: '展开' }).click()
+  let arrive = () => {}
+  const typed = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route('**/queryByBarCode*', (route) => typed.then(() => route.continue()))
+  await line.getByRole('textbox', { name: '库存数量' }).click()
+  const scanned = scan(phone, '2000000002972')
+  await page.keyboard.type('24')
+  await page.keyboard.press('Enter')
+  arrive()
+  await scanned
+  expect(await line.innerText()).toMatch(/\* ?24\./)
+})
+
 test('a scan into the sheet of the goods picker does not become a quantity', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_select')

@@ -83,11 +83,16 @@ export function changeLine<Line extends BillLine>(line: Line, changes: Partial<L
 }
 
 /** When the user has last typed the quantity of a line. */
-const typingTimes = new WeakMap<BillLine, number>()
+const typingTimes = new WeakMap<object, number>()
 
-export function typeQuantity(line: BillLine, number: number): void {
+/** Must be called before a typed quantity is set. */
+export function rememberTyping(line: { number: number }, number: number): void {
   // A scanner that types into the field leaves its number as it was.
   if (number !== line.number) typingTimes.set(toRaw(line), performance.now())
+}
+
+export function typeQuantity(line: BillLine, number: number): void {
+  rememberTyping(line, number)
   changeLine(line, { number })
 }
 
@@ -95,7 +100,7 @@ export function typeQuantity(line: BillLine, number: number): void {
  * Whether the user has typed the quantity since then. A scan into the field first enters what was typed there before, for
  * some browsers at the same time.
  */
-export const isTypedSince = (line: BillLine, time: number) => (typingTimes.get(toRaw(line)) ?? -1) > time
+export const isTypedSince = (line: object, time: number) => (typingTimes.get(toRaw(line)) ?? -1) > time
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
   assignToLine<BillLine>(line, enterPrice(line, line.number, field, typed))
