@@ -167,16 +167,36 @@ const piecesWith = (serialNumberList: Pieces['serialNumberList']): Pieces => ({
 })
 
 /**
- * The differences in serial numbers that still exist, since other bills may have corrected some after the pre-audit.
- * What another count has corrected is not corrected again, even if the piece has been sold or bought since. Missing
- * serial numbers that have been adjusted since then are looked up by their new number.
+ * Whether a serial number has come into a warehouse since a pre-audit, even if it has left again. What counts have brought
+ * in does not matter here. A bill that was un-audited and audited again has a new time, but its posting keeps its id.
  */
-function remainingSerials(finding: Finding, goodsId: string, storehouse: string, changes: Corrections) {
+const hasComeSince = (preAuditTime: string, storehouse: string, goodsId: string, first = '') =>
+  Boolean(
+    sql(
+      `SELECT 1 FROM serial JOIN posting ON posting.id = came JOIN bill ON bill.id = posting.bill
+       WHERE goods = ? AND first = ? AND serial.storehouse = ?
+         AND NOT (bill.kind = ${billTypes.overflow} AND category <> '')
+         AND came > (SELECT id FROM posting WHERE time <= ? ORDER BY id DESC LIMIT 1)`,
+    ).get(goodsId, first, storehouse, preAuditTime),
+  )
+
+/**
+ * The differences in serial numbers that still exist, since other bills may have corrected some after the pre-audit.
+ * What another count has corrected is not corrected again, even if the piece has been sold or bought since, and neither is
+ * a surplus piece that was entered since. Missing serial numbers that have been adjusted are looked up by their new number.
+ */
+function remainingSerials(
+  finding: Finding,
+  goodsId: string,
+  { hmxStorehouseId: storehouse, preAuditTime = '' }: StoredFindings,
+  changes: Corrections,
+) {
   const inStock = new Map(serialsIn(goodsId, storehouse).map((serial) => [serial.hmxSerialNumber1, serial]))
   const [missing, surplus] = serialsOf(finding)
   function findInStock(oldNumber: string) {
     const tried = new Set<string>()
     for (let first: string | undefined = oldNumber; first && !tried.has(first); first = renamedTo(goodsId, first)) {
+      if (surplus.includes(first)) return
       if (inStock.has(first)) return inStock.get(first)
       tried.add(first)
     }
@@ -188,11 +208,13 @@ function remainingSerials(finding: Finding, goodsId: string, storehouse: string,
     missing: piecesWith(
       [...missing, ...changedBy(1, surplus)]
         .flatMap((first) => findInStock(first) ?? [])
-        .filter(({ hmxSerialNumber1: first }) => !surplus.includes(first) && changes[first] !== -1),
+        .filter(({ hmxSerialNumber1: first }) => changes[first] !== -1),
     ),
     surplus: piecesWith(
       [
-        ...finding.surplus.serialNumberList,
+        ...finding.surplus.serialNumberList.filter(
+          ({ hmxSerialNumber1: first }) => !hasComeSince(preAuditTime, storehouse, goodsId, first),
+        ),
         // The stock has forgotten a number if the bill that brought it in was un-audited.
         ...changedBy(-1, missing).map((first) => lastSerial(goodsId, first) ?? lastNamedSerial(goodsId, first)),
       ].filter(({ hmxSerialNumber1: first = '' }) => !inStock.has(first) && changes[first] !== 1),
@@ -239,7 +261,7 @@ export function outdatedGoods({ findings = {} }: Findings): Set<string> {
 }
 
 /** A finding without what other counts have corrected since. It is the same object if that is nothing. */
-function remainingDifferences(finding: Finding, goodsId: string, storehouse: string, corrected: Corrections = {}) {
+function remainingDifferences(finding: Finding, goodsId: string, count: StoredFindings, corrected: Corrections = {}) {
   const { missing, surplus } = finding
   const changes = correctedSince(finding, corrected)
   const { [wholeGoods]: ofWhole = 0, ...ofPieces } = changes
@@ -247,7 +269,7 @@ function remainingDifferences(finding: Finding, goodsId: string, storehouse: str
   if (!hasSerials && !Object.keys(changes).length) return finding
   const record = goods.get(goodsId) as StoredGoods
   if (hasSerialNumbers(record)) {
-    const rest = remainingSerials(finding, goodsId, storehouse, ofPieces)
+    const rest = remainingSerials(finding, goodsId, count, ofPieces)
     return isDeepStrictEqual(serialsOf(rest), serialsOf(finding)) ? finding : { ...finding, ...rest, corrected }
   }
   const changedCells = Object.entries(ofPieces).map(([cell, number]) => {
@@ -331,7 +353,7 @@ export function remainingFindings(count: StoredFindings): Record<string, Finding
         : { ...finding, ...separated(0), overruled: finding, includedIn: undefined }
     const valid = validFinding(goodsId, finding)
     const isDone = corrected.has(goodsId) && !Object.keys(correctedSince(valid, byOthers)).length
-    return isDone ? valid : remainingDifferences(valid, goodsId, hmxStorehouseId, byOthers)
+    return isDone ? valid : remainingDifferences(valid, goodsId, count, byOthers)
   }
   return Object.fromEntries(
     Object.entries(findings).map(([goodsId, finding]) => [goodsId, remaining(goodsId, finding)]),

@@ -525,6 +525,33 @@ test('serial numbers that are adjusted after the pre-audit do not block the othe
   expect([serialsInStock(drill), stockOf(drill, '1').number, stockOf(nails, '1').number]).toEqual([['A2', 'C'], 2, 70])
 })
 
+test('a counted piece that was entered after the pre-audit is not brought in again if it has left before the confirmation', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const later = () => vi.setSystemTime(Date.now() + 24 * 3600_000)
+  const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
+  const pieces = (...names: string[]) => ({ serialNumberList: numbered(...names) })
+  receive(drill, 4, 100, pieces('A', 'B', 'C', 'D'))
+  // A, B and C lie there with other labels, E and F have not been entered yet, and D is missing.
+  const { id } = await preAudited(sentLine(drill, 5, pieces('A2', 'B2', 'C2', 'E', 'F')))
+  later()
+  async function rename(before: string, after: string) {
+    const renamed = { goodsId: drill, beforeSerialNumberOne: before, afterSerialNumberOne: after }
+    const adjustment = { hmxStorehouseId: '1', hmxSerialNumberAdjustOrderInfoList: [renamed] }
+    const { orderPage } = await shop.ask(`POST ${renamings}/add`, adjustment)
+    await shop.ask(`GET ${renamings}/changeStatus`, { id: orderPage.id, code: 5 })
+  }
+  for (const name of ['A', 'B', 'C']) await rename(name, `${name}2`)
+  receive(drill, 2, 100, pieces('E', 'F'))
+  const { id: sale } = shop.save(billTypes.delivery, bill(partner, [line(drill, 2, 200, pieces('A2', 'E'))]))
+  shop.command(sale, commandCodes.audit)
+  const moved = await shop.ask(`POST ${transfers}/add`, transferOf('1', sentLine(drill, 1, pieces('B2'))))
+  shop.command(moved.id, commandCodes.audit)
+  await rename('C2', 'C3')
+  await shop.ask(`GET ${counts}/audit`, { id, compulsory: '1' })
+  expect([serialsInStock(drill), serialsInStock(drill, '2')]).toEqual([['C3', 'F'], ['B2']])
+})
+
 test('the pre-audit of a count is undone when the opening is taken back', async () => {
   const { id } = await preAudited(sentLine(nails, 70))
   await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
