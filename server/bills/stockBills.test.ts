@@ -4,7 +4,7 @@ import { billStatus, preAudited as preAuditedStatus, type BillLine, type TradeBi
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { sql } from '../core/database'
 import { longestList } from '../core/input'
-import { now } from '../core/time'
+import { now, today } from '../core/time'
 import { cellStock } from '../ledger/cells'
 import { balance } from '../ledger/entries'
 import { fromUnits } from '../ledger/units'
@@ -478,6 +478,30 @@ test.for([
   shop.command(overflow.id, commandCodes.cancel)
   await shop.ask(`GET ${counts}/audit`, { id })
   expect([tyre, bell, nails].map((one) => stockOf(one, '1').number)).toEqual([10, 9, 71])
+})
+
+test('a count asks before it brings in goods again whose receipt was entered on the next day, but not about later sales', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const [tyre, bell] = ['外胎', '车铃'].map((name) => shop.addGoods(name))
+  for (const one of [tyre, bell]) receive(one, 10, 5)
+  // 4 tyres lie there already, and a bell is missing.
+  const { id } = await preAudited(sentLine(tyre, 14), sentLine(bell, 9))
+  await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
+
+  vi.setSystemTime(Date.now() + 24 * 3600_000)
+  function enter(kind: number, one: BillLine) {
+    const entered = shop.save(kind, bill(partner, [one], { date: today(), isSupplement: false }))
+    shop.command(entered.id, commandCodes.audit)
+    return entered.id
+  }
+  for (const one of [tyre, bell]) enter(billTypes.delivery, line(one, 1, 9))
+  const receipt = enter(billTypes.receipt, line(tyre, 4, 5, { side: 'in' }))
+  const { code, message } = await shop.send(`GET ${counts}/audit`, { id })
+  expect([code, message]).toEqual([refusalCodes.doubtfulCount, expect.stringMatching(/^外胎在预审核后/)])
+  shop.command(receipt, commandCodes.reverse)
+  await shop.ask(`GET ${counts}/audit`, { id })
+  expect([tyre, bell].map((one) => stockOf(one, '1').number)).toEqual([13, 8])
 })
 
 test('goods that a saved delivery has reserved do not block a count', async () => {
