@@ -157,6 +157,42 @@ test('rebates of several orders that were deducted at once are not deducted agai
   expect(transaction(() => saveBill<TradeBill>(clerk, receipt, received(0, 5, 1, 7))).rebate).toBe(0)
 })
 
+test.each([
+  { change: 'calls in another order', typed: 10, before: [10], after: [10, 10], expected: 20 },
+  { change: 'calls in the rest of an order', typed: 5, before: [5], after: [10], expected: 10 },
+  {
+    change: 'calls in the rest of an order whose whole rebate was typed',
+    typed: 10,
+    before: [5],
+    after: [10],
+    expected: 10,
+  },
+  { change: 'deletes the goods of an order', typed: 20, before: [10, 10], after: [10], expected: 10 },
+  {
+    change: 'deletes the goods of an order, of more than whose rebate was typed',
+    typed: 25,
+    before: [10, 10],
+    after: [0, 10],
+    expected: 15,
+  },
+  {
+    change: 'calls in the rest of an order of which no rebate was typed',
+    typed: 0,
+    before: [5, 5],
+    after: [10, 5],
+    expected: 10,
+  },
+  { change: 'changes no goods', typed: 7, before: [5, 5], after: [5, 5], expected: 7 },
+])('a user who may not see a typed rebate $change', ({ typed, before, after, expected }) => {
+  const ordering = business()
+  const { received } = orderEach(ordering, [10, 10], 10, 30)
+  const { id, revision } = ordering.shop.save(receipt, received(typed, ...before))
+  const changed = transaction(() =>
+    saveBill<TradeBill>(ordering.clerk, receipt, { ...received(0, ...after), id, revision }),
+  )
+  expect(changed.rebate).toBe(expected)
+})
+
 test('a user who may not see costs returns goods at what was paid for them', () => {
   const { shop, supplier, goods, clerk } = business()
   const lines = [line(goods[0], 10, 10, { side: 'in' })]

@@ -130,3 +130,28 @@ export function splitRebate(bill: Calling, typed?: number): Pick<Trade, 'rebate'
   const parts = splitByWeight(toUnits(rebate), weights)
   return { rebate, rebateParts: Object.fromEntries(sources.map(({ source }, index) => [source, parts[index]])) }
 }
+
+/**
+ * The rebate of a stored bill after a user who may not see it has changed the lines. Goods that he adds bring their share
+ * of the rebate of their source, the last ones all that is left of it, and goods that he deletes take theirs away. All
+ * else that somebody has typed stays.
+ */
+export function rebateWithLines(
+  bill: Calling,
+  stored: Pick<Trade, 'rebate' | 'lines'>,
+): Pick<Trade, 'rebate' | 'rebateParts'> {
+  const before = new Map(sharesOf({ ...bill, lines: stored.lines }).map((one) => [one.source, one]))
+  const typed = before.size ? rebateBySource(bill.id, executedKind(bill.kind)!) : undefined
+  const typedOf = (source: string) => Math.min(typed?.get(source) ?? 0, before.get(source)?.left ?? 0)
+  const parts = sharesOf(bill).map(({ source, left, share }) => {
+    const added = share - (before.get(source)?.share ?? 0)
+    const part = added > 0 && share === left ? left : Math.max(0, Math.min(left, typedOf(source) + added))
+    return [source, part] as const
+  })
+  const ofNoSource = toUnits(stored.rebate) - sumUnits([...before.keys()], typedOf)
+  const rebate = fromUnits(ofNoSource + sumUnits(parts, ([, part]) => part))
+  return {
+    rebate: Math.min(rebate, Math.max(stored.rebate, sumOfLines(bill.lines))),
+    rebateParts: parts.length > 1 ? Object.fromEntries(parts) : undefined,
+  }
+}
