@@ -182,9 +182,7 @@ export function withGoodsData<Line extends GoodsLine>(line: Line, former?: Goods
     unit: unit.unit,
     unitScale,
     enteredScale: undefined,
-    calledBefore: undefined,
     calledRevision: undefined,
-    rebateBefore: undefined,
     goodsCode: text(unit.barCode),
     norms: text(unit.specs),
     attributeOrderInfoRequest: cellsOf(record, line),
@@ -283,6 +281,8 @@ export function goodsLineConverter(bill: string, { member }: Call) {
       ...line,
       serialNumberList: serials,
       termsRevision,
+      // Who may not see costs must not learn what is left of a rebate. The server finds the figure in the stored line.
+      rebateBefore: undefined,
       side: undefined,
       goodsName,
       goodsNumber,

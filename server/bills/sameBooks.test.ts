@@ -859,6 +859,50 @@ test.each([
   ['采购入库', '采购退货'],
   ['销售订单', '销售出库'],
   ['销售出库', '销售退货'],
+])(
+  'who corrects a part of one %s on his %s of yesterday is asked if others have taken the rest',
+  async (source, name) => {
+    const { enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
+    const enterHalf = async (shop: Shop, id: string, rebate: number) => {
+      const page = await enter(name, id, shop)
+      Object.assign(page.editor.bill.value, { rebate })
+      for (const one of page.editor.bill.value.lines) changeLine(one, { number: 1 })
+      await page.editor.confirmSave()
+      return page.editor.bill.value.id
+    }
+    const correct = async (id: string, change: (bill: Trade) => void) => {
+      const { editor } = await openBill(name, { id })
+      messages.length = 0
+      change(editor.bill.value as Trade)
+      await editor.confirmSave()
+      await settled()
+      return messages.join()
+    }
+    const enterAndCorrect = async (shop: Shop, id: string) => {
+      const mine = await enterHalf(shop, id, 0)
+      await enterHalf(shop, id, 8)
+      expect(await correct(mine, (bill) => (bill.remark = '已核对'))).not.toContain('刚刚')
+      const question = await correct(mine, (bill) => {
+        bill.rebate = 8
+        for (const one of bill.lines) changeLine(one, { number: 2 })
+      })
+      expect(question).toContain('刚刚也调用了其中的商品')
+      expect(question).toContain('的整单优惠刚刚已用于其他单据，还剩0元。')
+    }
+    await booksAfter(true, enterAndCorrect, async () => {
+      const page = await enterByHand(source, goodsFor('销售出库'))
+      changeLine(page.editor.bill.value.lines[0], { number: 2 })
+      page.editor.bill.value.rebate = 8
+      return (await saveAndAudit(page)).id
+    })
+  },
+)
+
+test.each([
+  ['采购订单', '采购入库'],
+  ['采购入库', '采购退货'],
+  ['销售订单', '销售出库'],
+  ['销售出库', '销售退货'],
   ['生产计划', '生产领料'],
   ['生产计划', '成品入库'],
 ])('a %s is changed after a %s has called it in: the audit asks once, if it matters', async (source, name) => {

@@ -2,7 +2,7 @@ import { closingStates, type ClosingState } from '@rules/bill/amounts'
 import { blankBill } from '@rules/bill/blank'
 import { billKinds } from '@rules/bill/kinds'
 import { refusalCodes } from '@rules/bill/numbers'
-import { billStatus, execution, type Consent } from '@rules/bill/types'
+import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
 import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
@@ -13,6 +13,7 @@ import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
 import { linesCalledSince, sourcesOf, termsRevisionOf } from './execution'
 import { familyOf, type Entered, type CommandContext } from './family'
+import { formerLines } from './goodsLines'
 import { logStep, nameOfUser } from './processLog'
 import { rebatesTakenSince } from './rebates'
 import { deleteMarksOfBill } from './reconciliation'
@@ -145,6 +146,7 @@ function storedFor(
   return stored
 }
 
+type CalledLine = Pick<BillLine, 'id'> & Partial<Pick<BillLine, 'calledBefore' | 'rebateBefore'>>
 type SentCalls = Pick<AnyBill, 'lines'> & { rebate?: number }
 
 /** Asks before a bill takes goods or a rebate that others have taken since the page called them in. */
@@ -153,6 +155,19 @@ function refuseCalledSince({ member }: Call, kind: number, { rebate, lines }: Se
   const typed = billKinds[kind].trade === 'buys' && !seesCosts(member) ? 0 : rebate
   const doubts = [...linesCalledSince(kind, lines, ownBill), ...rebatesTakenSince(kind, typed, lines, ownBill)]
   if (doubts.length) throw new Refusal(doubts.join('\n'), refusalCodes.calledSince)
+}
+
+/**
+ * Adds to lines that were called in before the last save what was left of the rebate then. So who corrects a bill on the
+ * next morning is asked, too, if others have taken it since.
+ */
+function withFormerRebates<Line extends CalledLine>(lines: Line[], stored?: StoredBill): Line[] {
+  const formerOf = formerLines(stored as { lines: CalledLine[] } | undefined)
+  return lines.map((line) =>
+    line.calledBefore === undefined
+      ? line
+      : { ...line, rebateBefore: line.rebateBefore ?? formerOf(line)?.rebateBefore },
+  )
 }
 
 export function saveBill<B extends AnyBill>(
@@ -166,8 +181,9 @@ export function saveBill<B extends AnyBill>(
   const keepsDate = stored?.isSupplement && stored.date === sent.date?.slice(0, 10)
   if (sent.isSupplement && !keepsDate && !may(call.member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
-  refuseCalledSince(call, kind, sent, stored?.id)
-  const bill = storeBill<B>(kind, sent, { call, consent, time }, stored)
+  const lines = withFormerRebates(sent.lines, stored)
+  refuseCalledSince(call, kind, { ...sent, lines }, stored?.id)
+  const bill = storeBill<B>(kind, { ...sent, lines }, { call, consent, time }, stored)
   refuseStopped(bill, stored)
   noteOperation(call, { subject: bill.orderNumber })
   return bill
