@@ -228,3 +228,27 @@ test('goods in a hundred colours leave room for their quantities', async ({ phon
   await page.keyboard.press('Enter')
   await page.getByText('共选择 7 斤').waitFor()
 })
+
+test('the last of many options can be chosen on a small phone', async ({ phone, server }) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const storehouseName = '纱线面料仓'.repeat(10)
+  for (let index = 0; index < 20; index++)
+    await call('POST', '/hmxStorehouse/hmxStorehouse/add', { storehouseName: `${storehouseName}${index}` })
+  /** Waits until the middle of the element is visible: neither outside the screen nor behind another element. */
+  const isSeen = (selector: string) =>
+    page.waitForFunction((selector) => {
+      const element = [...document.querySelectorAll(selector)].at(-1)!
+      const { left, top, width, height } = element.getBoundingClientRect()
+      return element.contains(document.elementFromPoint(left + width / 2, top + height / 2))
+    }, selector)
+
+  await phone.signIn()
+  await page.setViewportSize({ width: 360, height: 420 })
+  await phone.open('pages/purchaseBills/purchaseWarehousing/purchaseWarehousing')
+  await page.getByRole('button', { name: /^入货仓库/ }).click()
+  const warehouses = page.getByRole('dialog', { name: '入货仓库' })
+  await warehouses.locator('.options').evaluate((options) => (options.scrollTop = options.scrollHeight))
+  await isSeen('[aria-label=入货仓库] .options button')
+  await warehouses.getByRole('button').last().click()
+})
