@@ -229,10 +229,21 @@ test('goods in a hundred colours leave room for their quantities', async ({ phon
   await page.getByText('共选择 7 斤').waitFor()
 })
 
-test('the last of many options can be chosen on a small phone', async ({ phone, server }) => {
+test('long names and lists leave room for the quantities on a small phone', async ({ phone, server }) => {
   const { page } = phone
   const { call } = await connect(server)
-  const storehouseName = '纱线面料仓'.repeat(10)
+  const [goodsName, storehouseName] = ['印花棉布', '纱线面料仓'].map((name) => name.repeat(10))
+  const add = (attributeType: string, attributeValue: string) =>
+    call('POST', '/hmxGoods/attribute/add', { attributeType, attributeValue })
+  const colors = await Promise.all(Array.from({ length: 20 }, (_, index) => add('1', `色号${index + 1}`)))
+  await call('POST', '/hmxGoods/hmxGoods/appAdd', {
+    goodsName,
+    goodsNatureId: '1',
+    specialFunctionType: '1',
+    specialFunctionColorId: colors.join(),
+    specialFunctionSizeId: await add('2', '幅宽150'),
+    goodsManyNorms: [{ unit: '米', scale: 1, retailPrice: 3 }],
+  })
   for (let index = 0; index < 20; index++)
     await call('POST', '/hmxStorehouse/hmxStorehouse/add', { storehouseName: `${storehouseName}${index}` })
   /** Waits until the middle of the element is visible: neither outside the screen nor behind another element. */
@@ -251,4 +262,14 @@ test('the last of many options can be chosen on a small phone', async ({ phone, 
   await warehouses.locator('.options').evaluate((options) => (options.scrollTop = options.scrollHeight))
   await isSeen('[aria-label=入货仓库] .options button')
   await warehouses.getByRole('button').last().click()
+
+  await page.setViewportSize({ width: 360, height: 560 })
+  await phone.press('选择商品')
+  await phone.shows('pages/goods_info/goods_select')
+  await search(phone, goodsName)
+  await page.locator('.entry:visible .lucide-plus').click()
+  await page.getByPlaceholder('请输入数量').click()
+  await page.keyboard.type('7')
+  await page.keyboard.press('Enter')
+  await page.getByText('共选择 7 米').waitFor()
 })
