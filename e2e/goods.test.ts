@@ -272,4 +272,12 @@ test('long names and lists leave room for the quantities on a small phone', asyn
   await page.keyboard.type('7')
   await page.keyboard.press('Enter')
   await page.getByText('共选择 7 米').waitFor()
+  await phone.press('关闭')
+
+  await search(phone, '圆钉 75mm')
+  await tap(phone, '圆钉 75mm')
+  await page.getByPlaceholder('请输入单价').click()
+  await page.setViewportSize({ width: 360, height: 300 })
+  await page.keyboard.type('4')
+  await isSeen('input:focus')
 })
