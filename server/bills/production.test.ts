@@ -419,6 +419,17 @@ test('tables cost what was used of the boxes that were picked for them, also if 
   expect(inProduction()).toBe(0)
 })
 
+test('half of the tables cost what is left of their wood if the other half comes back, also if their template names it twice', async () => {
+  const hmxProductionMaterialList = [0.4, 0.6].map((count) => ({ goodsId: wood, count, price: 20 }))
+  await addTemplate(table, {}, { hmxProductionMaterialList })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const products = line(table, 12, 0, { claimMaterialType: 1, ...ofPlan })
+  const taken = (await audited(pickings, picked(products, line(wood, 12, 0)))).hmxClaimMaterialOrderInfoList
+  await giveBack(taken.slice(1), [6])
+  await audited(receipts, received(line(table, 6, 0, ofPlan)), 'productReceiveOrderPage')
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([20, 0])
+})
+
 test.each([
   { back: 2, costs: [22, 44, 2] },
   { back: 1, costs: [24.2, 48.4, 2.2] },

@@ -92,7 +92,11 @@ interface Picked {
 function templateNeeds(product: ProductionLine): Map<string, number> {
   const template = templateUsed(product)
   const runs = template ? basicUnits(product) / scaleOf(template) : 0
-  return new Map(template?.materials.map((one) => [one.goodsId, runs * one.count * scaleOf(one)]))
+  const needs = new Map<string, number>()
+  // A template that was saved from a disassembly names a material twice if its goods were selected twice there.
+  for (const one of template?.materials ?? [])
+    needs.set(one.goodsId, (needs.get(one.goodsId) ?? 0) + runs * one.count * scaleOf(one))
+  return needs
 }
 
 /** Pickings of older versions have not noted what their products need. */
