@@ -32,6 +32,8 @@ const pieces = new Set(['个', '只', 'pcs', 'pc', 'ea'])
 /** Units of one piece. A 盒 or 包 may hold several, and a 件 may be a whole box. */
 const singles = new Set([...pieces, ...'根支枝条张片块台部架辆把颗粒枚节顶盏扇棵株本册罐听瓶桶卷'])
 const countedInDozens = new Set([...singles, ...'双对副件'])
+/** Units of goods that are sold by the hundred or thousand pieces. */
+const pieceCounts: Record<string, number> = { 百: 100, 千: 1000, 万: 10_000 }
 
 /** How many of the unit of a goods an ordered unit is; undefined if nobody can know. */
 function conversion(ordered: string, unit: string): number | undefined {
@@ -39,6 +41,8 @@ function conversion(ordered: string, unit: string): number | undefined {
   const scales = convertible.find((group) => group[ordered] && group[unit])
   if (scales) return scales[ordered] / scales[unit]
   if (ordered === '打') return countedInDozens.has(unit) ? dozen : undefined
+  // Not the other way round: in 2百 6元 the price may be that of a piece.
+  if (pieces.has(ordered) && pieceCounts[unit]) return 1 / pieceCounts[unit]
   // 个 may stand for 条, but a 条 of paper cups is not 个.
   const isPiece = pieces.has(ordered)
     ? singles.has(unit) || unit === '套'
