@@ -216,9 +216,10 @@ function takenOffBills({ id, hmxStorehouseId, findings = {} }: Count & Findings,
 
 /**
  * The question before the differences of a count are booked: whether a bill of the same day or earlier explains one of them,
- * which would then be corrected twice. Who looks for the reasons after the pre-audit enters forgotten bills and corrects
- * wrong ones. What is sold on later days is no reason, but what comes in then may have lain there already: a delivery that is
- * unpacked in the evening is often entered the next morning. Surplus serial numbers are compared one by one.
+ * which would then be corrected twice. Who looks for the reasons after the pre-audit enters forgotten bills, corrects wrong
+ * ones, and adds forgotten goods to saved ones. What is sold on later days is no reason, but what comes in then may have
+ * lain there already: a delivery that is unpacked in the evening is often entered the next morning. Surplus serial numbers
+ * are compared one by one.
  */
 export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>): string | undefined {
   const { id, hmxStorehouseId, preAuditTime = '', findings = {} } = bill
@@ -227,8 +228,9 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
   const rows = sql(
     `${stepsSincePreAudit} SELECT DISTINCT goods, bill.number FROM (
        SELECT bill.* FROM step JOIN bill ON bill.id = step.bill
-       WHERE name IN ('新增', '反审', '红冲') AND NOT ${isCorrection}
-       GROUP BY bill.id HAVING max(name = '新增') = 0 OR status = ${billStatus.audited}) AS bill
+       WHERE name IN ('新增', '修改', '反审', '红冲') AND NOT ${isCorrection}
+       GROUP BY bill.id
+       HAVING status = ${billStatus.audited} OR max(name = '新增') = 0 AND max(name IN ('反审', '红冲'))) AS bill
      JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
      WHERE side <> 'none' AND (line.storehouse = ?3 OR bill.kind = ${transfer} AND bill.storehouse = ?3)
        AND (bill.date <= ?2 OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4)))`,

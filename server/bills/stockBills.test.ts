@@ -480,6 +480,25 @@ test.for([
   expect([tyre, bell, nails].map((one) => stockOf(one, '1').number)).toEqual([10, 9, 71])
 })
 
+test('a count asks before it takes out a piece again that was added to a saved delivery after the pre-audit', async () => {
+  const [tyre, bell] = ['外胎', '车铃'].map((name) => shop.addGoods(name))
+  for (const one of [tyre, bell]) receive(one, 10, 5)
+  const lines = [line(bell, 1, 9)]
+  const [changed, waiting] = [1, 2].map(() => shop.save(billTypes.delivery, bill(partner, lines)).id)
+  const { id } = await preAudited(sentLine(tyre, 9))
+  await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
+
+  const enter = (delivery: string) =>
+    shop.save(billTypes.delivery, { ...bill(partner, [...lines, line(tyre, 1, 50)]), id: delivery })
+  enter(changed)
+  // What still waits has changed no stock.
+  enter(waiting)
+  shop.command(changed, commandCodes.audit)
+  const { code, message } = await shop.send(`GET ${counts}/audit`, { id })
+  expect(code).toBe(refusalCodes.doubtfulCount)
+  expect(message).toContain(`外胎在预审核后录入或更正的${bills.head(changed)!.orderNumber}中`)
+})
+
 test('a count asks before it brings in goods again whose receipt was entered on the next day, but not about later sales', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
