@@ -176,7 +176,7 @@ const hasComeSince = (preAuditTime: string, storehouse: string, goodsId: string,
       `SELECT 1 FROM serial JOIN posting ON posting.id = came JOIN bill ON bill.id = posting.bill
        WHERE goods = ? AND first = ? AND serial.storehouse = ?
          AND NOT (bill.kind = ${billTypes.overflow} AND category <> '')
-         AND came > (SELECT id FROM posting WHERE time <= ? ORDER BY id DESC LIMIT 1)`,
+         AND came > ifnull((SELECT id FROM posting WHERE time <= ? ORDER BY id DESC LIMIT 1), 0)`,
     ).get(goodsId, first, storehouse, preAuditTime),
   )
 

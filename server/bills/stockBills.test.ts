@@ -595,6 +595,30 @@ test('a counted piece that was entered after the pre-audit is not brought in aga
   expect([serialsInStock(drill), serialsInStock(drill, '2')]).toEqual([['C3', 'F'], ['B2']])
 })
 
+test('a piece that was counted before the first bill of a business is not brought in again after its sale', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const business = createBusiness()
+  const customer = business.addPartner('甲')
+  const drill = business.addGoods('电钻', { specialFunctionType: '2' })
+  const piece = { serialNumberList: numbered('A') }
+  const { id } = await business.ask(`POST ${counts}/add`, {
+    hmxStorehouseId: '1',
+    hmxCheckOrderInfoList: [sentLine(drill, 1, piece)],
+  })
+  await business.ask(`GET ${counts}/preAudit`, { id, compulsory: '1' })
+  vi.setSystemTime(Date.now() + 24 * 3600_000)
+  for (const [kind, side] of [
+    [billTypes.receipt, 'in'],
+    [billTypes.delivery, 'out'],
+  ] as const) {
+    const entered = bill(customer, [line(drill, 1, 100, { side, ...piece })], { date: today(), isSupplement: false })
+    business.command(business.save(kind, entered).id, commandCodes.audit)
+  }
+  await business.ask(`GET ${counts}/audit`, { id })
+  expect(serialsInStock(drill)).toEqual([])
+})
+
 test('the pre-audit of a count is undone when the opening is taken back', async () => {
   const { id } = await preAudited(sentLine(nails, 70))
   await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
