@@ -447,6 +447,28 @@ test.for(['', '1'])(
   },
 )
 
+test('a number of boxes that is typed while a single piece arrives stays a number of boxes', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/stockManage/stockBill/billInventoryOrder')
+  await new BillPage(phone).choose('盘点仓库', '文三路主仓')
+  await scan(phone, '2100000002900')
+  const line = page.locator('article:visible')
+  await line.click()
+  await line.getByRole('button', { name: '展开' }).click()
+  let arrive = () => {}
+  const typing = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route('**/queryByBarCode*', (route) => typing.then(() => route.continue()))
+  const scanned = scan(phone, '2000000002903')
+  await line.getByRole('textbox', { name: '数量' }).click()
+  await page.keyboard.type('3')
+  arrive()
+  await scanned
+  await page.keyboard.press('Tab')
+  await phone.settles()
+  expect(await line.innerText()).toContain('3.00箱')
+})
+
 test('a quantity that is typed after a scan of other goods into its field replaces the former one', async ({
   phone,
 }) => {

@@ -6,6 +6,7 @@ import { figure } from '@/features/bill/wire'
 import { newLine, priceLine } from '@/features/goods/pickedLine'
 import { withLoading } from '@/platform/dialogs'
 import { delays } from '@/platform/timing'
+import { typingEnded } from '@/platform/typing'
 import type { BillLine } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
 import type { Goods, GoodsLine } from '@rules/goods/types'
@@ -85,7 +86,11 @@ export function useScans<B extends GoodsBill>(
     const isOfScannedUnit = ({ unit_id }: BillLine) => !unit || unit_id === unit.id
     const existingLine = ofWarehouse.find((line) => isOfScannedUnit(line) && (isOnce() || !line.isGive))
     if (existingLine) return addScanned(existingLine, existingLine.unitScale, scan)
-    if (ofWarehouse.length && isOnce()) return addScanned(ofWarehouse[0], Number(unit!.scale), scan)
+    if (ofWarehouse.length && isOnce()) {
+      // A scanned piece can turn boxes into pieces, but what the user is typing in the line still counts boxes.
+      if (await typingEnded()) return addFound({ found, place }, scan)
+      return addScanned(ofWarehouse[0], Number(unit!.scale), scan)
+    }
     const startsAtZero = goods.specialColorSize || (list.serials && hasSerialNumbers(goods))
     const newLineFields = { selectNumber: startsAtZero ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...newLineFields, specialColorSize: goods.specialColorSize }, unit, list.tracked)
