@@ -1,4 +1,4 @@
-import type { Locator } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { refusalCodes } from '@rules/bill/numbers'
 import { expect } from 'vitest'
 import { BillPage, stockOf } from './billPage'
@@ -9,6 +9,20 @@ async function expectReloadWarning({ page }: Phone) {
   const asking = page.waitForEvent('dialog').then((dialog) => dialog.dismiss())
   await page.evaluate(() => location.reload())
   await asking
+}
+
+/** Opens a goods line with all its fields. */
+async function unfold(line: Locator) {
+  await line.click()
+  await line.getByRole('button', { name: '展开' }).click()
+}
+
+/** Holds back the requests to these addresses until the returned function is called. */
+async function holdBack(page: Page, addresses: string): Promise<() => void> {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route(addresses, (route) => released.then(() => route.continue()))
+  return release
 }
 
 test('a purchase increases the stock, and a sale reduces it and adds to the debt of the customer', async ({
@@ -411,11 +425,8 @@ test('a tap on + counts in addition to a scan whose goods arrive after it', asyn
   await phone.open(delivery)
   await scan(phone, '2000000002972')
   const line = page.locator('article:visible')
-  await line.click()
-  await line.getByRole('button', { name: '展开' }).click()
-  let arrive = () => {}
-  const tapped = new Promise<void>((resolve) => (arrive = resolve))
-  await page.route('**/api/**', (route) => tapped.then(() => route.continue()))
+  await unfold(line)
+  const arrive = await holdBack(page, '**/api/**')
   const scanned = scan(phone, '2000000002972')
   await line.getByRole('button', { name: '增加' }).click()
   arrive()
@@ -431,11 +442,8 @@ test.for(['', '1'])(
     await phone.open(delivery)
     await scan(phone, '2000000002972')
     const line = page.locator('article:visible')
-    await line.click()
-    await line.getByRole('button', { name: '展开' }).click()
-    let arrive = () => {}
-    const typing = new Promise<void>((resolve) => (arrive = resolve))
-    await page.route('**/api/**', (route) => typing.then(() => route.continue()))
+    await unfold(line)
+    const arrive = await holdBack(page, '**/api/**')
     const scanned = scan(phone, '2000000002972')
     await line.getByRole('textbox', { name: '数量' }).click()
     await page.keyboard.type(typedBefore)
@@ -454,11 +462,8 @@ test('a number of boxes that is typed while a single piece arrives stays a numbe
   await new BillPage(phone).choose('盘点仓库', '文三路主仓')
   await scan(phone, '2100000002900')
   const line = page.locator('article:visible')
-  await line.click()
-  await line.getByRole('button', { name: '展开' }).click()
-  let arrive = () => {}
-  const typing = new Promise<void>((resolve) => (arrive = resolve))
-  await page.route('**/queryByBarCode*', (route) => typing.then(() => route.continue()))
+  await unfold(line)
+  const arrive = await holdBack(page, '**/queryByBarCode*')
   const scanned = scan(phone, '2000000002903')
   await line.getByRole('textbox', { name: '数量' }).click()
   await page.keyboard.type('3')
@@ -477,8 +482,7 @@ test('a quantity that is typed after a scan of other goods into its field replac
   await phone.open(delivery)
   await scan(phone, '2000000002972')
   const line = page.locator('article:visible').first()
-  await line.click()
-  await line.getByRole('button', { name: '展开' }).click()
+  await unfold(line)
   await line.getByRole('textbox', { name: '数量' }).click()
   await scan(phone, '2000000002958')
   await page.keyboard.type('12')
@@ -497,11 +501,8 @@ test('opening stock that is typed while scanned goods arrive includes them', asy
   await new BillPage(phone).choose('仓库', warehouse.storehouseName)
   await scan(phone, '2000000002972')
   const line = page.locator('article:visible')
-  await line.click()
-  await line.getByRole('button', { name: '展开' }).click()
-  let arrive = () => {}
-  const typed = new Promise<void>((resolve) => (arrive = resolve))
-  await page.route('**/queryByBarCode*', (route) => typed.then(() => route.continue()))
+  await unfold(line)
+  const arrive = await holdBack(page, '**/queryByBarCode*')
   await line.getByRole('textbox', { name: '库存数量' }).click()
   const scanned = scan(phone, '2000000002972')
   await page.keyboard.type('24')

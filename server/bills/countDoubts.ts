@@ -32,6 +32,16 @@ type Count = StoredBill<StockBill<CountedLine>>
 
 const { count, loss, overflow, serialAdjustment, transfer } = billTypes
 
+/** SQL: whether a bill books the differences of a stock count. */
+const isCorrection = `(bill.kind IN (${loss}, ${overflow}) AND bill.category <> '')`
+
+/**
+ * SQL: whether a line brings or takes goods of the warehouse in this parameter. The lines of a transfer name only the
+ * warehouse that the goods leave.
+ */
+const movesIn = (storehouse: string) =>
+  `(side <> 'none' AND (line.storehouse = ${storehouse} OR bill.kind = ${transfer} AND bill.storehouse = ${storehouse}))`
+
 /** Lists names, of very many only the first ones and how many there are. */
 function listed(names: string[], things: string, most = 10): string {
   const all = [...new Set(names)]
@@ -89,7 +99,7 @@ function countedByOthers(
  */
 function movedSince({ hmxStorehouseId, lines }: Count, since: Map<string, string>, bookOf: (goods: string) => number) {
   const rows = sql(
-    `SELECT goods, movement.number, posting.time, bill.category <> '' AND bill.kind IN (${loss}, ${overflow}) AS corrects
+    `SELECT goods, movement.number, posting.time, ${isCorrection} AS corrects
      FROM posting CROSS JOIN movement ON movement.posting = posting.id LEFT JOIN bill ON bill.id = posting.bill
      WHERE posting.time > ?1 AND movement.storehouse = ?2 AND movement.number <> 0
      UNION ALL SELECT goods, 0, time, 0 FROM posting CROSS JOIN serial ON came = posting.id
@@ -114,8 +124,7 @@ function movedSince({ hmxStorehouseId, lines }: Count, since: Map<string, string
 
 /**
  * The saved bills that will bring or take goods of a warehouse, with the goods; only those saved or un-audited after
- * `since`. The differences of other counts are none of them. The lines of a transfer name only the warehouse that the goods
- * leave.
+ * `since`. The differences of other counts are none of them.
  */
 const waitingMoves = (storehouse: string, since: string) =>
   sql(
@@ -123,8 +132,7 @@ const waitingMoves = (storehouse: string, since: string) =>
      FROM bill INDEXED BY bill_list CROSS JOIN line
        ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
      WHERE bill.kind IN (${Object.keys(billKinds)}) AND bill.status = ${billStatus.saved}
-       AND NOT (bill.kind IN (${loss}, ${overflow}) AND bill.category <> '')
-       AND side <> 'none' AND (line.storehouse = ?1 OR bill.kind = ${transfer} AND bill.storehouse = ?1)
+       AND NOT ${isCorrection} AND ${movesIn('?1')}
        AND EXISTS (SELECT 1 FROM bill_step WHERE orderId = CAST(bill.id AS TEXT) AND doc ->> '$.createTime' > ?2)`,
   ).all(storehouse, since) as { goods: string; number: string }[]
 
@@ -189,8 +197,6 @@ const stepsSincePreAudit = `WITH step AS (
   SELECT CAST(orderId AS INTEGER) AS bill, doc ->> '$.operationType' AS name FROM bill_step
   WHERE id > (SELECT max(id) FROM bill_step WHERE orderId = ?1 AND doc ->> '$.operationType' = '预审核'))`
 
-const isCorrection = `(kind IN (${loss}, ${overflow}) AND category <> '')`
-
 /**
  * The goods that corrected bills no longer name, or name in another warehouse, with these bills. Their former lines are not
  * kept, but the stock differs from that of the pre-audit by more than the bills that were audited since.
@@ -232,7 +238,7 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
        GROUP BY bill.id
        HAVING status = ${billStatus.audited} OR max(name = '新增') = 0 AND max(name IN ('反审', '红冲'))) AS bill
      JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
-     WHERE side <> 'none' AND (line.storehouse = ?3 OR bill.kind = ${transfer} AND bill.storehouse = ?3)
+     WHERE ${movesIn('?3')}
        AND (bill.date <= ?2 OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4)))`,
   ).all(id, preAuditTime.slice(0, 10), hmxStorehouseId, JSON.stringify(surplus)) as { goods: string; number: string }[]
   const inLines = rows.filter(({ goods }) => differing.has(goods))

@@ -825,41 +825,45 @@ test.each([
   }
 })
 
-test.each([
+/** Kinds of bills with the kinds that call them in, and deduct their rebate. */
+const deductingRebates = [
   ['采购订单', '采购入库'],
   ['采购入库', '采购退货'],
   ['销售订单', '销售出库'],
   ['销售出库', '销售退货'],
-])('two people deduct the rebate of one %s on their %s: the second one is asked', async (source, name) => {
-  const { enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
-  const enterHalves = async (shop: Shop, id: string) => {
-    const pages = [await enter(name, id, shop), await enter(name, id, shop)]
-    for (const { editor } of pages) {
-      for (const one of editor.bill.value.lines) changeLine(one, { number: one.number / 2 })
-      editor.bill.value.rebate = 6
-    }
-    const [first, second] = pages
-    await saveAndAudit(second)
-    expect(messages.join()).not.toContain('整单优惠刚刚')
-    await first.editor.confirmSave()
-    await settled()
-    expect(messages.join()).toContain('的整单优惠刚刚已用于其他单据，还剩2元。')
-    expect(first.editor.bill.value.status).toBe(billStatus.saved)
-  }
-  await booksAfter(true, enterHalves, async () => {
-    const page = await enterByHand(source, goodsFor('销售出库'))
-    changeLine(page.editor.bill.value.lines[0], { number: 2 })
-    page.editor.bill.value.rebate = 8
-    return (await saveAndAudit(page)).id
-  })
-})
+]
 
-test.each([
-  ['采购订单', '采购入库'],
-  ['采购入库', '采购退货'],
-  ['销售订单', '销售出库'],
-  ['销售出库', '销售退货'],
-])(
+/** Enters a bill with a rebate of 8 yuan. Returns its id. */
+async function enterRebate(name: string): Promise<string> {
+  const page = await enterByHand(name, goodsFor('销售出库'))
+  changeLine(page.editor.bill.value.lines[0], { number: 2 })
+  page.editor.bill.value.rebate = 8
+  return (await saveAndAudit(page)).id
+}
+
+test.each(deductingRebates)(
+  'two people deduct the rebate of one %s on their %s: the second one is asked',
+  async (source, name) => {
+    const { enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
+    const enterHalves = async (shop: Shop, id: string) => {
+      const pages = [await enter(name, id, shop), await enter(name, id, shop)]
+      for (const { editor } of pages) {
+        for (const one of editor.bill.value.lines) changeLine(one, { number: one.number / 2 })
+        editor.bill.value.rebate = 6
+      }
+      const [first, second] = pages
+      await saveAndAudit(second)
+      expect(messages.join()).not.toContain('整单优惠刚刚')
+      await first.editor.confirmSave()
+      await settled()
+      expect(messages.join()).toContain('的整单优惠刚刚已用于其他单据，还剩2元。')
+      expect(first.editor.bill.value.status).toBe(billStatus.saved)
+    }
+    await booksAfter(true, enterHalves, () => enterRebate(source))
+  },
+)
+
+test.each(deductingRebates)(
   'who corrects a part of one %s on his %s of yesterday is asked if others have taken the rest',
   async (source, name) => {
     const { enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
@@ -889,12 +893,7 @@ test.each([
       expect(question).toContain('刚刚也调用了其中的商品')
       expect(question).toContain('的整单优惠刚刚已用于其他单据，还剩0元。')
     }
-    await booksAfter(true, enterAndCorrect, async () => {
-      const page = await enterByHand(source, goodsFor('销售出库'))
-      changeLine(page.editor.bill.value.lines[0], { number: 2 })
-      page.editor.bill.value.rebate = 8
-      return (await saveAndAudit(page)).id
-    })
+    await booksAfter(true, enterAndCorrect, () => enterRebate(source))
   },
 )
 
