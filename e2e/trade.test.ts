@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Locator } from 'playwright-core'
 import { refusalCodes } from '@rules/bill/numbers'
 import { expect } from 'vitest'
 import { BillPage, stockOf } from './billPage'
@@ -15,14 +15,6 @@ async function expectReloadWarning({ page }: Phone) {
 async function unfold(line: Locator) {
   await line.click()
   await line.getByRole('button', { name: '展开' }).click()
-}
-
-/** Holds back the requests to these addresses until the returned function is called. */
-async function holdBack(page: Page, addresses: string): Promise<() => void> {
-  let release = () => {}
-  const released = new Promise<void>((resolve) => (release = resolve))
-  await page.route(addresses, (route) => released.then(() => route.continue()))
-  return release
 }
 
 test('a purchase increases the stock, and a sale reduces it and adds to the debt of the customer', async ({
@@ -382,6 +374,23 @@ async function scan(phone: Phone, code: string) {
   await phone.settles()
 }
 
+/** Scans goods that arrive only when the returned function is called. */
+async function scanAhead(phone: Phone, code: string): Promise<() => Promise<void>> {
+  const { page } = phone
+  const addresses = '**/queryByBarCode*'
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route(addresses, (route) => released.then(() => route.continue()))
+  const requested = page.waitForRequest(addresses)
+  const scanned = scan(phone, code)
+  // Keys that are pressed before would belong to the code.
+  await requested
+  return () => {
+    release()
+    return scanned
+  }
+}
+
 test('a scanner that types into a field replaces the code that was refused or searched before', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
@@ -426,11 +435,9 @@ test('a tap on + counts in addition to a scan whose goods arrive after it', asyn
   await scan(phone, '2000000002972')
   const line = page.locator('article:visible')
   await unfold(line)
-  const arrive = await holdBack(page, '**/api/**')
-  const scanned = scan(phone, '2000000002972')
+  const arrive = await scanAhead(phone, '2000000002972')
   await line.getByRole('button', { name: '增加' }).click()
-  arrive()
-  await scanned
+  await arrive()
   expect(await line.innerText()).toMatch(/× ?3/)
 })
 
@@ -443,12 +450,10 @@ test.for(['', '1'])(
     await scan(phone, '2000000002972')
     const line = page.locator('article:visible')
     await unfold(line)
-    const arrive = await holdBack(page, '**/api/**')
-    const scanned = scan(phone, '2000000002972')
+    const arrive = await scanAhead(phone, '2000000002972')
     await line.getByRole('textbox', { name: '数量' }).click()
     await page.keyboard.type(typedBefore)
-    arrive()
-    await scanned
+    await arrive()
     await page.keyboard.type('12'.slice(typedBefore.length))
     await page.keyboard.press('Tab')
     expect(await line.innerText()).toMatch(/× ?12\./)
@@ -463,12 +468,10 @@ test('a number of boxes that is typed while a single piece arrives stays a numbe
   await scan(phone, '2100000002900')
   const line = page.locator('article:visible')
   await unfold(line)
-  const arrive = await holdBack(page, '**/queryByBarCode*')
-  const scanned = scan(phone, '2000000002903')
+  const arrive = await scanAhead(phone, '2000000002903')
   await line.getByRole('textbox', { name: '数量' }).click()
   await page.keyboard.type('3')
-  arrive()
-  await scanned
+  await arrive()
   await page.keyboard.press('Tab')
   await phone.settles()
   expect(await line.innerText()).toContain('3.00箱')
@@ -502,13 +505,11 @@ test('opening stock that is typed while scanned goods arrive includes them', asy
   await scan(phone, '2000000002972')
   const line = page.locator('article:visible')
   await unfold(line)
-  const arrive = await holdBack(page, '**/queryByBarCode*')
   await line.getByRole('textbox', { name: '库存数量' }).click()
-  const scanned = scan(phone, '2000000002972')
+  const arrive = await scanAhead(phone, '2000000002972')
   await page.keyboard.type('24')
   await page.keyboard.press('Enter')
-  arrive()
-  await scanned
+  await arrive()
   expect(await line.innerText()).toMatch(/\* ?24\./)
 })
 
