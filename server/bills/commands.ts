@@ -16,7 +16,15 @@ import { erase, post, postingOf, reverse, type Posting } from '../ledger/posting
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
 import { checkLinks, refuseChangedSources, updateExecution } from './execution'
-import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort, refuseWithoutCost } from './checks'
+import {
+  checkCosts,
+  checkDate,
+  checkParties,
+  reversalOptionsOf,
+  refuseShort,
+  refuseSpare,
+  refuseWithoutCost,
+} from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
 import { withPresentSerials } from './moves'
 import { logStep, nameOfUser } from './processLog'
@@ -86,6 +94,7 @@ function completeForAudit(stored: StoredBill, { consent }: CommandContext): Stor
   const audited = familyOf(bill.kind).completeAtAudit?.(bill)
   if (!audited || digestOf(audited) === bill.basis) return bill
   audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
+  refuseSpare(audited.spare, consent)
   return replaceLines(bill, audited.lines)
 }
 

@@ -32,6 +32,8 @@ export interface AuditedLines<Lines = AnyBill['lines']> {
   basis: unknown
   /** The ids of goods for which no cost is known. The audit refuses them without the user's consent. */
   withoutCost: string[]
+  /** The ids of materials of which far more was picked than the products need. The audit asks whether some will come back. */
+  spare?: string[]
 }
 
 export interface Family<B extends AnyBill = AnyBill> {

@@ -409,6 +409,30 @@ test('spare materials that come back before the last tables are received lower t
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
 })
 
+test('whole boxes that are picked for a few tables cost them only what they need, and the rest can come back later', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const taken = await pickForTables(24, ofPlan, 12)
+  await audited(receipts, received(line(table, 4, 0, ofPlan)), 'productReceiveOrderPage')
+  expect(stockOf(table, '2').costPrice).toBe(22)
+
+  const last = await shop.ask(`POST ${receipts}/add`, received(line(table, 8, 0, ofPlan)))
+  const { id } = last.productReceiveOrderPage
+  await expect(command(receipts, id, commandCodes.audit)).rejects.toThrow('木板、螺丝的领用数量远超所需')
+  await giveBack(taken, [12, 48])
+  await command(receipts, id, commandCodes.audit)
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
+})
+
+test('spare materials that do not come back are a part of the last products', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  await pickForTables(24, ofPlan, 12)
+  const { id } = (await shop.ask(`POST ${receipts}/add`, received(line(table, 12, 0, ofPlan)))).productReceiveOrderPage
+  await shop.ask(`GET ${receipts}/changeStatus`, { id, code: commandCodes.audit, compulsory: 1 })
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([44, 0])
+})
+
 test('tables cost what was used of the boxes that were picked for them, also if that is less than their template says', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

@@ -4,7 +4,7 @@ import { billStatus } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
-import { callsOf, linksTo, valueOfCalls } from '../ledger/links'
+import { callsOf, linksTo } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
 import { bookedMoves } from '../ledger/postings'
 import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
@@ -84,9 +84,24 @@ interface Picked {
   isComplete: boolean
   /** For which part of the pieces of each product line there are still materials. */
   parts: Map<string, number>
-  /** Those of its materials that each product line needs by its template. */
-  needed: Map<string, string[]>
+  /** What was picked of the materials that each product line needs by its template. */
+  materials: Map<string, NeededMaterial[]>
 }
+
+/** How much of a material is in production, its value, and how much one piece of the product needs by its template. */
+interface NeededMaterial {
+  goods: string
+  left: number
+  value: number
+  perPiece: number
+}
+
+/**
+ * The value of what was picked far beyond the need, such as whole rolls or boxes. Most of that comes back later. A little
+ * more than the template says is waste, which the products cost.
+ */
+const spareValue = (left: number, value: number, needed: number): number =>
+  needed && left > 1.2 * needed ? roundToCents((value * (left - needed)) / left) : 0
 
 /** How many pieces of each material a product of a picking needs by its template. */
 function templateNeeds(product: ProductionLine): Map<string, number> {
@@ -104,6 +119,9 @@ const needsOf = (product: ProductionLine) => (product.needs ? new Map(product.ne
 
 /** A material that was picked: for which part of the pieces it is missing, and which part of it each product needs. */
 interface PickedMaterial {
+  goods: string
+  left: number
+  value: number
   missing: number
   shares: number[]
 }
@@ -145,27 +163,30 @@ function missingPart(taken: number, returned: number, needed: number): number {
   return 1 - left / (taken < 0.8 * needed || (needed && taken > needed) ? needed : taken)
 }
 
-/**
- * For which part of the pieces of each product there are materials. It is that of the material of which the least is
- * missing. If no other product of the picking needs some of them, only these tell it.
- */
-function partsLeft(needs: Map<string, number>[], taken: ReturnType<typeof bookedMoves>, picking: string): number[] {
-  if (!taken.length) return needs.map(() => 1)
+function materialsOf(needs: Map<string, number>[], taken: ReturnType<typeof bookedMoves>, picking: string) {
   const returns = linksTo(picking, materialReturn)
-  const materials = [...new Set(taken.map(({ goods }) => goods))].map((goods): PickedMaterial => {
+  return [...new Set(taken.map(({ goods }) => goods))].map((goods): PickedMaterial => {
     const lines = taken.filter((move) => move.goods === goods)
     const back = returns.filter(({ sourceLine }) => lines.some(({ line }) => line === sourceLine))
     const needed = needs.map((one) => one.get(goods) ?? 0)
     const total = needed.reduce((sum, one) => sum + one, 0)
+    const [picked, returned] = [0 - sumUnits(lines, (one) => one.number), sumUnits(back, (one) => one.number)]
     return {
-      missing: missingPart(
-        0 - sumUnits(lines, (one) => one.number),
-        sumUnits(back, (one) => one.number),
-        total,
-      ),
+      goods,
+      left: picked - returned,
+      value: 0 - sumUnits(lines, (one) => one.value) - sumUnits(back, (one) => one.value),
+      missing: missingPart(picked, returned, total),
       shares: needed.map((one) => one / (total || 1)),
     }
   })
+}
+
+/**
+ * For which part of the pieces of each product there are materials. It is that of the material of which the least is
+ * missing. If no other product of the picking needs some of them, only these tell it.
+ */
+function partsLeft(needs: Map<string, number>[], materials: PickedMaterial[]): number[] {
+  if (!materials.length) return needs.map(() => 1)
   const own = needs.map((_, index) =>
     materials.filter(({ shares }) => shares.every((share, other) => other === index || !share)),
   )
@@ -184,22 +205,35 @@ function partsLeft(needs: Map<string, number>[], taken: ReturnType<typeof booked
 function pickedWith(id: string): Picked {
   const bill = bills.get<ProductionBill>(id)!
   const taken = bookedMoves(id)
-  const value = 0 - sumUnits(taken, (move) => move.value) - valueOfCalls(id, materialReturn)
   const products = productsOf(bill)
   const isNoted = products.every(({ weight }) => weight !== undefined)
   const weights = isNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
   const needs = products.map(needsOf)
-  const goodsTaken = [...new Set(taken.map((move) => move.goods))]
-  const parts = partsLeft(needs, taken, id)
+  const materials = materialsOf(needs, taken, id)
+  const parts = partsLeft(needs, materials)
+  /** What the pieces that are left need of each material. */
+  const needed = materials.map(({ goods }) => needs.map((one, index) => (one.get(goods) ?? 0) * parts[index]))
+  const total = (figures: number[]) => sumUnits(figures, (one) => one)
+  const spare = materials.map(({ left, value }, index) => spareValue(left, value, total(needed[index])))
   const shares = splitByWeight(
-    value,
+    sumUnits(materials, ({ value }) => value) - total(spare),
     weights.map((weight, index) => Math.round(weight * parts[index])),
   )
+  // Spare materials belong to the products that need them.
+  spare.forEach((value, material) =>
+    splitByWeight(value, needed[material].map(Math.round)).forEach((share, index) => (shares[index] += share)),
+  )
+  const neededBy = (product: ProductionLine, index: number) =>
+    materials.flatMap(({ goods, left, value }, material) => {
+      const perPiece = (needs[index].get(goods) ?? 0) / basicUnits(product)
+      const share = needed[material][index] / total(needed[material])
+      return perPiece ? { goods, left: left * share, value: value * share, perPiece } : []
+    })
   return {
     isComplete: taken.every((move) => move.value || hasKnownCost(move.goods)),
     shares: new Map(products.map((line, index) => [line.id, shares[index]])),
     parts: new Map(products.map((line, index) => [line.id, parts[index]])),
-    needed: new Map(products.map((line, index) => [line.id, goodsTaken.filter((one) => needs[index].has(one))])),
+    materials: new Map(products.map((line, index) => [line.id, neededBy(line, index)])),
   }
 }
 
@@ -211,19 +245,40 @@ interface Rest {
   pieces: number
   /** The pieces for which materials were picked besides: beyond the planned ones, or before a part of them came back. */
   furtherPieces: number
+  /** The planned pieces that have not been received yet. */
+  openPieces: number
+  /** The materials of which far more was picked than those pieces need, with the value of that. */
+  spare: { goods: string; value: number }[]
   isComplete: boolean
+}
+
+/** What was picked for a plan line: for how many pieces, and what of the materials that these need. */
+interface Covered {
+  number: number
+  materials: NeededMaterial[]
 }
 
 /**
  * For how many pieces materials were picked. A picking takes them from one warehouse only, so two pickings with different
  * materials of the template are for the same pieces.
  */
-function piecesOf(pickings: { number: number; needed: string[] }[]): number {
+function piecesOf(pickings: Covered[]): number {
   const byMaterial = new Map<string, number>()
-  for (const { number, needed } of pickings)
-    for (const material of needed) byMaterial.set(material, (byMaterial.get(material) ?? 0) + number)
-  const others = pickings.filter(({ needed }) => !needed.length)
+  for (const { number, materials } of pickings)
+    for (const { goods } of materials) byMaterial.set(goods, (byMaterial.get(goods) ?? 0) + number)
+  const others = pickings.filter(({ materials }) => !materials.length)
   return Math.max(0, ...byMaterial.values()) + sumUnits(others, ({ number }) => number)
+}
+
+/** What of the materials for so many pieces is spare. That of one picking may be for the pieces of the next one. */
+function spareOf(pickings: Covered[], pieces: number): Rest['spare'] {
+  const materials = pickings.flatMap((one) => one.materials)
+  return [...new Set(materials.map(({ goods }) => goods))].flatMap((goods) => {
+    const same = materials.filter((one) => one.goods === goods)
+    const [left, value] = [sumUnits(same, (one) => one.left), sumUnits(same, (one) => one.value)]
+    const spare = spareValue(left, value, pieces * Math.max(...same.map(({ perPiece }) => perPiece)))
+    return spare > 0 ? { goods, value: spare } : []
+  })
 }
 
 /**
@@ -237,14 +292,17 @@ function restOf(planLine: { id: string; bill: string; number: number }, pickedBy
   const picked = sumUnits(pickings, ({ bill, line }) => pickedBy(bill).shares.get(line) ?? 0)
   const covered = pickings.map((call) => ({
     number: Math.round(call.number * partLeft(call)),
-    needed: pickedBy(call.bill).needed.get(call.line) ?? [],
+    materials: pickedBy(call.bill).materials.get(call.line) ?? [],
   }))
   const most = Math.max(planLine.number, ...covered.map(({ number }) => number))
-  const pickedFor = Math.min(most, piecesOf(covered))
+  const named = piecesOf(covered)
+  const pickedFor = Math.min(most, named)
   return {
     value: picked - sumUnits(received, ({ value }) => value),
     pieces: pickedFor - sumUnits(received, ({ number }) => number),
     furtherPieces: sumUnits(pickings, ({ number }) => number) - pickedFor,
+    openPieces: planLine.number - sumUnits(received, ({ number }) => number),
+    spare: spareOf(covered, named),
     isComplete: pickings.every(({ bill }) => pickedBy(bill).isComplete),
   }
 }
@@ -254,6 +312,8 @@ interface Valued {
   value: number
   isComplete: boolean
   basis: unknown
+  /** The spare materials that it includes, unless they are worth next to nothing. */
+  spare: string[]
 }
 
 /**
@@ -276,6 +336,7 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
     const rest = restFor(line)
     if (rest) rest.value -= toUnits(typedValue(line))
     if (rest) rest.pieces -= basicUnits(line)
+    if (rest) rest.openPieces -= basicUnits(line)
   }
 
   function costOfOther({ goodsId }: ProductionLine): MaterialCost {
@@ -286,22 +347,29 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
   }
 
   return (line) => {
-    const rest = restFor(line) ?? { value: 0, pieces: 0, furtherPieces: 0, isComplete: true }
+    const rest = restFor(line) ?? { value: 0, pieces: 0, furtherPieces: 0, openPieces: 0, spare: [], isComplete: true }
     const pieces = basicUnits(line)
     const covered = Math.max(0, Math.min(pieces, rest.pieces))
-    const picked = covered ? shareInCents(Math.max(0, rest.value), covered, rest.pieces) : 0
+    // Spare materials may still come back, or be used for the next pieces. The last planned ones take all that is left.
+    const isLast = covered === rest.pieces && pieces >= rest.openPieces
+    const spare = sumUnits(rest.spare, ({ value }) => value)
+    const available = Math.max(0, isLast ? rest.value : rest.value - spare)
+    const picked = covered ? shareInCents(available, covered, rest.pieces) : 0
     // The last planned pieces take all materials, also those for further pieces that come with them.
     const further = covered && covered === rest.pieces ? Math.min(pieces - covered, rest.furtherPieces) : 0
     const otherPieces = pieces - covered - further
     const other = otherPieces ? costOfOther(line) : { cost: 0, isComplete: true }
-    const basis = [line.id, pieces, rest.value, rest.pieces, other.cost]
+    const basis = [line.id, pieces, available, rest.pieces, other.cost]
     rest.value -= picked
     rest.pieces -= covered
+    rest.openPieces -= pieces
     const isComplete = (!covered || rest.isComplete) && other.isComplete
     // The user can enter a cost for the product, where that of a material is missing.
     const entered = isComplete ? 0 : costOf(line.goodsId, line.hmxStorehouseId)
-    return entered > 0
-      ? { value: roundToCents(pieces * entered), isComplete: true, basis: [...basis, entered] }
-      : { value: picked + roundToCents(otherPieces * other.cost), isComplete, basis }
+    if (entered > 0)
+      return { value: roundToCents(pieces * entered), isComplete: true, basis: [...basis, entered], spare: [] }
+    const value = picked + roundToCents(otherPieces * other.cost)
+    const isNamed = covered > 0 && isLast && spare > 0.05 * value
+    return { value, isComplete, basis, spare: isNamed ? rest.spare.map(({ goods }) => goods) : [] }
   }
 }

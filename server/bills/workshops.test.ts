@@ -24,7 +24,7 @@ type Pieces = Record<string, number | [red: number, blue: number]>
 type Purchase = Record<string, [number: number, price: number, scale?: number]>
 
 const { plan, picking, materialReturn, finishedGoods, disassembly, receipt, otherIn } = billTypes
-const consent = { negativeInventory: 1, allowZeroCost: 1 }
+const consent = { negativeInventory: 1, allowZeroCost: 1, compulsory: 1 }
 /** The customer has a discount and pays tax. Neither may touch the cost of the products. */
 const customerTerms = { discountRate: 90, taxRate: 13 }
 const codes = { ...consent, code: commandCodes.audit }
@@ -228,9 +228,10 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       // There are only 12 bulbs.
       [(shop) => shop.plan({ 台灯: 8 }), 0, -124.99],
       [(shop) => shop.pick({ 台灯: 8 }, { 灯座: 8, 灯泡: 20 }), 90.65, -34.34],
-      [(shop) => shop.receivePlanned({ 台灯: 5 }), 56.66, -91],
-      [(shop) => shop.buy({ 灯泡: [1, 36, 12] }), 36, -83],
-      [(shop) => shop.receivePlanned({ 台灯: 3 }), 41.99, -124.99],
+      // Four of the bulbs are spare, until the last lamps take all that is left.
+      [(shop) => shop.receivePlanned({ 台灯: 5 }), 51.66, -86],
+      [(shop) => shop.buy({ 灯泡: [1, 36, 12] }), 36, -78],
+      [(shop) => shop.receivePlanned({ 台灯: 3 }), 46.99, -124.99],
       [(shop) => shop.correct('灯座', 72), undefined, -111],
       [(shop) => shop.convert({ 台灯: 2 }, { 灯座: 2, 灯泡: 2 }), [13.2, 5.75], -111],
     ],
@@ -261,9 +262,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.bring('来料布', 10), 0, -185.09],
       [(shop) => shop.plan({ 衬衫: [4, 0] }), 0, -185.09],
       [(shop) => shop.pick({ 衬衫: [4, 0] }, { 来料布: 6, 纽扣: 48 }), 24, -161.09],
-      [(shop) => shop.receivePlanned({ 衬衫: [1, 0] }), 6, -167.09],
-      [(shop) => shop.buy({ 纽扣: [100, 0.8] }), 80, -164.69],
-      [(shop) => shop.receivePlanned({ 衬衫: [3, 0] }), 20.4, -185.09],
+      [(shop) => shop.receivePlanned({ 衬衫: [1, 0] }), 3, -164.09],
+      [(shop) => shop.buy({ 纽扣: [100, 0.8] }), 80, -161.69],
+      [(shop) => shop.receivePlanned({ 衬衫: [3, 0] }), 23.4, -185.09],
       [(shop) => shop.correct('布料', 21), undefined, -165.85],
       [(shop) => shop.convert({ 衬衫: [1, 1], 围巾: 1 }, { 套装: 1 }), [76.78], -165.85],
     ],
@@ -277,7 +278,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
     steps: [
       [(shop) => shop.buy({ 杏仁: [20, 60], 腰果: [10.5, 80], 包装袋: [200, 0.3] }), 2100, 0],
       [(shop) => shop.plan({ 坚果包: 40 }), 0, 0],
-      [(shop) => shop.pick({ 坚果包: 40 }, { 杏仁: 6, 腰果: 4, 包装袋: 40 }), 692, 692],
+      [(shop) => shop.pick({ 坚果包: 40 }, { 杏仁: 6, 腰果: 4, 包装袋: 40 }, '清淡'), 692, 692],
       [(shop) => shop.buy({ 杏仁: [10, 69] }), 690, 692],
       [(shop) => shop.receivePlanned({ 坚果包: 25 }), 432.5, 259.5],
       [(shop) => shop.pick({ 坚果包: 15 }, { 杏仁: 0.35 }), 22.31, 281.81],
@@ -288,9 +289,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       // There are only 7 kg of cashews.
       [(shop) => shop.plan({ 坚果包: 20 }), 0, -186.75],
       [(shop) => shop.pick({ 坚果包: 20 }, { 腰果: 8 }), 640, 453.25],
-      [(shop) => shop.receivePlanned({ 坚果包: 10 }), 320, 133.25],
-      [(shop) => shop.buy({ 腰果: [5, 92] }), 460, 145.25],
-      [(shop) => shop.receivePlanned({ 坚果包: 10 }), 332, -186.75],
+      [(shop) => shop.receivePlanned({ 坚果包: 10 }), 120, 333.25],
+      [(shop) => shop.buy({ 腰果: [5, 92] }), 460, 345.25],
+      [(shop) => shop.receivePlanned({ 坚果包: 10 }), 532, -186.75],
       [(shop) => shop.correct('杏仁', 57), undefined, -205.36],
       [
         (shop) => shop.convert({ 坚果包: 10 }, { 杏仁: 1.5, 腰果: 1, 包装袋: 10 }, { 杏仁: 60 }),

@@ -41,12 +41,16 @@ export function sourceBillsOf(posting: number): string[] {
   return (rows as { sourceBill: number }[]).map(({ sourceBill }) => String(sourceBill))
 }
 
+/** SQL: the booked value of the line that has called in another. */
+const bookedValue = `(SELECT coalesce(sum(value), 0) FROM movement INDEXED BY movement_line
+  WHERE movement.posting = link.posting AND movement.line = link.line) AS value`
+
 /** The links from audited bills of one kind to the lines of a bill, in the order of their audits. */
 export const linksTo = (sourceBill: string, kind: number) =>
   sql(
-    `SELECT CAST(bill AS TEXT) AS bill, CAST(sourceLine AS TEXT) AS sourceLine, number FROM link
+    `SELECT CAST(bill AS TEXT) AS bill, CAST(sourceLine AS TEXT) AS sourceLine, number, ${bookedValue} FROM link
      WHERE sourceBill = ? AND kind = ? ORDER BY posting`,
-  ).all(sourceBill, kind) as { bill: string; sourceLine: string; number: number }[]
+  ).all(sourceBill, kind) as { bill: string; sourceLine: string; number: number; value: number }[]
 
 /** The number of an audited bill that has called in lines of the posting's bill, if there is any. */
 export const callingBillNumberOf = (posting: number) =>
@@ -59,18 +63,6 @@ export const callingBillNumberOf = (posting: number) =>
 /** The lines of audited bills of one kind that have called in a line, with their quantity and booked value. */
 export const callsOf = (sourceBill: string, sourceLine: string, kind: number) =>
   sql(
-    `SELECT CAST(bill AS TEXT) AS bill, CAST(line AS TEXT) AS line, number,
-       (SELECT coalesce(sum(value), 0) FROM movement INDEXED BY movement_line
-        WHERE movement.posting = link.posting AND movement.line = link.line) AS value
+    `SELECT CAST(bill AS TEXT) AS bill, CAST(line AS TEXT) AS line, number, ${bookedValue}
      FROM link WHERE sourceBill = ? AND sourceLine = ? AND kind = ? ORDER BY posting, link.line`,
   ).all(sourceBill, sourceLine, kind) as { bill: string; line: string; number: number; value: number }[]
-
-/** The booked value of all lines of audited bills of one kind that have called in lines of a bill. */
-export const valueOfCalls = (sourceBill: string, kind: number) =>
-  queryNumber(
-    `SELECT sum(value) FROM link JOIN movement INDEXED BY movement_line
-       ON movement.posting = link.posting AND movement.line = link.line
-     WHERE sourceBill = ? AND link.kind = ?`,
-    sourceBill,
-    kind,
-  )

@@ -48,6 +48,7 @@ function completeAtAudit({ lines }: ProductionBill) {
     lines: lines.map((line) => (valued.has(line.id) ? atComputedValue(line, valued.get(line.id)!.value) : line)),
     basis: [...valued.values()].map(({ basis }) => basis),
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
+    spare: [...valued.values()].flatMap(({ spare }) => spare),
   }
 }
 

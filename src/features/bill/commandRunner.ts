@@ -39,11 +39,14 @@ export interface EditorCore<B extends Bill> extends BillState<B> {
   startAnew(): void
 }
 
+const askToAudit = (message: string) =>
+  askForConsent({ compulsory: true }, { title: '是否继续审核？', content: message })
+
 const questions: Refusals = {
   [refusalCodes.overCredit]: (message) =>
     askForConsent({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
-  [refusalCodes.sourceChanged]: (message) =>
-    askForConsent({ compulsory: true }, { title: '是否继续审核？', content: message }),
+  [refusalCodes.sourceChanged]: askToAudit,
+  [refusalCodes.spareMaterials]: askToAudit,
 }
 
 async function consentFor<B extends Bill>(command: Command<B>, parts: EditorPart[]): Promise<Consent | undefined> {
