@@ -223,25 +223,37 @@ function takenOffBills({ id, hmxStorehouseId, findings = {} }: Count & Findings,
 /**
  * The question before the differences of a count are booked: whether a bill of the same day or earlier explains one of them,
  * which would then be corrected twice. Who looks for the reasons after the pre-audit enters forgotten bills, corrects wrong
- * ones, and adds forgotten goods to saved ones. What is sold on later days is no reason, but what comes in then may have
- * lain there already: a delivery that is unpacked in the evening is often entered the next morning. Surplus serial numbers
- * are compared one by one.
+ * ones, and adds forgotten goods to saved ones. Of the bills of later days, what comes in may have lain there already: a
+ * delivery that is unpacked in the evening is often entered the next morning. What leaves then is a reason only if it is just
+ * the missing quantity, like that of a forgotten sale. Serial numbers are compared one by one.
  */
 export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>): string | undefined {
   const { id, hmxStorehouseId, preAuditTime = '', findings = {} } = bill
   const isSurplus = ({ surplus }: Finding) => surplus.number > 0 && !surplus.serialNumberList.length
   const surplus = Object.keys(findings).filter((goods) => isSurplus(findings[goods]))
   const rows = sql(
-    `${stepsSincePreAudit} SELECT DISTINCT goods, bill.number FROM (
+    `${stepsSincePreAudit} SELECT goods, bill.number, sum(iif(side = 'out' AND line.storehouse = ?3, line.number, 0)) AS taken,
+       max(bill.date <= ?2 OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4))) AS isReason
+     FROM (
        SELECT bill.* FROM step JOIN bill ON bill.id = step.bill
        WHERE name IN ('新增', '修改', '反审', '红冲') AND NOT ${isCorrection}
        GROUP BY bill.id
        HAVING status = ${billStatus.audited} OR max(name = '新增') = 0 AND max(name IN ('反审', '红冲'))) AS bill
      JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
-     WHERE ${movesIn('?3')}
-       AND (bill.date <= ?2 OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4)))`,
-  ).all(id, preAuditTime.slice(0, 10), hmxStorehouseId, JSON.stringify(surplus)) as { goods: string; number: string }[]
-  const inLines = rows.filter(({ goods }) => differing.has(goods))
+     WHERE ${movesIn('?3')} GROUP BY goods, bill.id`,
+  ).all(id, preAuditTime.slice(0, 10), hmxStorehouseId, JSON.stringify(surplus)) as {
+    goods: string
+    number: string
+    taken: number
+    isReason: number
+  }[]
+  const isMissing = (goods: string, units: number) => {
+    const { number = 0, serialNumberList = [] } = findings[goods]?.missing ?? {}
+    return units > 0 && units === toUnits(number) && !serialNumberList.length
+  }
+  const inLines = rows.filter(
+    ({ goods, taken, isReason }) => differing.has(goods) && (isReason || isMissing(goods, taken)),
+  )
   const known = new Set(inLines.map(({ goods }) => goods))
   const others = new Set([...differing].filter((goods) => !known.has(goods)))
   const found = [...inLines, ...takenOffBills(bill, others)]

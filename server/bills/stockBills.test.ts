@@ -499,13 +499,13 @@ test('a count asks before it takes out a piece again that was added to a saved d
   expect(message).toContain(`外胎在预审核后录入或更正的${bills.head(changed)!.orderNumber}中`)
 })
 
-test('a count asks before it brings in goods again whose receipt was entered on the next day, but not about later sales', async () => {
+test('a count asks before it corrects again what was entered on the next day: receipts, and sales of just the missing quantity', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
-  const [tyre, bell] = ['外胎', '车铃'].map((name) => shop.addGoods(name))
-  for (const one of [tyre, bell]) receive(one, 10, 5)
-  // 4 tyres lie there already, and a bell is missing.
-  const { id } = await preAudited(sentLine(tyre, 14), sentLine(bell, 9))
+  const [tyre, bell, pump] = ['外胎', '车铃', '气筒'].map((name) => shop.addGoods(name))
+  for (const one of [tyre, bell, pump]) receive(one, 10, 5)
+  // 4 tyres lie there already, a bell is missing, and the sale of 3 pumps was forgotten.
+  const { id } = await preAudited(sentLine(tyre, 14), sentLine(bell, 9), sentLine(pump, 7))
   await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
 
   vi.setSystemTime(Date.now() + 24 * 3600_000)
@@ -514,13 +514,15 @@ test('a count asks before it brings in goods again whose receipt was entered on 
     shop.command(entered.id, commandCodes.audit)
     return entered.id
   }
-  for (const one of [tyre, bell]) enter(billTypes.delivery, line(one, 1, 9))
-  const receipt = enter(billTypes.receipt, line(tyre, 4, 5, { side: 'in' }))
-  const { code, message } = await shop.send(`GET ${counts}/audit`, { id })
-  expect([code, message]).toEqual([refusalCodes.doubtfulCount, expect.stringMatching(/^外胎在预审核后/)])
-  shop.command(receipt, commandCodes.reverse)
+  for (const one of [tyre, bell]) enter(billTypes.delivery, line(one, 2, 9))
+  const late = [enter(billTypes.receipt, line(tyre, 4, 5, { side: 'in' })), enter(billTypes.delivery, line(pump, 3, 9))]
+  for (const asked of ['外胎、气筒', '气筒']) {
+    const { code, message } = await shop.send(`GET ${counts}/audit`, { id })
+    expect([code, message]).toEqual([refusalCodes.doubtfulCount, expect.stringMatching(`^${asked}在预审核后`)])
+    shop.command(late.shift()!, commandCodes.reverse)
+  }
   await shop.ask(`GET ${counts}/audit`, { id })
-  expect([tyre, bell].map((one) => stockOf(one, '1').number)).toEqual([13, 8])
+  expect([tyre, bell, pump].map((one) => stockOf(one, '1').number)).toEqual([12, 7, 7])
 })
 
 test('goods that a saved delivery has reserved do not block a count', async () => {
