@@ -11,7 +11,8 @@ import { fromUnits } from '../ledger/units'
 import { findSerialInStock, serialWithId } from '../ledger/serials'
 import { costOf, usableStock } from '../ledger/stock'
 import { attributeName } from '../records/attributes'
-import { goods, isUsed, units, type StoredGoods } from '../records/goods'
+import { refuseChangedUnit } from '../records/enteredUnits'
+import { goods, units, type StoredGoods } from '../records/goods'
 import { isOwnWarehouse, warehouseName, warehouses } from '../records/warehouses'
 import { withDictText, masking, nestedRecord, type RequestRecord } from './head'
 import type { MovingLine } from './moves'
@@ -162,13 +163,9 @@ function serialsOf(record: StoredGoods, line: GoodsLine, pieces: number) {
 export function withGoodsData<Line extends GoodsLine>(line: Line, former?: GoodsLine): Line {
   const record = field.found('商品', goods)(line.goodsId) as StoredGoods
   const unit = unitOf(record, line)
-  const unitScale = former?.goodsId === record.id && former.unit_id === unit.id ? former.unitScale : Number(unit.scale)
-  // The user meant the former number of pieces.
-  if (line.enteredScale && line.enteredScale !== unitScale)
-    throw new Refusal(`${record.goodsName}的单位“${unit.unit}”的换算比例已更改，请删除该商品后重新选择`)
-  // Until a goods is used, its basic unit can be replaced. 25 cans are not 25 boxes.
-  if (line.unit && line.unit !== unit.unit && unit === record.goodsManyNorms[0] && !isUsed(record))
-    throw new Refusal(`${record.goodsName}的基本单位已由“${line.unit}”改为“${unit.unit}”，请删除该商品后重新选择`)
+  const storedScale = former?.goodsId === record.id && former.unit_id === unit.id ? former.unitScale : undefined
+  refuseChangedUnit(record, unit, { unit: line.unit, scale: line.enteredScale }, storedScale)
+  const unitScale = storedScale ?? Number(unit.scale)
   const pieces = accMul(line.number, unitScale)
   if (pieces > largestFigure) throw new Refusal(`${record.goodsName}的数量过大！`)
   return {

@@ -1378,8 +1378,10 @@ test.each(Object.keys(pages).flatMap((name) => correctedUnits.map((one) => ({ na
     const screws = goods.first({ goodsName: '木螺丝' })!
     const countBills = () => bills.find({ kinds: [pages[name][0]] }).length
 
-    const before = countBills()
     goods.change(screws.id, { goodsManyNorms: corrected })
+    // Somebody noticed the wrong unit on a bill of his own, and has saved that since.
+    shop.enter(billTypes.receipt, supplier, [line(screws.id, 5, 14, { side: 'in' })])
+    const before = countBills()
     await page.editor.confirmSave()
     await settled()
     expect(messages.join()).toContain(refusal)

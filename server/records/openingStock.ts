@@ -9,6 +9,7 @@ import { entersCosts, type Member } from '../access/books'
 import { list, Refusal } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { field, largestFigure, type Read } from '../core/input'
+import { refuseChangedUnit } from './enteredUnits'
 import type { StoredGoods } from './goods'
 import { withNextRevision, type Master } from './masters'
 import { toUnits } from '../ledger/units'
@@ -85,6 +86,7 @@ const serial = {
 export const openingLineFields = {
   ...openingFigures,
   unitId: field.text('单位'),
+  scale: field.optional(field.figure('换算比例')),
   assistUnit: field.text('辅助单位'),
   remark: field.text('备注'),
   attributeOrderInfoRequest: field.list('颜色尺码', field.record('颜色尺码', cell)),
@@ -138,6 +140,8 @@ function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsC
   const { id, number, remark } = sent
   const scale = Number(unit.scale)
   const stored = openingLines.get(id)
+  const storedScale = stored?.goodsId === goods.id && stored.unitId === unit.id ? stored.scale : undefined
+  refuseChangedUnit(goods, unit, sent, storedScale)
   const proposed = setsCosts || sent.costPrice ? {} : { costPrice: proposedCost(goods, unit), stockPrice: 0 }
   const line = {
     id,
@@ -221,7 +225,8 @@ export function saveOpeningOfGoods(
     const { cells = [], serials = [], assistUnit = '', remark = '' } = stored ?? {}
     // The same request may have renamed the unit.
     const unitId = stored?.unit === row.unit ? stored.unitId : ''
-    const sent = { ...row, unitId, assistUnit, remark, attributeOrderInfoRequest: cells, serialNumberList: serials }
+    const details = { assistUnit, remark, attributeOrderInfoRequest: cells, serialNumberList: serials }
+    const sent = { ...row, ...details, unitId, scale: undefined }
     return readLine(goods, row.storehouseId, sent, entersCosts(member))
   })
   replace(before, after)

@@ -1,14 +1,14 @@
 import openingDebts from '@/pages/opening/qichuyingshouyingfu'
 import OpeningFigures from '@/features/opening/OpeningFigures.vue'
 import type { OpeningDefinition } from '@/features/opening/definition'
-import { enterCost, type OpeningBill } from '@/features/opening/stock'
+import { enterCost, openingLine, type OpeningBill } from '@/features/opening/stock'
 import OpeningSteps from '@/pages/login/billProcess.vue'
 import GoodsEditor from '@/pages/goods_info/goods_add.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import type { MasterRecord } from '@/features/record/recordKind'
 import { navigateBack, navigateTo, topPage } from '@/platform/stack'
 import { messages, open, settled, signIn } from '@/testing/phone'
-import type { EditedGoods } from '@rules/goods/types'
+import type { EditedGoods, GoodsLine } from '@rules/goods/types'
 import { allPermissions } from '@rules/menus'
 import { beforeEach, expect, test } from 'vitest'
 import type { VNode } from 'vue'
@@ -16,6 +16,7 @@ import { changeBookState, roles } from '../access/books'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
 import { createBusiness } from '../testing'
+import { goods as goodsRecords, type StoredGoods } from './goods'
 import { openingLines } from './openingStock'
 import { partners } from './partners'
 
@@ -195,6 +196,33 @@ test.each(['changed', 'created'])(
     expect([openingLines.find().length, bill.value.remark]).toEqual([3, '二楼'])
   },
 )
+
+test.each([
+  { unitId: '1', corrected: { unit: '盒' }, refusal: '基本单位已由“1个”改为“盒”' },
+  { unitId: '12', corrected: { scale: 10 }, refusal: '“12个”的换算比例已更改' },
+])('opening stock is refused if its unit was corrected since it was typed: $refusal', async (given) => {
+  const { unitId, corrected, refusal } = given
+  const { bill, onSubmit } = await open<{ bill: { value: OpeningBill }; onSubmit(): Promise<void> }>(
+    '/pages/opening/qichukucun',
+    {},
+    OpeningStock,
+  )
+  const { id, goodsName, goodsManyNorms } = goodsRecords.get(goods[0]) as StoredGoods
+  const { unit, scale } = goodsManyNorms.find((row) => row.id === unitId)!
+  bill.value.hmxStorehouseId = '1'
+  const picked = { id, goodsName, goodsManyNorms, selectNumber: 25, unit, unit_id: unitId, unitScale: scale }
+  bill.value.lines.push(openingLine({ ...picked, salePrice: 20, isPriceTyped: true } as GoodsLine))
+  const change = (changes: object) =>
+    goodsRecords.change(id, {
+      goodsManyNorms: goodsManyNorms.map((row) => (row.id === unitId ? { ...row, ...changes } : row)),
+    })
+  change(corrected)
+  await onSubmit()
+  expect([messages.at(-1), openingLines.find()]).toEqual([expect.stringContaining(refusal), []])
+  change({})
+  await onSubmit()
+  expect(openingLines.find()).toMatchObject([{ number: 25, unit, stockPrice: 500 }])
+})
 
 test('the page of a goods does not delete opening stock in warehouses that its user may use only since', async () => {
   shop.setParameter('enable_storehouse_permission_area', '1')
