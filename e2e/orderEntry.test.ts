@@ -107,6 +107,29 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('AIInvoice')))).toEqual([])
 })
 
+test.for([225, 310])(
+  'above the keyboard, on a screen of %i pixels, the order does not cover the field that corrects it',
+  async (height, { phone }) => {
+    const { page } = phone
+    await openEntry(phone, '文本')
+    await page
+      .getByLabel('订货聊天内容')
+      .fill('圆钉 75mm 2盒\n羊角锤 0.5kg 3把\n钢卷尺 5m 4把\n砂纸 80目 5张\n洋钉 6盒')
+    await phone.press('开始识别')
+    await recognisedRows(phone)
+    const field = page.getByLabel('名称').nth(2)
+    await field.focus()
+    await page.setViewportSize({ width: 320, height })
+    // As browsers do when the keyboard opens.
+    const isInSight = field.evaluate((input) => {
+      input.scrollIntoView({ block: 'nearest' })
+      const { x, y, width, height } = input.getBoundingClientRect()
+      return [y + 4, y + height - 4].every((edge) => document.elementFromPoint(x + width / 2, edge) === input)
+    })
+    expect(await isInSight).toBe(true)
+  },
+)
+
 test('goods of a long order that match nothing are not left out without a question', async ({ phone }) => {
   const { page } = phone
   await openEntry(phone, '文本')
