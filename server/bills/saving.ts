@@ -7,7 +7,7 @@ import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
-import { reserve, shortInStock, shortInUsableStock } from '../ledger/shortage'
+import { reserve, shortInUsableStock } from '../ledger/shortage'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
@@ -108,7 +108,8 @@ export function storeBill<B extends AnyBill>(
   checkParties(bill, columns, entries, call)
   const takesReserved = family.takesReserved?.(bill)
   checkSerials(serials, bill.id, takesReserved)
-  refuseShort(takesReserved ? shortInStock(posting) : shortInUsableStock(bill.id, posting), consent)
+  // What was missing can have been entered as sold since. Its audit then refuses what is not in stock any more.
+  if (!takesReserved) refuseShort(shortInUsableStock(bill.id, posting), consent)
 
   bills.put(bill, columns, entries)
   if (stored) deleteMarksOfBill(bill.id)

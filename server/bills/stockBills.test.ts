@@ -14,6 +14,7 @@ import { stockOf } from '../ledger/stock'
 import { goods } from '../records/goods'
 import { bill, createBusiness, line } from '../testing'
 import { otherIn, otherOut, type OtherMove } from './families/otherMoves'
+import type { StockBill } from './stockBills'
 import { bills } from './store'
 
 const counts = '/hmxCheckOrder/hmxCheckOrder'
@@ -478,6 +479,56 @@ test.for([
   shop.command(overflow.id, commandCodes.cancel)
   await shop.ask(`GET ${counts}/audit`, { id })
   expect([tyre, bell, nails].map((one) => stockOf(one, '1').number)).toEqual([10, 9, 71])
+})
+
+test('a forgotten sale of the last pieces that is entered after the pre-audit does not block the other differences', async () => {
+  const [tyre, bell] = ['外胎', '车铃'].map((name) => shop.addGoods(name))
+  for (const one of [tyre, bell]) receive(one, 3, 5)
+  const shirt = shop.addGoods('衬衫', {
+    specialFunctionType: '1',
+    specialFunctionColorId: '1,2',
+    specialFunctionSizeId: '3',
+  })
+  const cells = (...numbers: number[]) => ({
+    attributeOrderInfoRequest: numbers.map((number, index) => ({
+      goodsId: shirt,
+      colorId: String(index + 1),
+      sizeId: '3',
+      number,
+    })),
+  })
+  receive(shirt, 6, 10, cells(3, 3))
+  const enter = (one: BillLine, id = '') => {
+    const entered = shop.save(billTypes.delivery, { ...bill(partner, [one]), id })
+    return shop.command(entered.id, commandCodes.audit).id
+  }
+  // Red shirts were sold, and blue ones entered.
+  const sold = enter(line(shirt, 3, 20, cells(0, 3)))
+  const count = (...lines: object[]) =>
+    shop
+      .ask(`POST ${counts}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: lines })
+      .then(({ id }) => shop.ask(`GET ${counts}/preAudit`, { id, compulsory: '1' }))
+  const [plain, coloured] = [
+    await count(sentLine(tyre, 0), sentLine(bell, 2)),
+    await count(sentLine(shirt, 3, cells(0, 3))),
+  ]
+  enter(line(tyre, 3, 9))
+  shop.command(sold, commandCodes.unaudit)
+  enter(line(shirt, 3, 20, cells(3, 0)), sold)
+
+  const { plusOrMinusList } = await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id: plain.id })
+  for (const [{ id }, remedy] of [
+    [plain, '外胎.*请先修改报损单'],
+    [coloured, '衬衫.*请先重新盘点'],
+  ] as const)
+    expect((await shop.send(`GET ${counts}/audit`, { id })).message).toMatch(RegExp(remedy))
+  const loss = bills.get<StockBill>(plusOrMinusList[0].id)!
+  shop.save<StockBill>(billTypes.loss, { ...loss, lines: loss.lines.filter(({ goodsId }) => goodsId === bell) })
+  await shop.ask(`GET ${counts}/audit`, { id: plain.id, compulsory: '1' })
+  for (const { id } of [await count(sentLine(shirt, 3, cells(0, 3))), coloured])
+    await shop.ask(`GET ${counts}/audit`, { id, compulsory: '1' })
+  expect([tyre, bell].map((one) => stockOf(one, '1').number)).toEqual([0, 2])
+  expect(['1', '2'].map((color) => fromUnits(cellStock(shirt, '1', color, '3')))).toEqual([0, 3])
 })
 
 test('a count asks before it takes out a piece again that was added to a saved delivery after the pre-audit', async () => {
