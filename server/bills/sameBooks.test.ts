@@ -20,6 +20,7 @@ import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
 import { templatePath, type Template } from '@/features/production/template'
 import { templateFrom } from '@/features/production/templateLines'
+import TemplateOffer from '@/features/production/TemplateOffer.vue'
 import { analyseText } from '@/features/orderEntry/recognition'
 import { billsOf, type Suggestion } from '@/features/replenishment/suggestions'
 import ReplenishmentTabs from '@/features/trade/ReplenishmentTabs.vue'
@@ -1298,6 +1299,38 @@ test.each(Object.keys(copyingRoads))('a production template that is %s keeps its
     billTables,
   ),
 )
+
+test('parts of goods that were put together in another warehouse than the default one keep their costs there', () =>
+  expectSameBooks(
+    async () => {
+      const assembly = await openBill('拆装', {}, [TemplateOffer, {}])
+      const [before, after] = assembly.goods.lists
+      for (const [list, names] of [[before, ['伞架', '伞布']] as const, [after, ['雨伞']] as const]) {
+        assembly.goods.goToChooseGoods(list)
+        await pickOnPage([...names])
+      }
+      await saveAndAudit(assembly)
+      const { result } = await getAction<{ records: Wire[] }>(`${templatePath}/list`)
+
+      const page = (await openBill('拆装')) as BillPage & { chooseTemplate(): Promise<void> }
+      const chosen = page.chooseTemplate()
+      answer(topPage.value!, 'billSelectTemplate', [{ ...result.records[0], commitType: '1', quantity: 1 }])
+      await chosen
+      const { id } = await saveAndAudit(page)
+      const received = sql('SELECT value FROM movement WHERE bill = ? AND number > 0 ORDER BY id').all(id)
+      expect(received).toEqual([{ value: toUnits(7) }, { value: toUnits(8) }])
+    },
+    async ({ addGoods, enter, setParameter }) => {
+      setParameter('enable_auto_save_czd_template', '1')
+      const [frame, cloth] = ['伞架', '伞布', '雨伞'].map((name) => addGoods(name, { goodsWarnings: [] }))
+      const inShop = { hmxStorehouseId: '2' }
+      changeBookState({ defaultStorehouseId: '2' })
+      enter(billTypes.receipt, supplier, [line(cloth, 9, 12, { side: 'in', ...inShop })], inShop)
+      const lines = [line(frame, 9, 7, { side: 'in' }), line(cloth, 9, 8, { side: 'in' })]
+      return enter(billTypes.receipt, supplier, lines)
+    },
+    [...billTables, 'production_template'],
+  ))
 
 test('a stock count that finds goods that never were in stock', () =>
   expectSameBooks(async () => {

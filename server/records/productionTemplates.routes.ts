@@ -86,14 +86,16 @@ function withUnit<One extends Pick<Template, 'goodsId' | 'goodsUnitId' | 'goodsU
 }
 
 /**
- * Sets the prices for members who may not see costs: stored materials keep theirs, new ones get their present cost. A
- * material without a cost keeps its selling price, as the page proposes it to everybody.
+ * Sets the prices for members who may not see costs: stored materials keep theirs, new ones get their present cost in the
+ * warehouse of the bill from which the template is saved, else in the default one. A material without a cost keeps its
+ * selling price, as the page proposes it to everybody.
  */
-function withStoredPrices(materials: Material[], before?: Template) {
+function withStoredPrices(call: Call, materials: Material[], before?: Template) {
+  const storehouse = usableWarehouse(call)(call.data.hmxStorehouseId) || (defaultWarehouse()?.id ?? '')
   const priced = materials.map((material) => {
     const { goodsId, goodsUnitId } = material
     const stored = before?.materials.find((one) => one.goodsId === goodsId && unitOf(one).id === goodsUnitId)
-    const cost = round(priceInUnit(costOf(goodsId, defaultWarehouse()?.id ?? ''), 1, scaleOf(material)), 6)
+    const cost = round(priceInUnit(costOf(goodsId, storehouse), 1, scaleOf(material)), 6)
     return { ...material, price: stored?.price ?? (cost || material.price) }
   })
   return { materials: priced, price: accAddMoreParam(priced.map(amountOf)) }
@@ -104,7 +106,7 @@ function readTemplate(call: Call, before?: Template) {
   const { hmxProductionMaterialList, ...sent } = read(templateFields, call.data)
   noteOperation(call, { subject: sent.templateName })
   const [head, materials] = [withUnit(sent), hmxProductionMaterialList.map(withUnit)]
-  return { ...head, materials, ...(!entersCosts(call.member) && withStoredPrices(materials, before)) }
+  return { ...head, materials, ...(!entersCosts(call.member) && withStoredPrices(call, materials, before)) }
 }
 
 const change = (call: Call, before: Template & Stored) =>

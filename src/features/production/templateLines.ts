@@ -161,5 +161,7 @@ export function templateFrom(lines: BillLine[], accountBookId?: string) {
   const copiedId = materials.find(({ passthrough }) => passthrough?.templateId)?.passthrough?.templateId
   // Goods that are only repaired are their own material.
   const isAssembled = main.side === 'in' && !materials.some(({ goodsId }) => goodsId === main.goodsId)
-  return { templateName, templateRemark: '', accountBookId, copiedId, isAssembled, ...whole, hmxProductionMaterialList }
+  const [{ hmxStorehouseId }] = materials
+  const head = { templateName, templateRemark: '', accountBookId, copiedId, isAssembled, hmxStorehouseId }
+  return { ...head, ...whole, hmxProductionMaterialList }
 }
