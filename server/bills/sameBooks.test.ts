@@ -65,6 +65,7 @@ import { toUnits } from '../ledger/units'
 import { formulas } from '../records/formulas'
 import { goods, goodsCategories } from '../records/goods'
 import { otherTypes } from '../records/otherTypes'
+import { templates } from '../records/productionTemplates'
 import { seededRandom } from '../sample/seededRandom'
 import { bill, createBusiness, line } from '../testing'
 import { generateFrom } from './generation'
@@ -1255,18 +1256,33 @@ interface TemplateEditor {
 const openTemplate = (params = {}) =>
   open<TemplateEditor>('/pages/productionManage/productionTemplate/productionTemplateAdd', params, TemplateAdd)
 
+async function saveTemplateOf(...materials: string[]) {
+  const editor = await openTemplate()
+  editor.template.value.templateName = '木盒'
+  editor.template.value.main.goodsId = '2'
+  const chosen = editor.chooseMaterials()
+  await pickOnPage(materials)
+  await chosen
+  if (!(await editor.save(''))) throw new Error(messages.join('\n'))
+}
+
 test('a production template with a material that never was in stock', () =>
   expectSameBooks(
-    async () => {
-      const editor = await openTemplate()
-      editor.template.value.templateName = '木盒'
-      editor.template.value.main.goodsId = '2'
-      const chosen = editor.chooseMaterials()
-      await pickOnPage(['圆钉', '木螺丝'])
-      await chosen
-      if (!(await editor.save(''))) throw new Error(messages.join('\n'))
-    },
+    () => saveTemplateOf('圆钉', '木螺丝'),
     async ({ addGoods }) => addGoods('木盒', { goodsWarnings: [] }),
+  ))
+
+test('a production template with a material that is in stock in another warehouse', () =>
+  expectSameBooks(
+    async () => {
+      await saveTemplateOf('圆钉', '铰链')
+      const { result } = await getAction<{ records: Template[] }>(`${templatePath}/list`)
+      expect(templates.get(result.records[0].id)!.materials.at(-1)!.price).toBe(7)
+    },
+    async ({ addGoods, enter }) => {
+      const hinge = addGoods('铰链', { goodsWarnings: [] })
+      return enter(billTypes.receipt, supplier, [line(hinge, 9, 7, { side: 'in', hmxStorehouseId: '2' })])
+    },
   ))
 
 const copyingRoads: Record<string, (template: Wire) => Promise<unknown>> = {

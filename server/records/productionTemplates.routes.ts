@@ -23,7 +23,7 @@ import { field, read } from '../core/input'
 import { costOf } from '../ledger/stock'
 import { attributes } from './attributes'
 import { inCategory } from './categories'
-import { goods, type StoredGoods } from './goods'
+import { goods, stockSeenBy, type StoredGoods } from './goods'
 import {
   chosenRecords,
   createdBy,
@@ -87,15 +87,16 @@ function withUnit<One extends Pick<Template, 'goodsId' | 'goodsUnitId' | 'goodsU
 
 /**
  * Sets the prices for members who may not see costs: stored materials keep theirs, new ones get their present cost in the
- * warehouse of the bill from which the template is saved, else in the default one. A material without a cost keeps its
- * selling price, as the page proposes it to everybody.
+ * warehouse of the bill from which the template is saved, else in the default one, else in the others. A material without a
+ * cost keeps its selling price, as the page proposes it to everybody.
  */
 function withStoredPrices(call: Call, materials: Material[], before?: Template) {
   const storehouse = usableWarehouse(call)(call.data.hmxStorehouseId) || (defaultWarehouse()?.id ?? '')
   const priced = materials.map((material) => {
     const { goodsId, goodsUnitId } = material
     const stored = before?.materials.find((one) => one.goodsId === goodsId && unitOf(one).id === goodsUnitId)
-    const cost = round(priceInUnit(costOf(goodsId, storehouse), 1, scaleOf(material)), 6)
+    const known = costOf(goodsId, storehouse) || stockSeenBy(call.member, goodsId).costPrice
+    const cost = round(priceInUnit(known, 1, scaleOf(material)), 6)
     return { ...material, price: stored?.price ?? (cost || material.price) }
   })
   return { materials: priced, price: accAddMoreParam(priced.map(amountOf)) }
