@@ -477,6 +477,31 @@ test('a number of boxes that is typed while a single piece arrives stays a numbe
   expect(await line.innerText()).toContain('3.00箱')
 })
 
+test('boxes that are typed while the stock of another warehouse arrives stay boxes', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  await scan(phone, '2100000002900')
+  const line = page.locator('article:visible')
+  await unfold(line)
+  const quantity = line.getByRole('textbox', { name: '数量' })
+  await quantity.fill('5')
+  await quantity.press('Tab')
+  let arrive = () => {}
+  const arrived = new Promise<void>((resolve) => (arrive = resolve))
+  const reply = { success: true, code: 200, result: { useNumber: 64 } }
+  await page.route('**/getNumberByGoodsIdAndStorehouseId*', (route) =>
+    arrived.then(() => route.fulfill({ json: reply })),
+  )
+  await new BillPage(phone).choose('仓库', '城北分仓')
+  await quantity.click()
+  await page.keyboard.type('2')
+  arrive()
+  await phone.settles()
+  await page.keyboard.press('Tab')
+  expect(await line.innerText()).toContain('￥315.00 × 2.00箱')
+})
+
 test('a quantity that is typed after a scan of other goods into its field replaces the former one', async ({
   phone,
 }) => {

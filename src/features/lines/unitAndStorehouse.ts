@@ -2,6 +2,7 @@ import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { figure } from '@/features/bill/wire'
+import { typingEnded } from '@/platform/typing'
 import { unitFields } from '@rules/bill/lineQuantities'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
@@ -39,6 +40,8 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineS
     changeLine(line, { hmxStorehouseId: id, ...unknown })
     const { success, message, result } = await stockIn(line.goodsId, id)
     if (!success) return showText(message)
+    // Too little stock can turn boxes into pieces, but what the user is typing in the line still counts boxes.
+    await typingEnded()
     if (line.hmxStorehouseId !== id) return
     line.useNumber = figure(result?.useNumber ?? result?.number)
     await keepWithinStock(line)
