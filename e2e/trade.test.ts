@@ -428,6 +428,20 @@ test('scans while the discount of the whole bill has the focus do not apply it t
   expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '117.00', '11.30'])
 })
 
+test('the discount of the whole bill applies to goods that were scanned before and arrive later', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  await scan(phone, '2000000002972')
+  const arrive = await scanAhead(phone, '2000000002965')
+  const discount = new BillPage(phone).row('整单折扣').getByRole('textbox')
+  await discount.fill('90')
+  await discount.press('Enter')
+  await arrive()
+  const lines = await page.locator('article:visible').allInnerTexts()
+  expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '105.30'])
+})
+
 test('a tap on + counts in addition to a scan whose goods arrive after it', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
