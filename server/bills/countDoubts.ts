@@ -225,7 +225,8 @@ function takenOffBills({ id, hmxStorehouseId, findings = {} }: Count & Findings,
  * which would then be corrected twice. Who looks for the reasons after the pre-audit enters forgotten bills, corrects wrong
  * ones, and adds forgotten goods to saved ones. Of the bills of later days, what comes in may have lain there already: a
  * delivery that is unpacked in the evening is often entered the next morning. What leaves then is a reason only if it is just
- * the missing quantity, like that of a forgotten sale. Serial numbers are compared one by one.
+ * the missing quantity, like that of forgotten sales. The same applies to new bills that somebody else still has to audit.
+ * Serial numbers are compared one by one.
  */
 export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>): string | undefined {
   const { id, hmxStorehouseId, preAuditTime = '', findings = {} } = bill
@@ -233,12 +234,14 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
   const surplus = Object.keys(findings).filter((goods) => isSurplus(findings[goods]))
   const rows = sql(
     `${stepsSincePreAudit} SELECT goods, bill.number, sum(iif(side = 'out' AND line.storehouse = ?3, line.number, 0)) AS taken,
-       max(bill.date <= ?2 OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4))) AS isReason
+       max(bill.date <= ?2 AND NOT waits
+         OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4))) AS isReason
      FROM (
-       SELECT bill.* FROM step JOIN bill ON bill.id = step.bill
+       SELECT bill.*, status = ${billStatus.saved} AND max(name = '新增') AS waits
+       FROM step JOIN bill ON bill.id = step.bill
        WHERE name IN ('新增', '修改', '反审', '红冲') AND NOT ${isCorrection}
        GROUP BY bill.id
-       HAVING status = ${billStatus.audited} OR max(name = '新增') = 0 AND max(name IN ('反审', '红冲'))) AS bill
+       HAVING status = ${billStatus.audited} OR waits OR max(name = '新增') = 0 AND max(name IN ('反审', '红冲'))) AS bill
      JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
      WHERE ${movesIn('?3')} GROUP BY goods, bill.id`,
   ).all(id, preAuditTime.slice(0, 10), hmxStorehouseId, JSON.stringify(surplus)) as {
@@ -251,8 +254,12 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
     const { number = 0, serialNumberList = [] } = findings[goods]?.missing ?? {}
     return units > 0 && units === toUnits(number) && !serialNumberList.length
   }
+  const takenTogether = new Map<string, number>()
+  for (const { goods, taken } of rows) takenTogether.set(goods, (takenTogether.get(goods) ?? 0) + taken)
   const inLines = rows.filter(
-    ({ goods, taken, isReason }) => differing.has(goods) && (isReason || isMissing(goods, taken)),
+    ({ goods, taken, isReason }) =>
+      differing.has(goods) &&
+      (isReason || isMissing(goods, taken) || (taken && isMissing(goods, takenTogether.get(goods)!))),
   )
   const known = new Set(inLines.map(({ goods }) => goods))
   const others = new Set([...differing].filter((goods) => !known.has(goods)))

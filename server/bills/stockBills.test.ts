@@ -576,6 +576,37 @@ test('a count asks before it corrects again what was entered on the next day: re
   expect([tyre, bell, pump].map((one) => stockOf(one, '1').number)).toEqual([12, 7, 7])
 })
 
+test.for([
+  { counted: 8, sold: [1, 1], isAudited: true, asks: true },
+  { counted: 8, sold: [2], isAudited: false, asks: true },
+  // This one is for a customer who fetches the goods later.
+  { counted: 8, sold: [3], isAudited: false, asks: false },
+  { counted: 14, received: [4], isAudited: false, asks: true },
+])(
+  'a count asks about bills that explain a difference together, or that somebody else still has to audit: %o',
+  async (given) => {
+    const { counted, sold = [], received = [], isAudited, asks } = given
+    vi.useFakeTimers({ toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const tyre = shop.addGoods('外胎')
+    receive(tyre, 10, 5)
+    const { id } = await preAudited(sentLine(tyre, counted))
+    if (isAudited) vi.setSystemTime(Date.now() + 24 * 3600_000)
+    const enter = (kind: number, one: BillLine) => {
+      const entered = shop.save(kind, bill(partner, [one], { date: today(), isSupplement: false }))
+      if (isAudited) shop.command(entered.id, commandCodes.audit)
+      return entered.orderNumber
+    }
+    const numbers = [
+      ...sold.map((number) => enter(billTypes.delivery, line(tyre, number, 9))),
+      ...received.map((number) => enter(billTypes.receipt, line(tyre, number, 5, { side: 'in' }))),
+    ]
+    const { code, message } = await shop.send(`GET ${counts}/audit`, { id })
+    expect(code).toBe(asks ? refusalCodes.doubtfulCount : 200)
+    if (asks) expect(message).toContain(`外胎在预审核后录入或更正的${numbers.join('、')}中`)
+  },
+)
+
 test('goods that a saved delivery has reserved do not block a count', async () => {
   const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
   receive(drill, 1, 100, { serialNumberList: numbered('A') })
