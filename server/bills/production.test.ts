@@ -433,6 +433,25 @@ test('spare materials that do not come back are a part of the last products', as
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([44, 0])
 })
 
+test('tables keep their cost if their receipts are un-audited together after the last one has taken the spare materials', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  await pickForTables(24, ofPlan, 12)
+  const ids: string[] = []
+  for (const number of [4, 3, 5]) {
+    const saved = await shop.ask(`POST ${receipts}/add`, received(line(table, number, 0, ofPlan)))
+    const { id } = saved.productReceiveOrderPage
+    await shop.ask(`GET ${receipts}/changeStatus`, { id, code: commandCodes.audit, compulsory: 1 })
+    ids.push(id)
+  }
+  const values = () => ids.map((id) => fromUnits(bookedMoves(id)[0].value))
+  expect(values()).toEqual([88, 66, 374])
+  const corrected = ids.slice(0, 2)
+  for (const code of [commandCodes.unaudit, commandCodes.audit])
+    for (const id of corrected) await command(receipts, id, code)
+  expect(values()).toEqual([88, 66, 374])
+})
+
 test('tables cost what was used of the boxes that were picked for them, also if that is less than their template says', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

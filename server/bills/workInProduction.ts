@@ -297,12 +297,18 @@ function restOf(planLine: { id: string; bill: string; number: number }, pickedBy
   const most = Math.max(planLine.number, ...covered.map(({ number }) => number))
   const named = piecesOf(covered)
   const pickedFor = Math.min(most, named)
+  const value = picked - sumUnits(received, (one) => one.value)
+  const pieces = pickedFor - sumUnits(received, ({ number }) => number)
+  const spare = spareOf(covered, named)
+  const spareWorth = sumUnits(spare, (one) => one.value)
+  // Earlier receipts can be un-audited after the last pieces have taken all that was left.
+  const isTaken = value - ((picked - spareWorth) * pieces) / pickedFor < spareWorth / 2
   return {
-    value: picked - sumUnits(received, ({ value }) => value),
-    pieces: pickedFor - sumUnits(received, ({ number }) => number),
+    value,
+    pieces,
     furtherPieces: sumUnits(pickings, ({ number }) => number) - pickedFor,
     openPieces: planLine.number - sumUnits(received, ({ number }) => number),
-    spare: spareOf(covered, named),
+    spare: isTaken ? [] : spare,
     isComplete: pickings.every(({ bill }) => pickedBy(bill).isComplete),
   }
 }
