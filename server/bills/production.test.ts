@@ -433,6 +433,34 @@ test('spare materials that do not come back are a part of the last products', as
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([44, 0])
 })
 
+test.for([
+  { sizes: [6, 6], back: 12, values: [132, 132] },
+  { sizes: [5, 7], back: 12, values: [110, 154] },
+  { sizes: [5, 7], back: 0, values: [110, 418] },
+])(
+  'tables are made from the whole boxes that were picked for the first of them: %o',
+  async ({ sizes, back, values }) => {
+    await addTemplate(table, { [wood]: 1, [screws]: 4 })
+    const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+    const taken = await pickForTables(24, ofPlan, 6)
+    const receive = async (number: number) => {
+      const saved = await shop.ask(`POST ${receipts}/add`, received(line(table, number, 0, ofPlan)))
+      return saved.productReceiveOrderPage.id as string
+    }
+    const [first, last] = [await receive(sizes[0]), await receive(sizes[1])]
+    await command(receipts, first, commandCodes.audit)
+    await expect(command(receipts, last, commandCodes.audit)).rejects.toThrow('领用数量远超所需')
+    if (back) await giveBack(taken, [back, 4 * back])
+    await shop.ask(`GET ${receipts}/changeStatus`, {
+      id: last,
+      code: commandCodes.audit,
+      ...(!back && { compulsory: 1 }),
+    })
+    expect([first, last].map((id) => fromUnits(bookedMoves(id)[0].value))).toEqual(values)
+    expect(inProduction()).toBe(0)
+  },
+)
+
 test('tables keep their cost if their receipts are un-audited together after the last one has taken the spare materials', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

@@ -270,6 +270,20 @@ function piecesOf(pickings: Covered[]): number {
   return Math.max(0, ...byMaterial.values()) + sumUnits(others, ({ number }) => number)
 }
 
+/**
+ * For how many pieces the materials are enough, if far more was picked of each than the named pieces need: who takes a whole
+ * roll for those of the day makes the next ones from it, too, and picks nothing for them.
+ */
+function piecesWithin(pickings: Covered[], named: number): number {
+  const materials = pickings.flatMap((one) => one.materials)
+  const enough = materials.map(({ goods, perPiece }) => {
+    const same = materials.filter((one) => one.goods === goods)
+    return Math.round(sumUnits(same, ({ left }) => left) / perPiece)
+  })
+  const least = Math.min(...enough)
+  return enough.length && least > 1.2 * named ? least : named
+}
+
 /** What of the materials for so many pieces is spare. That of one picking may be for the pieces of the next one. */
 function spareOf(pickings: Covered[], pieces: number): Rest['spare'] {
   const materials = pickings.flatMap((one) => one.materials)
@@ -296,17 +310,17 @@ function restOf(planLine: { id: string; bill: string; number: number }, pickedBy
   }))
   const most = Math.max(planLine.number, ...covered.map(({ number }) => number))
   const named = piecesOf(covered)
-  const pickedFor = Math.min(most, named)
+  const pickedFor = Math.min(most, piecesWithin(covered, named))
   const value = picked - sumUnits(received, (one) => one.value)
   const pieces = pickedFor - sumUnits(received, ({ number }) => number)
-  const spare = spareOf(covered, named)
+  const spare = spareOf(covered, Math.max(named, pickedFor))
   const spareWorth = sumUnits(spare, (one) => one.value)
   // Earlier receipts can be un-audited after the last pieces have taken all that was left.
   const isTaken = value - ((picked - spareWorth) * pieces) / pickedFor < spareWorth / 2
   return {
     value,
     pieces,
-    furtherPieces: sumUnits(pickings, ({ number }) => number) - pickedFor,
+    furtherPieces: Math.max(0, sumUnits(pickings, ({ number }) => number) - pickedFor),
     openPieces: planLine.number - sumUnits(received, ({ number }) => number),
     spare: isTaken ? [] : spare,
     isComplete: pickings.every(({ bill }) => pickedBy(bill).isComplete),
