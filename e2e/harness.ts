@@ -1,4 +1,4 @@
-import { chromium, type Browser, type Page } from 'playwright-core'
+import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
 import { expect, test as base } from 'vitest'
 import { findBrowser } from '../scripts/browser.mjs'
 import { Server, samplePassword } from './server'
@@ -95,6 +95,18 @@ export class Phone {
   /** Waits for a message that contains the text. Earlier messages count as well. */
   showsMessage = (message: string) =>
     this.page.waitForFunction((text) => messages.some((shown) => shown.includes(text)), message)
+
+  /** Whether a field is in sight when the keyboard of a small phone opens and leaves a screen of this height. */
+  async isAboveKeyboard(field: Locator, height: number): Promise<boolean> {
+    await field.focus()
+    await this.page.setViewportSize({ width: 320, height })
+    return field.evaluate((input) => {
+      // As browsers do when the keyboard opens.
+      input.scrollIntoView({ block: 'nearest' })
+      const { x, y, width, height } = input.getBoundingClientRect()
+      return [y + 4, y + height - 4].every((edge) => document.elementFromPoint(x + width / 2, edge) === input)
+    })
+  }
 
   /** Whether the browser would ask before it reloads the application. */
   warnsBeforeReload = () => this.page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))

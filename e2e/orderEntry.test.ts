@@ -117,16 +117,7 @@ test.for([225, 310])(
       .fill('圆钉 75mm 2盒\n羊角锤 0.5kg 3把\n钢卷尺 5m 4把\n砂纸 80目 5张\n洋钉 6盒')
     await phone.press('开始识别')
     await recognisedRows(phone)
-    const field = page.getByLabel('名称').nth(2)
-    await field.focus()
-    await page.setViewportSize({ width: 320, height })
-    // As browsers do when the keyboard opens.
-    const isInSight = field.evaluate((input) => {
-      input.scrollIntoView({ block: 'nearest' })
-      const { x, y, width, height } = input.getBoundingClientRect()
-      return [y + 4, y + height - 4].every((edge) => document.elementFromPoint(x + width / 2, edge) === input)
-    })
-    expect(await isInSight).toBe(true)
+    expect(await phone.isAboveKeyboard(page.getByLabel('名称').nth(2), height)).toBe(true)
   },
 )
 

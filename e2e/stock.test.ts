@@ -149,3 +149,15 @@ test(
     expect(await phone.page.locator('article:visible').count()).toBe(1)
   },
 )
+
+test('above the keyboard of a small phone, the quantity of a size is in sight', long, async ({ phone }) => {
+  await phone.signIn()
+  await openBill(phone, billTypes.count)
+  await phone.press('选择商品')
+  await phone.page.getByPlaceholder('请输入商品名称').last().fill('涤棉工作服')
+  await phone.page.keyboard.press('Enter')
+  await phone.settles()
+  await phone.page.locator('.entry:visible .lucide-plus').first().click()
+  const size = phone.page.getByRole('dialog').getByRole('textbox', { name: '175' })
+  expect(await phone.isAboveKeyboard(size, 225)).toBe(true)
+})
