@@ -13,6 +13,7 @@ import { goods, goodsCategories, type StoredGoods } from './records/goods'
 import { otherTypes } from './records/otherTypes'
 import { templates } from './records/productionTemplates'
 import { setLimits } from './records/stockLimits'
+import { warehouses } from './records/warehouses'
 import { bill, createBusiness, line, readRequests } from './testing'
 
 /** Tests that apply to every request that a member sends who is restricted to one warehouse, including future ones. */
@@ -157,6 +158,19 @@ test.each([
   },
   240_000,
 )
+
+test('a member whose role names every warehouse learns about the total stock until there is another one', async () => {
+  const buyer = shop.hire(allPermissions, { storehouseIds: [own, foreign] })
+  trade(own, 3, 10)
+  async function belowTotalLimits() {
+    await buyer.ask('POST /smartReplenishment/analyse', { goodType: category })
+    const requests = ['home/home/warning/getStorehouseWarningByPage', 'smartReplenishment/getAnalyseResult']
+    return Promise.all(requests.map(async (path) => (await buyer.ask(`GET /${path}`)).total))
+  }
+  expect(await belowTotalLimits()).toEqual([1, 1])
+  warehouses.add({ storehouseName: '三仓', disableStatus: '1' })
+  expect(await belowTotalLimits()).toEqual([0, 0])
+})
 
 test('a bill that also concerns another warehouse tells nothing of the stock and the costs there', async () => {
   for (const place of [own, foreign]) fillWarehouse(place, 9, 10)

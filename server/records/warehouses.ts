@@ -34,11 +34,15 @@ export function defaultWarehouse() {
   return isStopped(warehouseState, chosen) ? warehouses.first(inUse(warehouseState)) : chosen
 }
 
-/** The warehouses to which a member's role restricts him. Without a list he may use all, with an empty one none. */
+/**
+ * The warehouses to which a member's role restricts him. Without a list he may use all, with an empty one none. A list of
+ * all that there are is no restriction until another one is added.
+ */
 export function warehouseRestriction({ member }: { member: Member }): Pick<Role, 'storehouseIds'> {
   const role = roles.get(member.userRoleId)
-  const isRestricted = isOn('enable_storehouse_permission_area') && role?.roleCode !== 'admin'
-  return isRestricted ? { storehouseIds: role ? role.storehouseIds : [] } : {}
+  if (!isOn('enable_storehouse_permission_area') || role?.roleCode === 'admin') return {}
+  const storehouseIds = role ? role.storehouseIds : []
+  return warehouses.ids({}).every((id) => storehouseIds?.includes(id)) ? {} : { storehouseIds }
 }
 
 /** Returns a function that tells whether the user's role allows a warehouse. It may be disabled. */
