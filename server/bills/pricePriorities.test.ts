@@ -70,6 +70,28 @@ test('a unit is proposed at its own last price, even if pieces were bought since
 })
 
 test.each([
+  ['sold at the list price', 6, 'stranger', [10, 110]],
+  ['sold at a special price', 6, 'stranger', [9, 108]],
+  ['sold at the price list of the customer', 6, 'wholesaler', [8, 90]],
+  ['bought at the list price', 2, 'supplier', [5, 48]],
+  ['bought at a special price', 2, 'supplier', [4.5, 54]],
+])('after pieces that were %s, boxes cost as much as the list says, or as their pieces', async (...row) => {
+  const [, kind, partner, [piece, box]] = row
+  const goodsManyNorms = [
+    { id: '1', unit: '个', scale: 1, retailPrice: 10, presetPriceOne: 8, presetBidPrice: 5 },
+    { id: '12', unit: '盒', scale: 12, retailPrice: 110, presetPriceOne: 90, presetBidPrice: 48 },
+  ]
+  shop.setParameter('enable_price_tracking', '1')
+  nails = shop.addGoods('木螺丝', { goodsManyNorms })
+  trade(2, 'regular', line(nails, 100, 4))
+  trade(kind, partner, line(nails, 3, piece))
+  const priceOf = async (unit: string) => (await proposals(partner, unit))[kind === 6 ? 1 : 2].valAuxiliary
+  expect(await Promise.all(['个', '盒'].map(priceOf))).toEqual([piece, box])
+  trade(kind, partner, line(nails, 1, 100, { unitScale: 12 }))
+  expect(await Promise.all(['个', '盒'].map(priceOf))).toEqual([piece, 100])
+})
+
+test.each([
   ['sold', 6, 1, 3],
   ['bought', 2, 2, 4],
 ])(

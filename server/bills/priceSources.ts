@@ -59,7 +59,8 @@ function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'ow
 
 /**
  * The price of the last line with this goods. A new line that has no unit yet also takes over its unit. In any other
- * unit, the goods cost what they last cost in that unit, as a box may be cheaper than its pieces.
+ * unit, the goods cost what they last cost in that unit, as a box may be cheaper than its pieces. If they never had a
+ * price in it, those that were traded at the list price have that of the unit, and only a special price is converted.
  */
 const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
   const line = lastPricedLine(query, kind, whose)
@@ -68,7 +69,13 @@ const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) =>
   const unit = unitOf({ ...query, unit: query.unit ?? former })
   const proposal = perBasicUnit(round(line.salePrice / line.unitScale, 8), unit)
   const inSameUnit = line.unit_id === unit.id ? line : lastPricedLine(query, kind, whose, unit.id)
-  return inSameUnit?.unitScale === Number(unit.scale) ? { ...proposal, valAuxiliary: inSameUnit.salePrice } : proposal
+  if (inSameUnit?.unitScale === Number(unit.scale)) return { ...proposal, valAuxiliary: inSameUnit.salePrice }
+  const list = priceListOf(kind, query)
+  if (!list || !former || Number(former.scale) !== line.unitScale) return proposal
+  const listed = priceOfUnit(query.goods.goodsManyNorms, former, list)
+  return roundUnitPrice(listed, 2) === roundUnitPrice(line.salePrice, 2)
+    ? listPrice({ ...query, unit }, list)
+    : proposal
 }
 
 /** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */
@@ -89,6 +96,12 @@ function listPrice(query: PriceQuery, price: UnitPrice): Proposal {
 }
 
 const presetPrices: Record<string, UnitPrice> = { 1: 'retailPrice', 2: 'presetPriceOne', 3: 'presetPriceTwo' }
+
+/** The price list by which goods are sold to the partner, or bought. Products have none. */
+function priceListOf(kind: number, { partner }: PriceQuery): UnitPrice | undefined {
+  if (kind === delivery) return presetPrices[partner?.setPrice ?? ''] ?? 'retailPrice'
+  return kind === receipt ? 'presetBidPrice' : undefined
+}
 
 function partnerPrice(query: PriceQuery) {
   const price = presetPrices[query.partner?.setPrice ?? '']
