@@ -30,6 +30,7 @@ import RoleRights from '@/pages/power_sets/power_sets.vue'
 import Home from '@/pages/home/home.vue'
 import Login from '@/pages/login/login.vue'
 import GoodsEdit from '@/pages/productionManage/goodsEdit/goodsEdit.vue'
+import TemplateAdd from '@/pages/productionManage/productionTemplate/productionTemplateAdd.vue'
 import FinishedGoods from '@/pages/productionManage/finishedProductWarehousing/finishedProductWarehousing.vue'
 import Picking from '@/pages/productionManage/productionPicking/productionPicking.vue'
 import type { ProductionEditor } from '@/features/production/editor'
@@ -46,8 +47,8 @@ import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
 import { loadParameters, switchAccountBook } from '@/common/utils/accountBooks'
 import { putAction, type Data } from '@/common/http/interface'
 import { setAccountBookId, type AccountBook } from '@/common/utils/session'
-import { emitToTop } from '@/platform/events'
-import { navigateTo, openPages, topPage } from '@/platform/stack'
+import { answer, emitToTop } from '@/platform/events'
+import { navigateBack, navigateTo, openPages, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { loading, mayLeave, toast } from '@/platform/dialogs'
 import { messages, open, run, settled, signIn } from '@/testing/phone'
@@ -720,4 +721,29 @@ test('a line gets the codes of its partner for the goods, although they could no
   await settled()
   lost = ''
   await expect.poll(() => sold.value.lines[0], { timeout: 3000 }).toMatchObject({ outerGoodsNumber: 'T-1' })
+})
+
+test('a production template gets all chosen materials or none, but never a part of them, if a cost cannot be read', async () => {
+  const costs = { 桌面: 90, 桌腿: undefined, 螺丝: 1 }
+  const chosen = Object.entries(costs).map(([goodsName, costPrice]) => ({
+    id: shop.addGoods(goodsName, { goodsWarnings: [] }),
+    goodsName,
+    costPrice,
+    selectNumber: 1,
+    goodsManyNorms: [],
+  }))
+  type Page = { materials: Ref<{ goodsName: string }[]>; chooseMaterials(): Promise<void> }
+  const path = '/pages/productionManage/productionTemplate/productionTemplateAdd'
+  const { materials, chooseMaterials } = await open<Page>(path, {}, TemplateAdd)
+  async function choose() {
+    const added = chooseMaterials()
+    navigateBack(answer(topPage.value!, 'billSelectGoods', chosen))
+    await added
+  }
+  lost = 'queryById'
+  await expect(choose()).rejects.toThrow()
+  expect(materials.value).toEqual([])
+  lost = ''
+  await choose()
+  expect(materials.value.map(({ goodsName }) => goodsName)).toEqual(Object.keys(costs))
 })
