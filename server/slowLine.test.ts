@@ -747,3 +747,25 @@ test('a production template gets all chosen materials or none, but never a part 
   await choose()
   expect(materials.value.map(({ goodsName }) => goodsName)).toEqual(Object.keys(costs))
 })
+
+test('an order that arrives after the user has gone on to another bill is not called into that one', async () => {
+  const ordered = bill(shop.addPartner('甲'), [line(shop.addGoods('安装', { goodsNatureId: '2' }), 1, 30)])
+  const { id } = shop.save(billTypes.salesOrder, ordered)
+  shop.command(id, commandCodes.audit)
+  const { editor } = await open<{ editor: BillEditor<TradeBill> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    {},
+    TradePage,
+    { definition: delivery },
+    [{ setup: () => ({ editor: useBill() }) }, {}],
+  )
+  const callIn = () => emitToTop('transferBill', { billId: id, billName: '销售订单' })
+  callIn()
+  await settled()
+  expect(editor.bill.value.lines).toHaveLength(1)
+  editor.startAnew()
+  callIn()
+  editor.startAnew()
+  await settled()
+  expect(editor.bill.value).toMatchObject({ hmxCompanyId: '', lines: [] })
+})

@@ -93,8 +93,10 @@ export function useCallIn<B extends CallingBill>(
     if (Array.isArray(answer)) return answer.length ? bring(chosenSource, answer) : showText('没有选择单据')
     const source = sources.find(({ kind }) => kind.name === answer.billName)
     if (!source) return showText(`${editor.definition.kind.name}不能调用${answer.billName}`)
+    const { draft } = bill.value
     const found = await read(source, answer.billId)
-    if (found) bring(source, [found])
+    // With the back key, the user can stop waiting, and go on to another bill.
+    if (found && bill.value.draft === draft) bring(source, [found])
   }
   if (sources.length) page.on('transferBill', transferBill)
 
