@@ -15,6 +15,7 @@ import type { Entry } from '@/features/settings/ParameterRow.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import openingDebts from '@/pages/opening/qichuyingshouyingfu'
 import BillLogistics from '@/features/trade/BillLogistics.vue'
+import BillMoney from '@/features/trade/BillMoney.vue'
 import { noLogistics } from '@/features/trade/requestParts'
 import TradePage from '@/features/trade/TradeBill.vue'
 import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
@@ -768,4 +769,32 @@ test('an order that arrives after the user has gone on to another bill is not ca
   editor.startAnew()
   await settled()
   expect(editor.bill.value).toMatchObject({ hmxCompanyId: '', lines: [] })
+})
+
+test('an order that is called in before scanned goods arrive keeps its prices when these get the discount of the bill', async () => {
+  shop.setParameter('enable_price_tracking', '1')
+  const barCode = '6901234567892'
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 20, barCode }]
+  const nails = shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  const service = shop.addGoods('安装', { goodsNatureId: '2' })
+  const { id } = shop.save(billTypes.salesOrder, bill(shop.addPartner('甲'), [line(service, 1, 30)]))
+  shop.command(id, commandCodes.audit)
+  const page = await open<{ bill: Ref<TradeBill>; billOrderRebateChange(typed: string): Promise<void> }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    {},
+    TradePage,
+    { definition: delivery },
+    [BillMoney, {}],
+  )
+  Object.assign(page.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  await settled()
+  emitToTop('scanCodeByPda', { code: barCode })
+  const discounting = page.billOrderRebateChange('90')
+  // The prices of scanned goods are read after the goods, so the order is faster.
+  emitToTop('transferBill', { billId: id, billName: '销售订单' })
+  await discounting
+  expect(page.bill.value.lines).toMatchObject([
+    { goodsId: service, discountRate: 100 },
+    { goodsId: nails, discountRate: 90 },
+  ])
 })
