@@ -20,7 +20,7 @@ interface Picker {
   chosen: Ref<SerialNumber[]>
   toggle(serial: SerialNumber): void
   selectMany(command: { id: string; text: string }): void
-  confirm(): void
+  confirm(): Promise<void>
 }
 
 /** Signs the owner of a business in that has drills with these serial numbers. Returns the id of the goods. */
@@ -56,6 +56,27 @@ test('serial numbers that are searched and ticked one after another are all chos
   expect(chosen()).toEqual(['A2', 'B2'])
   picker.selectMany({ id: 'all', text: '全选' })
   expect(chosen()).toEqual(['A1', 'A2', 'B2'])
+})
+
+test('serial numbers that were chosen before stay chosen if the list could not be read and another one is searched', async () => {
+  const goodsId = await stockDrills(['A1', 'A2', 'B1', 'B2'].map((hmxSerialNumber1) => ({ hmxSerialNumber1 })))
+  const serialNumberId = serialsIn(goodsId, '1')
+    .slice(0, 2)
+    .map(({ id }) => id)
+    .join()
+  const { fetch } = globalThis
+  globalThis.fetch = async () => {
+    globalThis.fetch = fetch
+    throw new TypeError('Failed to fetch')
+  }
+  const params = { goodsId, hmxStorehouseId: '1', from: 'serial', serialNumberId }
+  const picker = await open<Picker>('/pages/selectSerial/selectSerial', params, SerialPicker)
+  picker.keywords.value = 'B1'
+  await settled()
+  expect(picker.serialList.value).toHaveLength(1)
+  picker.toggle(picker.serialList.value[0])
+  await picker.confirm()
+  expect(picker.chosen.value.map(({ hmxSerialNumber1 }) => hmxSerialNumber1)).toEqual(['A1', 'A2', 'B1'])
 })
 
 test('a piece that gets another first number keeps its second one, also if another piece is chosen for the line', async () => {
