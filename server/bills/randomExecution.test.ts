@@ -70,7 +70,7 @@ test.each([
   business.command(id, commandCodes.audit)
   for (const number of [146.78, 43.47, 0.33, 0]) {
     const [rest] = openLines(bills.get<TradeBill>(id)!, 'out', random, (one) => one)
-    const part = number && { ...pricesInUnit(rest, { scale: 1 }), unit_id: '1', unitScale: 1, number }
+    const part = number && { ...pricesInUnit(rest, { scale: 1 }), unit_id: '1', unit: '单位1', unitScale: 1, number }
     const made = business.save(billTypes.delivery, bill(customer, [{ ...rest, ...part }]), consent)
     business.command(made.id, commandCodes.audit, consent)
   }
