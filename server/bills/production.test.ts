@@ -424,6 +424,37 @@ test('whole boxes that are picked for a few tables cost them only what they need
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
 })
 
+test('whole boxes cost the tables only what they need, also if another box is picked later', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const pick = async (number: number, ...materials: object[]) => {
+    const product = line(table, number, 0, { claimMaterialType: 1, ...ofPlan })
+    return (await audited(pickings, picked(product, ...materials))).hmxClaimMaterialOrderInfoList.slice(1)
+  }
+  const first = await pick(12, line(wood, 20, 0), line(screws, 48, 0))
+  await audited(receipts, received(line(table, 6, 0, ofPlan)), 'productReceiveOrderPage')
+  const second = await pick(6, line(screws, 24, 0))
+  await audited(receipts, received(line(table, 4, 0, ofPlan)), 'productReceiveOrderPage')
+  expect(stockOf(table, '2').costPrice).toBe(22)
+
+  const last = await shop.ask(`POST ${receipts}/add`, received(line(table, 2, 0, ofPlan)))
+  const { id } = last.productReceiveOrderPage
+  await expect(command(receipts, id, commandCodes.audit)).rejects.toThrow('木板、螺丝的领用数量远超所需')
+  await giveBack(first, [8])
+  await giveBack(second, [24])
+  await command(receipts, id, commandCodes.audit)
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
+})
+
+test('more tables than planned that are made of the same whole boxes cost no more than these', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  await pickForTables(20, ofPlan, 12)
+  await audited(receipts, received(line(table, 4, 0, ofPlan)), 'productReceiveOrderPage')
+  await audited(receipts, received(line(table, 16, 0, ofPlan)), 'productReceiveOrderPage')
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
+})
+
 test('spare materials that do not come back are a part of the last products', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

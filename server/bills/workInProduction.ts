@@ -14,7 +14,7 @@ import { costsToMake, enabledFor, recipeOf, scaleOf, templateOf, templates } fro
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { basicUnits } from './moves'
 import { typedValue, type ProductionBill, type ProductionLine } from './productionLines'
-import { bills, lineRowWithId } from './store'
+import { bills, lineRowsOf, lineRowWithId } from './store'
 
 /** What products are worth when they come out of production: the materials that were picked for them. */
 
@@ -76,32 +76,30 @@ export function withShares(bill: ProductionBill): ProductionLine[] | undefined {
   return bill.lines.map((line) => ({ ...line, weight: undefined, needs: undefined, ...noted.get(line.id) }))
 }
 
-/** The materials that a picking took, less those that were returned. */
+/** The materials that a picking took for one of its products, less those that were returned. */
 interface Picked {
-  /** Their value for each product line, by its id, in ledger units. */
-  shares: Map<string, number>
+  /** Their value in ledger units. */
+  value: number
+  /** The part of it that is for materials that no template of the picking names, such as a tool or a substitute. */
+  otherValue: number
+  /** For which part of its pieces there are still materials. */
+  part: number
+  /** Those that it needs by its template. */
+  materials: NeededMaterial[]
   /** Whether all of them have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
   isComplete: boolean
-  /** For which part of the pieces of each product line there are still materials. */
-  parts: Map<string, number>
-  /** What was picked of the materials that each product line needs by its template. */
-  materials: Map<string, NeededMaterial[]>
 }
 
-/** How much of a material is in production, its value, and how much one piece of the product needs by its template. */
+/** A material that a product needs by its template. */
 interface NeededMaterial {
   goods: string
+  /** How many were picked for the product, and how many of these have not come back. */
+  taken: number
   left: number
-  value: number
+  /** How many one piece needs, and what they cost. */
   perPiece: number
+  cost: number
 }
-
-/**
- * The value of what was picked far beyond the need, such as whole rolls or boxes. Most of that comes back later. A little
- * more than the template says is waste, which the products cost.
- */
-const spareValue = (left: number, value: number, needed: number): number =>
-  needed && left > 1.2 * needed ? roundToCents((value * (left - needed)) / left) : 0
 
 /** How many pieces of each material a product of a picking needs by its template. */
 function templateNeeds(product: ProductionLine): Map<string, number> {
@@ -120,8 +118,11 @@ const needsOf = (product: ProductionLine) => (product.needs ? new Map(product.ne
 /** A material that was picked: for which part of the pieces it is missing, and which part of it each product needs. */
 interface PickedMaterial {
   goods: string
+  taken: number
   left: number
+  /** The value of those that are left, and the price of all. */
   value: number
+  price: number
   missing: number
   shares: number[]
 }
@@ -171,10 +172,13 @@ function materialsOf(needs: Map<string, number>[], taken: ReturnType<typeof book
     const needed = needs.map((one) => one.get(goods) ?? 0)
     const total = needed.reduce((sum, one) => sum + one, 0)
     const [picked, returned] = [0 - sumUnits(lines, (one) => one.number), sumUnits(back, (one) => one.number)]
+    const worth = 0 - sumUnits(lines, (one) => one.value)
     return {
       goods,
+      taken: picked,
       left: picked - returned,
-      value: 0 - sumUnits(lines, (one) => one.value) - sumUnits(back, (one) => one.value),
+      value: worth - sumUnits(back, (one) => one.value),
+      price: worth / picked,
       missing: missingPart(picked, returned, total),
       shares: needed.map((one) => one / (total || 1)),
     }
@@ -202,7 +206,8 @@ function partsLeft(needs: Map<string, number>[], materials: PickedMaterial[]): n
   return parts.map((part) => round(1 - part, 12))
 }
 
-function pickedWith(id: string): Picked {
+/** What a picking took for each of its products, by the id of the product's line. */
+function pickedWith(id: string): Map<string, Picked> {
   const bill = bills.get<ProductionBill>(id)!
   const taken = bookedMoves(id)
   const products = productsOf(bill)
@@ -211,30 +216,41 @@ function pickedWith(id: string): Picked {
   const needs = products.map(needsOf)
   const materials = materialsOf(needs, taken, id)
   const parts = partsLeft(needs, materials)
-  /** What the pieces that are left need of each material. */
-  const needed = materials.map(({ goods }) => needs.map((one, index) => (one.get(goods) ?? 0) * parts[index]))
-  const total = (figures: number[]) => sumUnits(figures, (one) => one)
-  const spare = materials.map(({ left, value }, index) => spareValue(left, value, total(needed[index])))
-  const shares = splitByWeight(
-    sumUnits(materials, ({ value }) => value) - total(spare),
+  // Without the template of one of them, nobody knows which of the materials it takes.
+  const areKnown = needs.every(({ size }) => size)
+  const needed = areKnown ? materials.filter(({ shares }) => shares.some(Boolean)) : []
+  const others = materials.filter((one) => !needed.includes(one))
+  const otherValues = splitByWeight(
+    sumUnits(others, ({ value }) => value),
     weights.map((weight, index) => Math.round(weight * parts[index])),
   )
-  // Spare materials belong to the products that need them.
-  spare.forEach((value, material) =>
-    splitByWeight(value, needed[material].map(Math.round)).forEach((share, index) => (shares[index] += share)),
-  )
-  const neededBy = (product: ProductionLine, index: number) =>
-    materials.flatMap(({ goods, left, value }, material) => {
-      const perPiece = (needs[index].get(goods) ?? 0) / basicUnits(product)
-      const share = needed[material][index] / total(needed[material])
-      return perPiece ? { goods, left: left * share, value: value * share, perPiece } : []
-    })
-  return {
-    isComplete: taken.every((move) => move.value || hasKnownCost(move.goods)),
-    shares: new Map(products.map((line, index) => [line.id, shares[index]])),
-    parts: new Map(products.map((line, index) => [line.id, parts[index]])),
-    materials: new Map(products.map((line, index) => [line.id, neededBy(line, index)])),
+  const values = [...otherValues]
+  for (const { value, shares } of needed) {
+    const ofProducts = shares.map((share, index) => toUnits(share * parts[index]))
+    splitByWeight(value, ofProducts.some(Boolean) ? ofProducts : shares.map(toUnits)).forEach(
+      (share, index) => (values[index] += share),
+    )
   }
+  const isComplete = taken.every((move) => move.value || hasKnownCost(move.goods))
+  const neededBy = (product: ProductionLine, index: number) =>
+    needed.flatMap((one): NeededMaterial[] => {
+      const share = one.shares[index]
+      const perPiece = (needs[index].get(one.goods) ?? 0) / basicUnits(product)
+      const [taken, left] = [one.taken * share, one.left * share]
+      return share ? [{ goods: one.goods, taken, left, perPiece, cost: perPiece * one.price }] : []
+    })
+  return new Map(
+    products.map((line, index) => [
+      line.id,
+      {
+        value: values[index],
+        otherValue: otherValues[index],
+        part: parts[index],
+        materials: neededBy(line, index),
+        isComplete,
+      },
+    ]),
+  )
 }
 
 const hasKnownCost = (id: string) => goods.get(id)?.goodsNatureId !== nature.goods || knownCostOf(id) !== undefined
@@ -247,15 +263,20 @@ interface Rest {
   furtherPieces: number
   /** The planned pieces that have not been received yet. */
   openPieces: number
-  /** The materials of which far more was picked than those pieces need, with the value of that. */
-  spare: { goods: string; value: number }[]
+  /** What one piece needs by its template, at the cost of what was picked. Undefined without a template. */
+  costOfPiece?: number
+  /** What would be left if each received piece had taken just what it needs. */
+  leftByNeed: number
+  /** The materials that were picked for it and that its template names. */
+  materials: string[]
+  /** The materials of which far more was picked than all pieces need, such as whole rolls. */
+  spare: string[]
   isComplete: boolean
 }
 
-/** What was picked for a plan line: for how many pieces, and what of the materials that these need. */
-interface Covered {
+/** What was picked for a plan line, and for how many pieces. */
+interface Covered extends Picked {
   number: number
-  materials: NeededMaterial[]
 }
 
 /**
@@ -270,28 +291,16 @@ function piecesOf(pickings: Covered[]): number {
   return Math.max(0, ...byMaterial.values()) + sumUnits(others, ({ number }) => number)
 }
 
-/**
- * For how many pieces the materials are enough, if far more was picked of each than the named pieces need: who takes a whole
- * roll for those of the day makes the next ones from it, too, and picks nothing for them.
- */
-function piecesWithin(pickings: Covered[], named: number): number {
+/** All that was picked of each material that a product needs. */
+function materialsPicked(pickings: Covered[]): NeededMaterial[] {
   const materials = pickings.flatMap((one) => one.materials)
-  const enough = materials.map(({ goods, perPiece }) => {
+  return [...new Set(materials.map(({ goods }) => goods))].map((goods) => {
     const same = materials.filter((one) => one.goods === goods)
-    return Math.round(sumUnits(same, ({ left }) => left) / perPiece)
-  })
-  const least = Math.min(...enough)
-  return enough.length && least > 1.2 * named ? least : named
-}
-
-/** What of the materials for so many pieces is spare. That of one picking may be for the pieces of the next one. */
-function spareOf(pickings: Covered[], pieces: number): Rest['spare'] {
-  const materials = pickings.flatMap((one) => one.materials)
-  return [...new Set(materials.map(({ goods }) => goods))].flatMap((goods) => {
-    const same = materials.filter((one) => one.goods === goods)
-    const [left, value] = [sumUnits(same, (one) => one.left), sumUnits(same, (one) => one.value)]
-    const spare = spareValue(left, value, pieces * Math.max(...same.map(({ perPiece }) => perPiece)))
-    return spare > 0 ? { goods, value: spare } : []
+    const taken = sumUnits(same, (one) => one.taken)
+    const average = (figure: (one: NeededMaterial) => number) =>
+      sumUnits(same, (one) => (figure(one) * one.taken) / taken)
+    const left = sumUnits(same, (one) => one.left)
+    return { goods, taken, left, perPiece: average(({ perPiece }) => perPiece), cost: average(({ cost }) => cost) }
   })
 }
 
@@ -299,33 +308,54 @@ function spareOf(pickings: Covered[], pieces: number): Rest['spare'] {
  * The materials that were picked for a plan line and have not become products yet. More materials can be picked for
  * pieces that had some already, so there are never more pieces than planned or picked for at once.
  */
-function restOf(planLine: { id: string; bill: string; number: number }, pickedBy: (id: string) => Picked): Rest {
-  const partLeft = ({ bill, line }: { bill: string; line: string }) => pickedBy(bill).parts.get(line) ?? 1
-  const pickings = callsOf(planLine.bill, planLine.id, picking).filter(partLeft)
+function restOf(planLine: { id: string; bill: string; number: number }, pickedBy: typeof pickedWith): Rest {
+  const pickings = callsOf(planLine.bill, planLine.id, picking).flatMap(({ bill, line, number }) => {
+    const one = pickedBy(bill).get(line)
+    return one?.part ? { ...one, number: Math.round(number * one.part), named: number } : []
+  })
   const received = callsOf(planLine.bill, planLine.id, finishedGoods)
-  const picked = sumUnits(pickings, ({ bill, line }) => pickedBy(bill).shares.get(line) ?? 0)
-  const covered = pickings.map((call) => ({
-    number: Math.round(call.number * partLeft(call)),
-    materials: pickedBy(call.bill).materials.get(call.line) ?? [],
-  }))
-  const most = Math.max(planLine.number, ...covered.map(({ number }) => number))
-  const named = piecesOf(covered)
-  const pickedFor = Math.min(most, piecesWithin(covered, named))
-  const value = picked - sumUnits(received, (one) => one.value)
-  const pieces = pickedFor - sumUnits(received, ({ number }) => number)
-  const spare = spareOf(covered, Math.max(named, pickedFor))
-  const spareWorth = sumUnits(spare, (one) => one.value)
-  // Earlier receipts can be un-audited after the last pieces have taken all that was left.
-  const isTaken = value - ((picked - spareWorth) * pieces) / pickedFor < spareWorth / 2
+  const receivedPieces = sumUnits(received, ({ number }) => number)
+  const materials = materialsPicked(pickings)
+  const covered = piecesOf(pickings)
+  // Whole rolls that were picked for the first pieces can be enough for the next ones, too.
+  const enough = materials.length ? Math.round(Math.min(...materials.map(({ left, perPiece }) => left / perPiece))) : 0
+  const most = Math.max(planLine.number, enough, ...pickings.map(({ number }) => number))
+  const pickedFor = Math.min(most, Math.max(covered, enough))
+  const picked = sumUnits(pickings, ({ value }) => value)
+  const ofOthers = sumUnits(pickings, ({ otherValue }) => otherValue) / (covered || 1)
+  const costOfPiece = sumUnits(materials, ({ cost }) => cost) + ofOthers
   return {
-    value,
-    pieces,
-    furtherPieces: Math.max(0, sumUnits(pickings, ({ number }) => number) - pickedFor),
-    openPieces: planLine.number - sumUnits(received, ({ number }) => number),
-    spare: isTaken ? [] : spare,
-    isComplete: pickings.every(({ bill }) => pickedBy(bill).isComplete),
+    value: picked - sumUnits(received, ({ value }) => value),
+    pieces: pickedFor - receivedPieces,
+    furtherPieces: Math.max(0, sumUnits(pickings, ({ named }) => named) - pickedFor),
+    openPieces: planLine.number - receivedPieces,
+    costOfPiece: materials.length ? costOfPiece : undefined,
+    leftByNeed: picked - receivedPieces * costOfPiece,
+    materials: materials.map(({ goods }) => goods),
+    spare: materials
+      .filter(({ left, perPiece }) => left > 1.2 * perPiece * Math.max(planLine.number, receivedPieces))
+      .map(({ goods }) => goods),
+    isComplete: pickings.every((one) => one.isComplete),
   }
 }
+
+const nothingPicked: Rest = {
+  value: 0,
+  pieces: 0,
+  furtherPieces: 0,
+  openPieces: 0,
+  leftByNeed: 0,
+  materials: [],
+  spare: [],
+  isComplete: true,
+}
+
+/**
+ * What a product has left of its materials, or has taken beyond them, as a negative value. A typed cost that differs from
+ * them does not count.
+ */
+const unusedBy = ({ value, leftByNeed }: Rest): number =>
+  value < 0 === leftByNeed < 0 ? roundToCents(Math.sign(value) * Math.min(Math.abs(value), Math.abs(leftByNeed))) : 0
 
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
 interface Valued {
@@ -337,26 +367,29 @@ interface Valued {
 }
 
 /**
- * Returns a function for the value of finished goods. Those that call in a plan take what was picked for it; the last of
- * the pieces for which it was picked take all that is left. Any others cost what their template says, else their known
+ * Returns a function for the value of finished goods. Those that call in a plan take what they need of the materials that
+ * were picked for it, and the last planned ones all that is left. Without a template, nobody knows what they need, so
+ * materials are shared by pieces. Products for which nothing was picked cost what their template says, else their known
  * cost. `typed` are the lines of the same receipt with a typed cost, which take this first.
  */
 export function productValues(typed: ProductionLine[]): (line: ProductionLine) => Valued {
   const [pickedBy, costByTemplate] = [memoize(pickedWith), costsByTemplate()]
-  const rests = new Map<string, Rest>()
+  const restsOf = memoize((id) => new Map(lineRowsOf(id).map((line) => [line.id, restOf(line, pickedBy)])))
 
-  function restFor({ callDocumentId }: ProductionLine): Rest | undefined {
+  /** What is left for the plan line that a product calls in, and for all lines of that plan. */
+  function restFor({ callDocumentId }: ProductionLine): { rest?: Rest; ofPlan: Rest[] } {
     const source = callDocumentId ? lineRowWithId(callDocumentId) : undefined
-    if (source?.kind !== plan) return undefined
-    if (!rests.has(source.id)) rests.set(source.id, restOf(source, pickedBy))
-    return rests.get(source.id)
+    const rests = source?.kind === plan ? restsOf(source.bill) : undefined
+    return { rest: rests?.get(source!.id), ofPlan: [...(rests?.values() ?? [])] }
   }
 
   for (const line of typed) {
-    const rest = restFor(line)
-    if (rest) rest.value -= toUnits(typedValue(line))
-    if (rest) rest.pieces -= basicUnits(line)
-    if (rest) rest.openPieces -= basicUnits(line)
+    const [{ rest }, pieces] = [restFor(line), basicUnits(line)]
+    if (!rest) continue
+    rest.value -= toUnits(typedValue(line))
+    rest.pieces -= pieces
+    rest.openPieces -= pieces
+    rest.leftByNeed -= pieces * (rest.costOfPiece ?? 0)
   }
 
   function costOfOther({ goodsId }: ProductionLine): MaterialCost {
@@ -366,30 +399,55 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
     return { cost: cost ?? 0, isComplete: cost !== undefined }
   }
 
+  /**
+   * The value of pieces for which materials were picked that their template names. `needed` is what they need of these, and
+   * `ofFurther` the value of those for which nothing was picked.
+   */
+  function valueByNeed(rest: Rest, ofPlan: Rest[], pieces: number, needed: number, ofFurther: number) {
+    const others = ofPlan.filter((one) => one !== rest && one.materials.some((goods) => rest.materials.includes(goods)))
+    const open = others.filter(({ openPieces }) => openPieces > 0)
+    // They are made of the same rolls, so they can have taken more than their share, or have left something.
+    const own = rest.value + sumUnits(others, (one) => Math.min(0, unusedBy(one)))
+    const isAboutNeed = (value: number, need: number) => value >= 0.9 * need && value <= 1.2 * need
+    if (pieces < rest.openPieces) {
+      // Spare materials may still come back, or be used for the next pieces. A little more or less is waste, or thrift.
+      const all = rest.openPieces * rest.costOfPiece!
+      return isAboutNeed(own, all) ? shareInCents(own, pieces, rest.openPieces) : needed
+    }
+    if (open.length) {
+      const available = own + sumUnits(open, ({ value }) => Math.max(0, value))
+      return (isAboutNeed(own, needed) || needed > available ? Math.max(0, own) : needed) + ofFurther
+    }
+    const left = Math.max(0, own + sumUnits(others, (one) => Math.max(0, unusedBy(one))))
+    // Pieces for which nothing was picked use the spare materials first.
+    return Math.max(left, Math.min(left, needed) + ofFurther)
+  }
+
   return (line) => {
-    const rest = restFor(line) ?? { value: 0, pieces: 0, furtherPieces: 0, openPieces: 0, spare: [], isComplete: true }
+    const { rest = { ...nothingPicked }, ofPlan } = restFor(line)
     const pieces = basicUnits(line)
     const covered = Math.max(0, Math.min(pieces, rest.pieces))
-    // Spare materials may still come back, or be used for the next pieces. The last planned ones take all that is left.
-    const isLast = covered === rest.pieces && pieces >= rest.openPieces
-    const spare = sumUnits(rest.spare, ({ value }) => value)
-    const available = Math.max(0, isLast ? rest.value : rest.value - spare)
-    const picked = covered ? shareInCents(available, covered, rest.pieces) : 0
+    const isByNeed = rest.costOfPiece !== undefined && rest.openPieces > 0
     // The last planned pieces take all materials, also those for further pieces that come with them.
     const further = covered && covered === rest.pieces ? Math.min(pieces - covered, rest.furtherPieces) : 0
-    const otherPieces = pieces - covered - further
+    const otherPieces = isByNeed && pieces < rest.openPieces ? 0 : pieces - covered - further
     const other = otherPieces ? costOfOther(line) : { cost: 0, isComplete: true }
-    const basis = [line.id, pieces, available, rest.pieces, other.cost]
-    rest.value -= picked
+    const ofOther = roundToCents(otherPieces * other.cost)
+    const needed = roundToCents((pieces - otherPieces) * (rest.costOfPiece ?? 0))
+    const picked = covered && shareInCents(Math.max(0, rest.value), covered, rest.pieces)
+    const value = isByNeed ? valueByNeed(rest, ofPlan, pieces, needed, ofOther) : picked + ofOther
+    const basis = [line.id, pieces, value, rest.pieces, other.cost]
+    const isLast = pieces >= rest.openPieces
+    rest.value -= isByNeed ? value : picked
     rest.pieces -= covered
     rest.openPieces -= pieces
-    const isComplete = (!covered || rest.isComplete) && other.isComplete
+    rest.leftByNeed -= needed
+    const isComplete = (!(covered || isByNeed) || rest.isComplete) && other.isComplete
     // The user can enter a cost for the product, where that of a material is missing.
     const entered = isComplete ? 0 : costOf(line.goodsId, line.hmxStorehouseId)
     if (entered > 0)
       return { value: roundToCents(pieces * entered), isComplete: true, basis: [...basis, entered], spare: [] }
-    const value = picked + roundToCents(otherPieces * other.cost)
-    const isNamed = covered > 0 && isLast && spare > 0.05 * value
-    return { value, isComplete, basis, spare: isNamed ? rest.spare.map(({ goods }) => goods) : [] }
+    const takesSpare = isByNeed && isLast && value - needed - ofOther > 0.05 * value
+    return { value, isComplete, basis, spare: takesSpare ? ofPlan.flatMap(({ spare }) => spare) : [] }
   }
 }

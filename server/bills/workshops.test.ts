@@ -228,10 +228,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       // There are only 12 bulbs.
       [(shop) => shop.plan({ 台灯: 8 }), 0, -124.99],
       [(shop) => shop.pick({ 台灯: 8 }, { 灯座: 8, 灯泡: 20 }), 90.65, -34.34],
-      // Four of the bulbs are spare, until the last lamps take all that is left.
-      [(shop) => shop.receivePlanned({ 台灯: 5 }), 51.66, -86],
-      [(shop) => shop.buy({ 灯泡: [1, 36, 12] }), 36, -78],
-      [(shop) => shop.receivePlanned({ 台灯: 3 }), 46.99, -124.99],
+      [(shop) => shop.receivePlanned({ 台灯: 5 }), 56.66, -91],
+      [(shop) => shop.buy({ 灯泡: [1, 36, 12] }), 36, -83],
+      [(shop) => shop.receivePlanned({ 台灯: 3 }), 41.99, -124.99],
       [(shop) => shop.correct('灯座', 72), undefined, -111],
       [(shop) => shop.convert({ 台灯: 2 }, { 灯座: 2, 灯泡: 2 }), [13.2, 5.75], -111],
     ],
@@ -247,7 +246,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
     steps: [
       [(shop) => shop.buy({ 布料: [100, 20], 纽扣: [100, 0.5] }), 2050, 0],
       [(shop) => shop.plan({ 衬衫: [7, 5] }), 0, 0],
-      [(shop) => shop.pick({ 衬衫: [7, 5] }, { 布料: 18, 纽扣: 72 }), 396, 396],
+      [(shop) => shop.pick({ 衬衫: [7, 5] }, { 布料: 18, 纽扣: 72 }, '夏款'), 396, 396],
       [(shop) => shop.buy({ 布料: [50, 26] }), 1300, 396],
       [(shop) => shop.receivePlanned({ 衬衫: [3, 2] }), 165, 231],
       [(shop) => shop.pick({ 衬衫: [4, 3] }, { 布料: 2 }), 44.55, 275.55],
