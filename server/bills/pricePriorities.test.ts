@@ -36,6 +36,7 @@ beforeEach(() => {
     regular: shop.addPartner('老客', { setPrice: '2', setDiscountPrice: '85' }),
     wholesaler: shop.addPartner('批发', { setPrice: '2', setDiscountPrice: 'discountRatioOne' }),
     stranger: shop.addPartner('生客'),
+    bulkBuyer: shop.addPartner('大客户', { setPrice: '3' }),
   }
   trade(2, 'supplier', line(nails, 100, 4))
   const inBoxes = { unitScale: 12, discountRate: 90, discountUnitPrice: 90, taxUnitPrice: 90 }
@@ -73,6 +74,7 @@ test.each([
   ['sold at the list price', 6, 'stranger', [10, 110]],
   ['sold at a special price', 6, 'stranger', [9, 108]],
   ['sold at the price list of the customer', 6, 'wholesaler', [8, 90]],
+  ['sold at the list price, as his own list has none', 6, 'bulkBuyer', [10, 110]],
   ['bought at the list price', 2, 'supplier', [5, 48]],
   ['bought at a special price', 2, 'supplier', [4.5, 54]],
 ])('after pieces that were %s, boxes cost as much as the list says, or as their pieces', async (...row) => {

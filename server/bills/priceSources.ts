@@ -70,12 +70,12 @@ const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) =>
   const proposal = perBasicUnit(round(line.salePrice / line.unitScale, 8), unit)
   const inSameUnit = line.unit_id === unit.id ? line : lastPricedLine(query, kind, whose, unit.id)
   if (inSameUnit?.unitScale === Number(unit.scale)) return { ...proposal, valAuxiliary: inSameUnit.salePrice }
-  const list = priceListOf(kind, query)
-  if (!list || !former || Number(former.scale) !== line.unitScale) return proposal
-  const listed = priceOfUnit(query.goods.goodsManyNorms, former, list)
-  return roundUnitPrice(listed, 2) === roundUnitPrice(line.salePrice, 2)
-    ? listPrice({ ...query, unit }, list)
-    : proposal
+  if (!former || Number(former.scale) !== line.unitScale) return proposal
+  const listed = (list: UnitPrice) => priceOfUnit(query.goods.goodsManyNorms, former, list)
+  const list = priceListsOf(kind, query).find(
+    (one) => roundUnitPrice(listed(one), 2) === roundUnitPrice(line.salePrice, 2),
+  )
+  return list ? listPrice({ ...query, unit }, list) : proposal
 }
 
 /** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */
@@ -97,10 +97,13 @@ function listPrice(query: PriceQuery, price: UnitPrice): Proposal {
 
 const presetPrices: Record<string, UnitPrice> = { 1: 'retailPrice', 2: 'presetPriceOne', 3: 'presetPriceTwo' }
 
-/** The price list by which goods are sold to the partner, or bought. Products have none. */
-function priceListOf(kind: number, { partner }: PriceQuery): UnitPrice | undefined {
-  if (kind === delivery) return presetPrices[partner?.setPrice ?? ''] ?? 'retailPrice'
-  return kind === receipt ? 'presetBidPrice' : undefined
+/**
+ * The price lists by which goods are bought or sold, that of the customer first. He may have paid by another one, as for
+ * goods that have no price in his own. Products have none.
+ */
+function priceListsOf(kind: number, { partner }: PriceQuery): UnitPrice[] {
+  if (kind === delivery) return [presetPrices[partner?.setPrice ?? ''] ?? 'retailPrice', ...Object.values(presetPrices)]
+  return kind === receipt ? ['presetBidPrice'] : []
 }
 
 function partnerPrice(query: PriceQuery) {
