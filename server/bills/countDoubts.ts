@@ -194,7 +194,8 @@ export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answ
 
 /** What has been done with bills since the pre-audit of the count ?1. */
 const stepsSincePreAudit = `WITH step AS (
-  SELECT CAST(orderId AS INTEGER) AS bill, doc ->> '$.operationType' AS name FROM bill_step
+  SELECT CAST(orderId AS INTEGER) AS bill, doc ->> '$.operationType' AS name, doc ->> '$.createTime' AS time
+  FROM bill_step
   WHERE id > (SELECT max(id) FROM bill_step WHERE orderId = ?1 AND doc ->> '$.operationType' = '预审核'))`
 
 /**
@@ -225,8 +226,8 @@ function takenOffBills({ id, hmxStorehouseId, findings = {} }: Count & Findings,
  * which would then be corrected twice. Who looks for the reasons after the pre-audit enters forgotten bills, corrects wrong
  * ones, and adds forgotten goods to saved ones. Of the bills of later days, what comes in may have lain there already: a
  * delivery that is unpacked in the evening is often entered the next morning. What leaves then is a reason only if it is just
- * the missing quantity, like that of forgotten sales. The same applies to new bills that somebody else still has to audit.
- * Serial numbers are compared one by one.
+ * the missing quantity, like that of forgotten sales. The same applies to new or changed bills that somebody else still has
+ * to audit, unless they were entered later than on their day. Serial numbers are compared one by one.
  */
 export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>): string | undefined {
   const { id, hmxStorehouseId, preAuditTime = '', findings = {} } = bill
@@ -234,10 +235,11 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
   const surplus = Object.keys(findings).filter((goods) => isSurplus(findings[goods]))
   const rows = sql(
     `${stepsSincePreAudit} SELECT goods, bill.number, sum(iif(side = 'out' AND line.storehouse = ?3, line.number, 0)) AS taken,
-       max(bill.date <= ?2 AND NOT waits
+       max(bill.date <= ?2 AND (isLate OR NOT waits)
          OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4))) AS isReason
      FROM (
-       SELECT bill.*, status = ${billStatus.saved} AND max(name = '新增') AS waits
+       SELECT bill.*, max(name = '新增' AND substr(step.time, 1, 10) > date) AS isLate,
+         status = ${billStatus.saved} AND (max(name = '新增') OR NOT max(name = '反审')) AS waits
        FROM step JOIN bill ON bill.id = step.bill
        WHERE name IN ('新增', '修改', '反审', '红冲') AND NOT ${isCorrection}
        GROUP BY bill.id

@@ -541,13 +541,13 @@ test('a count asks before it takes out a piece again that was added to a saved d
 
   const enter = (delivery: string) =>
     shop.save(billTypes.delivery, { ...bill(partner, [...lines, line(tyre, 1, 50)]), id: delivery })
-  enter(changed)
-  // What still waits has changed no stock.
-  enter(waiting)
+  for (const delivery of [changed, waiting]) enter(delivery)
+  // The other one still waits for its audit, which would take the piece out as well.
   shop.command(changed, commandCodes.audit)
   const { code, message } = await shop.send(`GET ${counts}/audit`, { id })
   expect(code).toBe(refusalCodes.doubtfulCount)
-  expect(message).toContain(`外胎在预审核后录入或更正的${bills.head(changed)!.orderNumber}中`)
+  const numbers = [changed, waiting].map((delivery) => bills.head(delivery)!.orderNumber)
+  expect(message).toContain(`外胎在预审核后录入或更正的${numbers.join('、')}中`)
 })
 
 test('a count asks before it corrects again what was entered on the next day: receipts, and sales of just the missing quantity', async () => {
@@ -582,18 +582,21 @@ test.for([
   // This one is for a customer who fetches the goods later.
   { counted: 8, sold: [3], isAudited: false, asks: false },
   { counted: 14, received: [4], isAudited: false, asks: true },
+  // Somebody has found one of two forgotten sales.
+  { counted: 8, sold: [1], isAudited: false, isBackdated: true, asks: true },
 ])(
   'a count asks about bills that explain a difference together, or that somebody else still has to audit: %o',
   async (given) => {
-    const { counted, sold = [], received = [], isAudited, asks } = given
+    const { counted, sold = [], received = [], isAudited, isBackdated = false, asks } = given
     vi.useFakeTimers({ toFake: ['Date'] })
     onTestFinished(() => void vi.useRealTimers())
     const tyre = shop.addGoods('外胎')
     receive(tyre, 10, 5)
     const { id } = await preAudited(sentLine(tyre, counted))
-    if (isAudited) vi.setSystemTime(Date.now() + 24 * 3600_000)
+    const day = today()
+    if (isAudited || isBackdated) vi.setSystemTime(Date.now() + 24 * 3600_000)
     const enter = (kind: number, one: BillLine) => {
-      const entered = shop.save(kind, bill(partner, [one], { date: today(), isSupplement: false }))
+      const entered = shop.save(kind, bill(partner, [one], { date: day, isSupplement: isBackdated }))
       if (isAudited) shop.command(entered.id, commandCodes.audit)
       return entered.orderNumber
     }
