@@ -596,7 +596,10 @@ test.for([
     const day = today()
     if (isAudited || isBackdated) vi.setSystemTime(Date.now() + 24 * 3600_000)
     const enter = (kind: number, one: BillLine) => {
-      const entered = shop.save(kind, bill(partner, [one], { date: day, isSupplement: isBackdated }))
+      const entered = shop.save(
+        kind,
+        bill(partner, [one], { date: isBackdated ? day : today(), isSupplement: isBackdated }),
+      )
       if (isAudited) shop.command(entered.id, commandCodes.audit)
       return entered.orderNumber
     }
