@@ -12,6 +12,7 @@ import GoodsSelect from '@/pages/goods_info/goods_select.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import { definition as order } from '@/pages/salesBills/salesOrder/salesOrder'
 import { loading } from '@/platform/dialogs'
 import { emitToTop } from '@/platform/events'
 import { pressBack, topPage } from '@/platform/stack'
@@ -301,6 +302,31 @@ test('the user is told if goods that are scanned during a save come too late for
   await settled()
   expect(editor.bill.value).toMatchObject({ id: '', lines: [] })
   expect(messages.at(-1)).toBe('合页没有加入单据，请重新扫描')
+})
+
+test('goods that are scanned while another bill is on its way to the page are added to that one', async () => {
+  shop.setParameter('enable_price_tracking', '0')
+  await loadParameters()
+  const ordered = () => shop.save(billTypes.salesOrder, bill('1', [line('1', 1, 3, { unit: '个', unit_id: '圆钉' })]))
+  const [older, newer] = [ordered(), ordered()]
+  const path = '/pages/salesBills/salesOrder/salesOrder'
+  const page = { definition: order }
+  const opened = open<{ editor: ReturnType<typeof useBill<Trade>> }>(path, { id: newer.id }, TradeBill, page, [
+    Inside,
+    {},
+  ])
+  scan('222', '222')
+  const { editor } = await opened
+  const shown = () => [
+    editor.bill.value.id,
+    ...editor.bill.value.lines.map(({ goodsName, number }) => goodsName + number),
+  ]
+  expect(shown()).toEqual([newer.id, '圆钉1', '合页2'])
+  await editor.confirmSave()
+  editor.switchoverBill(2)
+  scan('222')
+  await settled()
+  expect(shown()).toEqual([older.id, '圆钉1', '合页1'])
 })
 
 test('a postscript that is typed on while its beginning is being stored is neither lost nor replaced', async () => {

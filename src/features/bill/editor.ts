@@ -99,7 +99,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     definition,
     /** Names the stopped records of the bill, such as its partner. */
     outOfUse: computed(() => parts.flatMap((part) => part.outOfUse?.() ?? [])),
-    switchoverBill,
+    switchoverBill: (direction: 1 | 2) => loading.opens(switchoverBill(direction)),
     handleCopyBill,
     withStored,
     join: (part: EditorPart) => void parts.push(part),

@@ -37,11 +37,20 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   /** `draft` is the phone's own name for the bill. It stays the same when the bill is saved. */
   const handleData = (reply: Wire, draft = randomKey()) => show({ ...definition.read(reply), draft })
 
-  async function getOrderDetailById(id: string): Promise<void> {
+  /** Resolves when the page shows another bill, or stays. Undefined while it is not about to change. */
+  let opening: Promise<unknown> | undefined
+  function opens(work: Promise<void>): Promise<void> {
+    const ended = work.catch(() => undefined).finally(() => opening === ended && (opening = undefined))
+    opening = ended
+    return work
+  }
+
+  async function openStored(id: string): Promise<void> {
     const reply = await readBill(() => read(id), page.isOpen)
     if (reply) handleData(reply)
     else page.back()
   }
+  const getOrderDetailById = (id: string) => opens(openStored(id))
 
   /**
    * Reads the bill again after a refusal, because somebody else may have changed it, or an earlier command may have
@@ -81,5 +90,14 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   if (page.params.id) getOrderDetailById(page.params.id)
   else getExtendDataList()
 
-  return { show, handleData, getOrderDetailById, reloadUnlessEdited, reloadLater, attempt }
+  return {
+    show,
+    opens,
+    opening: () => opening,
+    handleData,
+    getOrderDetailById,
+    reloadUnlessEdited,
+    reloadLater,
+    attempt,
+  }
 }

@@ -54,7 +54,11 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
   page.on('billSelectGoods', (goods: GoodsLine[], from?: string) => (listOf(from) ?? pickingList).handleGoods(goods))
 
   const pdaGoodsType = ref<Side>()
-  page.on('scanCodeByPda', ({ code }: { code: string }) => {
+  page.on('scanCodeByPda', async ({ code }: { code: string }) => {
+    // The goods belong to the bill that is on its way. On the one that it replaces, they would be lost.
+    const opening = editor.opening()
+    if (opening) await opening
+    if (!page.isOpen()) return
     const list = listOf((pdaGoodsType.value ??= lists[0].side))!
     if (list.mayTake('handset')) list.handlePDAGoods(code)
   })
