@@ -246,6 +246,22 @@ test.each<[place: string, unread: string, component: Component, props?: object]>
   expect(bill.value.lines).toEqual([])
 })
 
+test('a count names the goods that are scanned before its default warehouse has arrived', async () => {
+  const barCode = '6901234567892'
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+  const goodsId = shop.addGoods('螺丝', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  lost = 'queryListByPole'
+  const path = '/pages/stockManage/stockBill/billInventoryOrder'
+  const { editor } = await open<{ editor: BillEditor<Count> }>(path, {}, StockCount)
+  emitToTop('scanCodeByPda', { code: barCode })
+  lost = ''
+  await expect.poll(() => editor.bill.value.hmxStorehouseId, { timeout: 3000 }).toBe('1')
+  expect(messages.at(-1)).toContain(barCode)
+  emitToTop('scanCodeByPda', { code: barCode })
+  await settled()
+  expect(editor.bill.value.lines).toMatchObject([{ goodsId, number: 1 }])
+})
+
 test('columns that are arranged before the stored ones are known do not replace them', async () => {
   const show = () =>
     open<{ columns: Ref<Column[]>; keepLayout(answer: { list: Column[] }): Promise<void> }>(

@@ -1,4 +1,4 @@
-import { scanCode } from '@/common/utils/scanning'
+import { nameMissing, scanCode } from '@/common/utils/scanning'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import type { Params } from '@/platform/stack'
@@ -25,11 +25,13 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   const { hint, handlePDAGoods, scansAdded } = useScans(editor.definition, list, lineState, handleGoods)
   const lockedMessage = list.lockedMessage ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
 
-  /** Whether goods can be added now. If not, shows the reason. */
-  function mayTake(method: EntryMethod): boolean {
+  /** Whether goods can be added now. If not, shows the reason, or names the goods that were scanned too early. */
+  function mayTake(method: EntryMethod, scanned = ''): boolean {
     if (locked.value) return false
     const reason = list.preventsAdding?.(bill.value, method)
-    if (reason) showText(reason, null, delays.noticeToast)
+    // The default warehouse comes on its own. Who scans looks at the shelf, and would miss that it was not there yet.
+    if (reason && scanned && !storehouses.options.value.length) void nameMissing(scanned)
+    else if (reason) showText(reason, null, delays.noticeToast)
     return !reason
   }
 
