@@ -348,7 +348,7 @@ test('a postscript that is typed on while its beginning is being stored is neith
   })
 })
 
-test('goods that are scanned while the opening stock is being saved stay on its page', async () => {
+test('goods that are scanned while the opening stock is being saved or read are on its page', async () => {
   changeBookState({ opened: false })
   const { bill, onSubmit } = await open<{ bill: { value: OpeningBill }; onSubmit(): Promise<void> }>(
     '/pages/opening/qichukucun',
@@ -362,7 +362,16 @@ test('goods that are scanned while the opening stock is being saved stay on its 
   scan('222')
   await saving
   await settled()
-  expect(bill.value.lines.map(({ goodsName, number }) => [goodsName, number])).toEqual([
+  const quantities = ({ lines }: OpeningBill) => lines.map(({ goodsName, number }) => [goodsName, number])
+  expect(quantities(bill.value)).toEqual([
+    ['圆钉', 1],
+    ['合页', 1],
+  ])
+
+  const params = { billId: bill.value.id }
+  const reopened = open<{ bill: { value: OpeningBill } }>('/pages/opening/qichukucun', params, OpeningStock)
+  scan('222')
+  expect(quantities((await reopened).bill.value)).toEqual([
     ['圆钉', 1],
     ['合页', 1],
   ])
