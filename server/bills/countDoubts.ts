@@ -226,8 +226,9 @@ function takenOffBills({ id, hmxStorehouseId, findings = {} }: Count & Findings,
  * which would then be corrected twice. Who looks for the reasons after the pre-audit enters forgotten bills, corrects wrong
  * ones, and adds forgotten goods to saved ones. Of the bills of later days, what comes in may have lain there already: a
  * delivery that is unpacked in the evening is often entered the next morning. What leaves then is a reason only if it is just
- * the missing quantity, like that of forgotten sales. The same applies to new or changed bills that somebody else still has
- * to audit, unless they were entered later than on their day. Serial numbers are compared one by one.
+ * the missing quantity, like that of forgotten sales. New or changed bills of the same day that somebody else still has to
+ * audit can also explain a part of it, but not more, unless they were entered later than on their day. Serial numbers are
+ * compared one by one.
  */
 export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>): string | undefined {
   const { id, hmxStorehouseId, preAuditTime = '', findings = {} } = bill
@@ -236,7 +237,8 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
   const rows = sql(
     `${stepsSincePreAudit} SELECT goods, bill.number, sum(iif(side = 'out' AND line.storehouse = ?3, line.number, 0)) AS taken,
        max(bill.date <= ?2 AND (isLate OR NOT waits)
-         OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4))) AS isReason
+         OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4))) AS isReason,
+       bill.date <= ?2 AS isEarly
      FROM (
        SELECT bill.*, max(name = '新增' AND substr(step.time, 1, 10) > date) AS isLate,
          status = ${billStatus.saved} AND (max(name = '新增') OR NOT max(name = '反审')) AS waits
@@ -251,18 +253,19 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
     number: string
     taken: number
     isReason: number
+    isEarly: number
   }[]
-  const isMissing = (goods: string, units: number) => {
+  const missingUnits = (goods: string) => {
     const { number = 0, serialNumberList = [] } = findings[goods]?.missing ?? {}
-    return units > 0 && units === toUnits(number) && !serialNumberList.length
+    return serialNumberList.length ? 0 : toUnits(number)
   }
   const takenTogether = new Map<string, number>()
   for (const { goods, taken } of rows) takenTogether.set(goods, (takenTogether.get(goods) ?? 0) + taken)
-  const inLines = rows.filter(
-    ({ goods, taken, isReason }) =>
-      differing.has(goods) &&
-      (isReason || isMissing(goods, taken) || (taken && isMissing(goods, takenTogether.get(goods)!))),
-  )
+  function explainsMissing({ goods, taken, isEarly }: (typeof rows)[number]) {
+    const missing = missingUnits(goods)
+    return taken > 0 && ((isEarly ? taken <= missing : taken === missing) || takenTogether.get(goods) === missing)
+  }
+  const inLines = rows.filter((row) => differing.has(row.goods) && (row.isReason || explainsMissing(row)))
   const known = new Set(inLines.map(({ goods }) => goods))
   const others = new Set([...differing].filter((goods) => !known.has(goods)))
   const found = [...inLines, ...takenOffBills(bill, others)]

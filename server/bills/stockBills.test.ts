@@ -579,6 +579,8 @@ test('a count asks before it corrects again what was entered on the next day: re
 test.for([
   { counted: 8, sold: [1, 1], isAudited: true, asks: true },
   { counted: 8, sold: [2], isAudited: false, asks: true },
+  // Two others are lost.
+  { counted: 7, sold: [1], isAudited: false, asks: true },
   // This one is for a customer who fetches the goods later.
   { counted: 8, sold: [3], isAudited: false, asks: false },
   { counted: 14, received: [4], isAudited: false, asks: true },
