@@ -280,6 +280,7 @@ test('a line far down in a long bill can be changed and removed, and others can 
   await card(100).waitFor()
 
   // A line that is tapped below an expanded one, which closes then, stays under the finger.
+  await jump(phone, 0.85)
   await card(90).click()
   await phone.press('展开')
   await card(91).scrollIntoViewIfNeeded()
