@@ -398,6 +398,36 @@ test.each(['the template is changed', 'others are picked by a new template', 'ot
   },
 )
 
+test.each([
+  { pickings: [[6, 48, 6]] },
+  {
+    pickings: [
+      [6, 48, 0],
+      [0, 0, 6],
+    ],
+  },
+  {
+    pickings: [
+      [0, 48, 0],
+      [0, 0, 12],
+    ],
+  },
+])('tables cost the same if other boards take the place of their wood: %o', async ({ pickings: amounts }) => {
+  const boards = shop.addGoods('旧木板')
+  openingOf(boards, '1', 12, 240)
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  for (const numbers of amounts) {
+    const materials = [wood, screws, boards].flatMap((id, index) => (numbers[index] ? line(id, numbers[index], 0) : []))
+    await audited(pickings, picked(line(table, 12, 0, { claimMaterialType: 1, ...ofPlan }), ...materials))
+  }
+  for (const number of [3, 9]) {
+    await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
+    expect(stockOf(table, '2').costPrice).toBe(22)
+  }
+  expect(inProduction()).toBe(0)
+})
+
 test('spare materials that come back before the last tables are received lower the cost of these', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

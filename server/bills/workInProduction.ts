@@ -86,6 +86,8 @@ interface Picked {
   part: number
   /** Those that it needs by its template. */
   materials: NeededMaterial[]
+  /** Whether its template names several materials. */
+  needsSeveral: boolean
   /** Whether all of them have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
   isComplete: boolean
 }
@@ -247,6 +249,7 @@ function pickedWith(id: string): Map<string, Picked> {
         otherValue: otherValues[index],
         part: parts[index],
         materials: neededBy(line, index),
+        needsSeveral: needs[index].size > 1,
         isComplete,
       },
     ]),
@@ -288,7 +291,9 @@ function piecesOf(pickings: Covered[]): number {
   for (const { number, materials } of pickings)
     for (const { goods } of materials) byMaterial.set(goods, (byMaterial.get(goods) ?? 0) + number)
   const others = pickings.filter(({ materials }) => !materials.length)
-  return Math.max(0, ...byMaterial.values()) + sumUnits(others, ({ number }) => number)
+  const [most, ofOthers] = [Math.max(0, ...byMaterial.values()), sumUnits(others, ({ number }) => number)]
+  // A tool or a substitute alone makes no product of several materials.
+  return pickings.some(({ needsSeveral }) => needsSeveral) ? Math.max(most, ofOthers) : most + ofOthers
 }
 
 /** All that was picked of each material that a product needs. */
@@ -316,14 +321,16 @@ function restOf(planLine: { id: string; bill: string; number: number }, pickedBy
   const received = callsOf(planLine.bill, planLine.id, finishedGoods)
   const receivedPieces = sumUnits(received, ({ number }) => number)
   const materials = materialsPicked(pickings)
-  const covered = piecesOf(pickings)
+  const covered = Math.min(piecesOf(pickings), Math.max(planLine.number, ...pickings.map(({ number }) => number)))
   // Whole rolls that were picked for the first pieces can be enough for the next ones, too.
   const enough = materials.length ? Math.round(Math.min(...materials.map(({ left, perPiece }) => left / perPiece))) : 0
-  const most = Math.max(planLine.number, enough, ...pickings.map(({ number }) => number))
-  const pickedFor = Math.min(most, Math.max(covered, enough))
+  const pickedFor = Math.max(covered, enough)
   const picked = sumUnits(pickings, ({ value }) => value)
-  const ofOthers = sumUnits(pickings, ({ otherValue }) => otherValue) / (covered || 1)
-  const costOfPiece = sumUnits(materials, ({ cost }) => cost) + ofOthers
+  // Substitutes take the place of materials of which too little was picked.
+  const pieces = covered || 1
+  const ofOthers = sumUnits(pickings, ({ otherValue }) => otherValue) / pieces
+  const ofMissing = sumUnits(materials, ({ left, perPiece, cost }) => cost * Math.max(0, 1 - left / perPiece / pieces))
+  const costOfPiece = sumUnits(materials, ({ cost }) => cost) + Math.max(0, ofOthers - ofMissing)
   return {
     value: picked - sumUnits(received, ({ value }) => value),
     pieces: pickedFor - receivedPieces,
