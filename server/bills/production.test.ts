@@ -428,6 +428,16 @@ test.each([
   expect(inProduction()).toBe(0)
 })
 
+test('tables take all that was picked for them, also if these are nearly all of the plan', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  for (const number of [11, 1]) {
+    await pickForTables(number, ofPlan)
+    await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage')
+    expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
+  }
+})
+
 test('spare materials that come back before the last tables are received lower the cost of these', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

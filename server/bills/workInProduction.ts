@@ -418,8 +418,9 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
     const isAboutNeed = (value: number, need: number) => value >= 0.9 * need && value <= 1.2 * need
     if (pieces < rest.openPieces) {
       // Spare materials may still come back, or be used for the next pieces. A little more or less is waste, or thrift.
-      const all = rest.openPieces * rest.costOfPiece!
-      return isAboutNeed(own, all) ? shareInCents(own, pieces, rest.openPieces) : needed
+      const isPickedFor = pieces <= rest.pieces && !others.length
+      const all = isPickedFor ? Math.min(rest.pieces, rest.openPieces) : rest.openPieces
+      return isAboutNeed(own, all * rest.costOfPiece!) ? shareInCents(own, pieces, all) : needed
     }
     if (open.length) {
       const available = own + sumUnits(open, ({ value }) => Math.max(0, value))
