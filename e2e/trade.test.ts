@@ -434,9 +434,10 @@ test('the discount of the whole bill applies to goods that were scanned before a
   await phone.open(delivery)
   await scan(phone, '2000000002972')
   const arrive = await scanAhead(phone, '2000000002965')
-  const discount = new BillPage(phone).row('整单折扣').getByRole('textbox')
-  await discount.fill('90')
-  await discount.press('Enter')
+  await new BillPage(phone).row('整单折扣').getByRole('textbox').click()
+  // With keys, since an Enter right after a scan would belong to it.
+  await page.keyboard.type('90')
+  await page.keyboard.press('Enter')
   await arrive()
   const lines = await page.locator('article:visible').allInnerTexts()
   expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '105.30'])
