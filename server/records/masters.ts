@@ -165,16 +165,25 @@ export function refuseOutdated({ revision, draft }: Master | Version, sent: Call
   if (isOutdated({ revision, draft }, read(version, sent))) throw new Refusal('已被他人修改，请重新打开后再修改')
 }
 
+interface ShownText {
+  name: string
+  shownAs: string
+  textOf: Texts[string]
+}
+
+const shownTexts = (texts: Texts = {}): ShownText[] =>
+  Object.entries(texts).map(([name, textOf]) => ({ name, shownAs: `${name}_dictText`, textOf }))
+
 /** Adds the display texts to a record, and hides what pages do not read. */
-function addTexts(record: Master & Stored, texts: [name: string, textOf: Texts[string]][]): Master & Stored {
+function addTexts(record: Master & Stored, texts: ShownText[]): Master & Stored {
   record.revision ??= 0
-  Object.assign(record, { draft: undefined, firstDraft: undefined })
-  for (const [name, textOf] of texts) record[`${name}_dictText`] = textOf(text(record[name])) ?? ''
+  record.draft = record.firstDraft = undefined
+  for (const { name, shownAs, textOf } of texts) record[shownAs] = textOf(text(record[name])) ?? ''
   return record
 }
 
 /** A record with its display texts, as pages read it. */
-export const withTexts = (record: Master & Stored, texts: Texts = {}) => addTexts({ ...record }, Object.entries(texts))
+export const withTexts = (record: Master & Stored, texts: Texts = {}) => addTexts({ ...record }, shownTexts(texts))
 
 /** Refuses a record if another one has the same name or number. */
 export function refuseDuplicates<T extends Master>(
@@ -218,10 +227,7 @@ function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
       ? []
       : secrets.flatMap(({ fields, visibleTo }) => (visibleTo(member) ? [] : fields))
     const replaced = Object.fromEntries(hiddenFields.map((name) => [name, placeholder]))
-    const texts = Object.entries(kind.texts ?? {}).map(([name, textOf]): [string, typeof textOf] => [
-      name,
-      memoize(textOf),
-    ])
+    const texts = shownTexts(kind.texts).map((one) => ({ ...one, textOf: memoize(one.textOf) }))
     const computedFields = kind.computedFields(found.map(({ id }) => id))
     // Copies of thousands of records would take long, and these have just been read.
     return found.map((record) => Object.assign(addTexts(record, texts), computedFields(record), replaced))
