@@ -1,4 +1,4 @@
-import type { Locator } from 'playwright-core'
+import type { Locator, Page, Route } from 'playwright-core'
 import { refusalCodes } from '@rules/bill/numbers'
 import { expect } from 'vitest'
 import { BillPage, stockOf } from './billPage'
@@ -374,13 +374,19 @@ async function scan(phone: Phone, code: string) {
   await phone.settles()
 }
 
+/** Holds back the requests to these addresses until the returned function is called. */
+async function holdBack(page: Page, addresses: string, answer = (route: Route) => route.continue()) {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route(addresses, (route) => released.then(() => answer(route)))
+  return release
+}
+
 /** Scans goods that arrive only when the returned function is called. */
 async function scanAhead(phone: Phone, code: string): Promise<() => Promise<void>> {
   const { page } = phone
   const addresses = '**/queryByBarCode*'
-  let release = () => {}
-  const released = new Promise<void>((resolve) => (release = resolve))
-  await page.route(addresses, (route) => released.then(() => route.continue()))
+  const release = await holdBack(page, addresses)
   const requested = page.waitForRequest(addresses)
   const scanned = scan(phone, code)
   // Keys that are pressed before would belong to the code.
@@ -502,11 +508,9 @@ test('boxes that are typed while the stock of another warehouse arrives stay box
   const quantity = line.getByRole('textbox', { name: '数量' })
   await quantity.fill('5')
   await quantity.press('Tab')
-  let arrive = () => {}
-  const arrived = new Promise<void>((resolve) => (arrive = resolve))
   const reply = { success: true, code: 200, result: { useNumber: 64 } }
-  await page.route('**/getNumberByGoodsIdAndStorehouseId*', (route) =>
-    arrived.then(() => route.fulfill({ json: reply })),
+  const arrive = await holdBack(page, '**/getNumberByGoodsIdAndStorehouseId*', (route) =>
+    route.fulfill({ json: reply }),
   )
   await new BillPage(phone).choose('仓库', '城北分仓')
   await quantity.click()

@@ -40,6 +40,21 @@ beforeEach(() => {
   receive(nails, 72, 2)
 })
 
+/** Adds a shirt in two colours. `cells` gives a line the quantity of each. */
+function addShirt() {
+  const record = { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' }
+  const shirt = shop.addGoods('衬衫', record)
+  const cells = (...numbers: number[]) => ({
+    attributeOrderInfoRequest: numbers.map((number, index) => ({
+      goodsId: shirt,
+      colorId: String(index + 1),
+      sizeId: '3',
+      number,
+    })),
+  })
+  return { shirt, cells }
+}
+
 const sentLine = (goodsId: string, number: number, more = {}) => ({
   goodsId,
   number,
@@ -484,19 +499,7 @@ test.for([
 test('a forgotten sale of the last pieces that is entered after the pre-audit does not block the other differences', async () => {
   const [tyre, bell] = ['外胎', '车铃'].map((name) => shop.addGoods(name))
   for (const one of [tyre, bell]) receive(one, 3, 5)
-  const shirt = shop.addGoods('衬衫', {
-    specialFunctionType: '1',
-    specialFunctionColorId: '1,2',
-    specialFunctionSizeId: '3',
-  })
-  const cells = (...numbers: number[]) => ({
-    attributeOrderInfoRequest: numbers.map((number, index) => ({
-      goodsId: shirt,
-      colorId: String(index + 1),
-      sizeId: '3',
-      number,
-    })),
-  })
+  const { shirt, cells } = addShirt()
   receive(shirt, 6, 10, cells(3, 3))
   const enter = (one: BillLine, id = '') => {
     const entered = shop.save(billTypes.delivery, { ...bill(partner, [one]), id })
@@ -982,16 +985,7 @@ describe('a count is questioned if it may describe another moment than the books
   })
 
   test('since another colour was sold than the one that is missing', async () => {
-    const record = { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' }
-    const shirts = shop.addGoods('衬衫', record)
-    const pieces = (...numbers: number[]) => ({
-      attributeOrderInfoRequest: numbers.map((number, index) => ({
-        goodsId: shirts,
-        colorId: String(index + 1),
-        sizeId: '3',
-        number,
-      })),
-    })
+    const { shirt: shirts, cells: pieces } = addShirt()
     receive(shirts, 20, 5, pieces(10, 10))
     shop.command(
       shop.save(billTypes.delivery, bill(partner, [line(shirts, 1, 9, pieces(0, 1))])).id,

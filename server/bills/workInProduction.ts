@@ -436,16 +436,16 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
     const pieces = basicUnits(line)
     const covered = Math.max(0, Math.min(pieces, rest.pieces))
     const isByNeed = rest.costOfPiece !== undefined && rest.openPieces > 0
+    const isLast = pieces >= rest.openPieces
     // The last planned pieces take all materials, also those for further pieces that come with them.
     const further = covered && covered === rest.pieces ? Math.min(pieces - covered, rest.furtherPieces) : 0
-    const otherPieces = isByNeed && pieces < rest.openPieces ? 0 : pieces - covered - further
+    const otherPieces = isByNeed && !isLast ? 0 : pieces - covered - further
     const other = otherPieces ? costOfOther(line) : { cost: 0, isComplete: true }
     const ofOther = roundToCents(otherPieces * other.cost)
     const needed = roundToCents((pieces - otherPieces) * (rest.costOfPiece ?? 0))
     const picked = covered && shareInCents(Math.max(0, rest.value), covered, rest.pieces)
     const value = isByNeed ? valueByNeed(rest, ofPlan, pieces, needed, ofOther) : picked + ofOther
     const basis = [line.id, pieces, value, rest.pieces, other.cost]
-    const isLast = pieces >= rest.openPieces
     rest.value -= isByNeed ? value : picked
     rest.pieces -= covered
     rest.openPieces -= pieces
