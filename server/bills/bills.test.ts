@@ -70,6 +70,9 @@ test('short stock, low prices, high debts and missing costs are refused until th
   const oversold = sell(6, 20, { negativeInventory: true })
   expect(refusal(() => command(oversold.id, commandCodes.audit, {}))).toBe(48)
 
+  // The stock of 5 would do, so the message tells who has reserved it.
+  expect(() => sell(1, 20)).toThrow(`钉子（未审核的${oversold.orderNumber}已占用）`)
+
   setParameter('sell_below_cost_alarm', '1')
   expect(refusal(() => sell(1, 9, { negativeInventory: true }))).toBe(303)
   setParameter('sell_below_cost_alarm', '0')

@@ -7,10 +7,12 @@ import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
-import { reserve, shortInUsableStock } from '../ledger/shortage'
+import { reserve, shortInStock, shortInUsableStock } from '../ledger/shortage'
+import type { Posting } from '../ledger/postings'
+import { holdersOf } from '../ledger/stock'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
-import { checkDate, checkParties, refuseShort } from './checks'
+import { checkDate, checkParties, goodsName, refuseShort } from './checks'
 import { linesCalledSince, sourcesOf, termsRevisionOf } from './execution'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { formerLines } from './goodsLines'
@@ -109,7 +111,7 @@ export function storeBill<B extends AnyBill>(
   const takesReserved = family.takesReserved?.(bill)
   checkSerials(serials, bill.id, takesReserved)
   // What was missing can have been entered as sold since. Its audit then refuses what is not in stock any more.
-  if (!takesReserved) refuseShort(shortInUsableStock(bill.id, posting), consent)
+  if (!takesReserved) refuseShort(shortInUsableStock(bill.id, posting), consent, nameWithHolders(bill.id, posting))
 
   bills.put(bill, columns, entries)
   if (stored) deleteMarksOfBill(bill.id)
@@ -119,6 +121,21 @@ export function storeBill<B extends AnyBill>(
   logStep(call, bill.id, stored ? '修改' : '新增', time)
   return bill as StoredBill<B>
 }
+
+/**
+ * Returns a function for the name of a goods. If there is enough of it in stock, but other saved bills have reserved that,
+ * they are named, too: nobody would know otherwise why the goods are short.
+ */
+const nameWithHolders =
+  (bill: string, posting: Posting) =>
+  (goods: string): string => {
+    const name = goodsName(goods)
+    if (shortInStock(posting).includes(goods)) return name
+    const places = new Set(posting.moves?.flatMap((move) => (move.goods === goods ? move.storehouse : [])))
+    const holders = new Set([...places].flatMap((storehouse) => holdersOf(goods, storehouse, bill)))
+    const numbers = [...holders].map((id) => bills.head(id)?.orderNumber)
+    return `${name}（未审核的${numbers.slice(0, 3).join('、')}${numbers.length > 3 ? '等单据' : ''}已占用）`
+  }
 
 /** Stores other lines for a bill, with the amounts that follow from them. */
 export function replaceLines(bill: StoredBill, lines: StoredBill['lines']): StoredBill {

@@ -95,6 +95,12 @@ export const usableStock = (bill: string) => (goods: string, storehouse: string)
   return usableOf(quantityInStock(goods, storehouse), reserved.get(goods, storehouse, bill) as Reserved)
 }
 
+/** The other bills that have reserved a goods in a warehouse. */
+export const holdersOf = (goods: string, storehouse: string, bill: string) =>
+  sql('SELECT DISTINCT bill FROM hold WHERE goods = ? AND storehouse = ? AND bill <> ? ORDER BY bill')
+    .all(goods, storehouse, bill)
+    .map((row) => (row as { bill: string }).bill)
+
 export function releaseStock(bill: string): void {
   sql('DELETE FROM hold WHERE bill = ?').run(bill)
 }
