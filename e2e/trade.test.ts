@@ -97,8 +97,8 @@ test('an order with a deposit is delivered in two parts, and is then completed a
   await page.locator('article:visible', { hasText: '× 3.00' }).waitFor()
   await bill.enter('整单优惠', '1')
   await expectReloadWarning(phone)
-  // This page already asks for confirmation, so the parameter must not add a second question.
-  await phone.switchOn('prompt_on_save')
+  // This page already asks for confirmation, so the parameter must not add a second question. Nor can it take a new bill.
+  await phone.switchOn('prompt_on_save', 'open_new_order_after_document_saved')
   await bill.press('确认生成')
   await bill.press('确认')
   await bill.row('单据编号').waitFor()

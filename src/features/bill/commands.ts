@@ -87,7 +87,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
       withLoading(wait(delays.autoAudit)).then(() => {
         if (page.isOpen() && bill.value.id === id) return alone(onToExamine)()
       })
-    } else if (open_new_order_after_document_saved && may.value.LuRu) editor.startAnew()
+    } else if (open_new_order_after_document_saved) startNextBill()
   }
 
   async function onToExamine() {
@@ -101,7 +101,11 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
   }
 
   function afterExamine() {
-    if (sysConfig().open_new_order_after_document_verify && may.value.LuRu) editor.startAnew()
+    if (sysConfig().open_new_order_after_document_verify) startNextBill()
+  }
+
+  function startNextBill() {
+    if (may.value.LuRu && !editor.parts.some(({ isOnlyBill }) => isOnlyBill)) editor.startAnew()
   }
 
   return {

@@ -104,6 +104,8 @@ export interface EditorPart {
   /** Runs after saving. `added` is true for a new bill. */
   saved?(id: string, added: boolean): void
   afterCommand?(command: Pick<Command, 'code' | 'name'>): void
+  /** The page can show only this bill, so none is started after saving or auditing, whatever the parameters say. */
+  isOnlyBill?: boolean
   /** Replaces the question before another bill is shown. Returns undefined to ask the standard one. */
   mayLeave?(): Promise<boolean> | undefined
 }
