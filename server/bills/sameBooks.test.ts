@@ -1575,6 +1575,27 @@ test('each line of the same goods has the code that the customer uses for them',
   expect(lines).toMatchObject([{ outerGoodsNumber: 'T-1' }, { outerGoodsNumber: 'T-1' }])
 })
 
+test('the code of a customer does not stay on an order to a supplier, but on his audited bill, even after its deletion', async () => {
+  const shop = createShop()
+  const codes = '/hmxCustomerMaterialCode/hmxCustomerMaterialCode'
+  const code = { companyId: customer, goodsId: '1', outerGoodsName: '铁钉', outerGoodsNumber: 'T-1' }
+  const id = await shop.ask(`POST ${codes}/add`, code)
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const sale = await openBill('销售订单')
+  await pick(sale, ['圆钉'])
+  const sold = await saveAndAudit(sale)
+  const { bill: purchase } = (await openBill('采购订单')).editor
+  emitToTop('transferBill', { billId: sold.id, billName: '销售订单' })
+  await settled()
+  purchase.value.hmxCompanyId = supplier
+  await settled()
+  expect(purchase.value.lines).toMatchObject([{ goodsId: '1', outerGoodsName: undefined, outerGoodsNumber: undefined }])
+
+  await shop.ask(`DELETE ${codes}/delete`, { id })
+  const { editor } = await openBill('销售订单', { id: sold.id })
+  expect(editor.bill.value.lines).toMatchObject([{ outerGoodsName: '铁钉', outerGoodsNumber: 'T-1' }])
+})
+
 test('a box at a typed price of 0 keeps it if too little stock is left and the line changes to pieces', async () => {
   const shop = createShop()
   shop.setParameter('allow_negative_inventory', '0')

@@ -7,17 +7,20 @@ import { computed, watch } from 'vue'
 import type { GoodsBill } from './definition'
 
 /** Reads the partner's own names and codes for the goods (客户料号) into the lines. */
-export function usePartnerGoods<B extends GoodsBill & WithPartner>({ bill, join }: BillEditor<B>): void {
+export function usePartnerGoods<B extends GoodsBill & WithPartner>({ bill, locked, join }: BillEditor<B>): void {
   join({ derivedFields: outerFields.map(({ key }) => key) })
   const withRetry = useRetry()
-  /** The codes that were read last, by goods, and their partner. */
+  /** The codes that were read last, by goods, and their partner. Goods for which he has no code are in it, too. */
   let known = { partner: '', codes: new Map<string, PartnerGoods>() }
 
   function fillIn() {
     const { partner, codes } = known
     if (partner !== bill.value.hmxCompanyId) return
-    for (const line of bill.value.lines.filter(({ goodsId }) => codes.has(goodsId)))
-      for (const { key } of outerFields) line[key] = codes.get(line.goodsId)![key]
+    for (const line of bill.value.lines) {
+      const code = codes.get(line.goodsId)
+      // Without a code of this partner, a line can still have that of another one. An audited bill stays as it was saved.
+      if (code && (code.outerGoodsName || !locked.value)) for (const { key } of outerFields) line[key] = code[key]
+    }
   }
 
   async function getCustomerMaterialCode(companyId: string, goodIds: string) {
@@ -26,7 +29,9 @@ export function usePartnerGoods<B extends GoodsBill & WithPartner>({ bill, join 
       getAction<(PartnerGoods & { goodsId: string })[] | null>(path, { companyId, goodIds }),
     )
     if (!success || companyId !== bill.value.hmxCompanyId) return
-    known = { partner: companyId, codes: new Map(result?.map((code) => [code.goodsId, code])) }
+    const codes = new Map<string, PartnerGoods>(goodIds.split(',').map((goodsId) => [goodsId, {}]))
+    for (const code of result ?? []) codes.set(code.goodsId, code)
+    known = { partner: companyId, codes }
     fillIn()
   }
   // The server sends the codes that the bill was saved with. When it is read again to be printed, the present ones stay.
