@@ -1563,7 +1563,7 @@ test.each([
   expect(received).toEqual([{ value: toUnits(cost) }])
 })
 
-test('each line of the same goods has the code that the customer uses for them', async () => {
+test('each line of the same goods has the code that its customer uses for them', async () => {
   const shop = createShop()
   const code = { companyId: customer, goodsId: '1', outerGoodsName: '铁钉', outerGoodsNumber: 'T-1' }
   await shop.ask('POST /hmxCustomerMaterialCode/hmxCustomerMaterialCode/add', code)
@@ -1573,6 +1573,9 @@ test('each line of the same goods has the code that the customer uses for them',
   await pick(page, ['圆钉'], '12')
   const { lines } = await saveAndAudit(page)
   expect(lines).toMatchObject([{ outerGoodsNumber: 'T-1' }, { outerGoodsNumber: 'T-1' }])
+  await page.editor.handleCopyBill()
+  page.editor.bill.value.hmxCompanyId = supplier
+  expect((await saveAndAudit(page)).lines.map(({ outerGoodsNumber }) => outerGoodsNumber || '')).toEqual(['', ''])
 })
 
 test('the code of a customer does not stay on an order to a supplier, but on his audited bill, even after its deletion', async () => {

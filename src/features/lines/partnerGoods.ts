@@ -34,8 +34,16 @@ export function usePartnerGoods<B extends GoodsBill & WithPartner>({ bill, locke
     known = { partner: companyId, codes }
     fillIn()
   }
-  // The server sends the codes that the bill was saved with. When it is read again to be printed, the present ones stay.
-  watch(bill, fillIn, { flush: 'sync' })
+  watch(
+    [bill, () => bill.value.hmxCompanyId],
+    ([shown, partner], [before]) => {
+      // If another partner is chosen, the codes of the former one go at once. The user may save before the new ones are read.
+      if (shown === before) known = { partner, codes: new Map(shown.lines.map(({ goodsId }) => [goodsId, {}])) }
+      // The server sends the codes that a bill was saved with. If it is read again to be printed, the present ones stay.
+      fillIn()
+    },
+    { flush: 'sync' },
+  )
 
   // With repetitions, since a second line of the same goods needs its code, too.
   const goodIds = computed(() => bill.value.lines.map(({ goodsId }) => goodsId).join())
