@@ -1,3 +1,4 @@
+import { GetDateStr } from '@/common/utils/dateFormatter'
 import type { Goods } from '@rules/goods/types'
 import { expect } from 'vitest'
 import { line } from '../server/testing'
@@ -13,13 +14,20 @@ async function waitingCount(phone: Phone, tab: string, group: string): Promise<n
   return Number(await phone.rows().filter({ hasText: group }).locator('b').innerText())
 }
 
+type Call = Awaited<ReturnType<typeof connect>>['call']
+
+/** A bill line over 36 yuan. */
+async function lineOfNails(call: Call) {
+  const { records } = await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { pageSize: 1000 })
+  const { id, goodsManyNorms } = records.find(({ goodsName }) => goodsName.startsWith('圆钉'))!
+  return line(id, 12, 3, { unit_id: goodsManyNorms[0].id })
+}
+
 /** Creates and audits a purchase order over 36 yuan, and returns its number. */
 async function orderGoods(server: Server): Promise<string> {
   const { call } = await connect(server)
   const path = '/hmxPurchaseOrder/hmxPurchaseOrder'
-  const { records } = await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { pageSize: 1000 })
-  const { id, goodsManyNorms } = records.find(({ goodsName }) => goodsName.startsWith('圆钉'))!
-  const hmxPurchaseOrderInfoList = [line(id, 12, 3, { unit_id: goodsManyNorms[0].id })]
+  const hmxPurchaseOrderInfoList = [await lineOfNails(call)]
   const order = { hmxCompanyId: '1', hmxStorehouseId: '1', hmxPurchaseOrderInfoList }
   const saved = await call<Record<string, Record<string, string>>>('POST', `${path}/add`, { purchaseOrderPage: order })
   await call('GET', `${path}/changeStatus`, { id: saved.purchaseOrderPage.id, code: 5 })
@@ -125,4 +133,34 @@ test('a list shows the new status of a bill opened from it, and drops the bill i
   await audit(first)
   await phone.rows(second).waitFor()
   expect(await phone.rows(first).count()).toBe(0)
+})
+
+test('the page of a back-dated bill shows the day of the bill, not that of its entry', async ({ phone, server }) => {
+  const { call } = await connect(server)
+  const backDated = { isReplacementOrder: '0', bankId: '1', hmxStorehouseId: '1' }
+  const yesterday = GetDateStr(1)
+  const cost = await call<{ id: string }>('POST', '/costOrder/hmxGeneralCostName/add', {
+    costName: '停车费',
+    costNameType: '1',
+  })
+  const expense = await call<{ costOrderPage: { id: string } }>('POST', '/costOrder/hmxGeneralCostOrder/add', {
+    ...backDated,
+    payTime: yesterday,
+    orderType: '27',
+    hmxGeneralCostOrderInfoList: [{ costNameId: cost.id, price: 5 }],
+  })
+  const materialReturn = await call<{ id: string }>('POST', '/hmxReturnedMaterialOrder/hmxReturnedMaterialOrder/add', {
+    ...backDated,
+    inStorehouseDate: yesterday,
+    returnedMaterialOrderInfoList: [await lineOfNails(call)],
+  })
+  await phone.signIn()
+  for (const [name, id] of [
+    ['DateilsCollectAndPay', expense.costOrderPage.id],
+    ['ProductionReturnOrderDetails', materialReturn.id],
+  ]) {
+    await phone.open(`pages/baobiao/${name}`, { id })
+    await phone.settles()
+    expect(await new BillPage(phone).row('单据日期').innerText(), name).toMatch(new RegExp(`${yesterday}$`))
+  }
 })
