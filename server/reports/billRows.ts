@@ -67,9 +67,13 @@ const longestSummary = 200
 /** The summary of a bill names all its goods, up to thousands. Lists show its beginning, since each row repeats it. */
 const shortened = (summary = '') => (summary.length > longestSummary ? `${summary.slice(0, longestSummary)}…` : summary)
 
+/** The warehouse of a bill. A sales exchange has two, of which it is the one that the new goods leave. */
+const mainWarehouse = ({ kind, storehouse, outStorehouse }: DbRow): string =>
+  (billKinds[kind].trade === 'sells' && outStorehouse) || storehouse
+
 /** The fields of a bill. */
 function headRow(dbRow: DbRow, bill: AnyBill): Record<string, unknown> {
-  const { id, kind, number, partner, handler, storehouse } = dbRow
+  const { id, kind, number, partner, handler } = dbRow
   return {
     id: String(id),
     orderId: String(id),
@@ -79,7 +83,7 @@ function headRow(dbRow: DbRow, bill: AnyBill): Record<string, unknown> {
     ...underNames('orderType_dictText buyType_dictText billType_dictText', billKinds[kind].name),
     ...aboutPartner(partner),
     ...aboutHandler(handler),
-    ...aboutWarehouse(storehouse),
+    ...aboutWarehouse(mainWarehouse(dbRow)),
     ...statusFields(dbRow),
     ...dateFields(dbRow),
     ...amountFields(dbRow, bill),

@@ -267,6 +267,16 @@ test('the rows contain the extension fields of goods, partners, warehouses, bill
     expect(await rows(request, { ...data, companyId: buyer, goodsId: lamp }), request).toMatchObject([row])
 })
 
+test('the warehouse of a sales exchange is the one that the new goods leave', async () => {
+  const { audit, buyer, nail, rows } = day()
+  const lines = [line(nail, 2, 5, { hmxStorehouseId: '2' }), line(nail, 1, 5, incoming)]
+  audit(billTypes.receipt, buyer, [line(nail, 9, 1, { ...incoming, hmxStorehouseId: '2' })], { hmxStorehouseId: '2' })
+  audit(billTypes.salesExchange, buyer, lines, { hmxStorehouseId: '1', hmxOutStorehouseId: '2' })
+  const exchanges = { orderType: billTypes.salesExchange, orderTypeStr: billTypes.salesExchange }
+  for (const request of [`GET ${sales}/queryPageList`, `POST ${sales}/saleStorehouseCountList`])
+    expect(await rows(request, exchanges), request).toMatchObject([{ hmxOutStorehouseId_dictText: '二仓' }])
+})
+
 test('a search finds a line by its own goods or its bill number, never by the other goods of the bill', async () => {
   const { shop, audit, buyer, rows } = day()
   const named = (name: string) => ({ ...line(shop.addGoods(name, { goodsNatureId: '2' }), 1, 5), goodsName: name })
