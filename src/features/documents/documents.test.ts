@@ -1,3 +1,4 @@
+import { hiddenFigure } from '@rules/exact'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { presetChoice, withPreset } from '@/features/report/dates'
 import { userChoices, ticked, type Choices } from '@/features/report/filter'
@@ -5,6 +6,7 @@ import { useList } from '@/features/report/useList'
 import { domainTabs, pickerList } from './domains'
 import { costTabs, invoiceTabs } from './finance'
 import { productionTabs } from './production'
+import { sidesOf } from './stock'
 import type { DocumentTab, Tab } from './tab'
 import { todoTabs } from './todo'
 
@@ -149,4 +151,14 @@ test('a line of a debt adjustment shows the head of its bill, and opens the page
   expect(
     [tab.newKind!({}) ?? tab.kinds[0], tab.newKind!({ orderType: choice('22') })!].map(({ page }) => page),
   ).toEqual(['/pages/yingShouKuanZengJia/yingShouKuanZengJia', '/pages/yingShouKuanJianShao/yingShouKuanJianShao'])
+})
+
+test('the totals of a disassembly are hidden if the amounts of its lines are', () => {
+  const hmxDisAssemblyOrderInfoList = [1, 2, 2].map((commitGoodsType) => ({
+    commitGoodsType,
+    number: 3,
+    allPrice: hiddenFigure,
+  }))
+  const totals = { outNumber: 3, inNumber: 6, outPrice: hiddenFigure, inPrice: hiddenFigure }
+  expect(sidesOf({ hmxDisAssemblyOrderInfoList })).toMatchObject(totals)
 })

@@ -1,6 +1,7 @@
 import { earlyEndMessage } from '@/features/report/dates'
 import { billKinds } from '@rules/bill/kinds'
-import { accAddMoreParam, formatNumber, yuan } from '@/common/utils/numbers'
+import { formatNumber, yuan } from '@/common/utils/numbers'
+import { sumOf } from '@/features/print/figures'
 import type { ReportRow, Source } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
 import type { Query } from '@/features/report/filter'
@@ -214,7 +215,7 @@ export function sidesOf(bill: ReportRow) {
   const lines = (bill.hmxDisAssemblyOrderInfoList ?? []) as ReportRow[]
   const comesIn = ({ commitGoodsType }: ReportRow) => Number(commitGoodsType) === 2
   const [outList, inList] = [lines.filter((line) => !comesIn(line)), lines.filter(comesIn)]
-  const sum = (side: ReportRow[], field: string) => accAddMoreParam(side.map((line) => line[field]))
+  const sum = (side: ReportRow[], field: string) => sumOf(side.map((line) => line[field]))
   return {
     outList,
     inList,
