@@ -1,9 +1,10 @@
-import { billTypes } from '@rules/bill/numbers'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Routes } from '../core/api'
 import { byGoods, byHandler, byPartner, type Grouping } from './groupings'
 import { orderSums, progressFigures } from './orders'
-import { listing, summary, views } from './report'
+import type { ReportQuery } from './query'
+import { listing, summary, views, type Basis } from './report'
 import { select } from './selection'
 import { billHeads, billLines } from './sources'
 import { purchasePrices } from './trade'
@@ -57,6 +58,26 @@ const statistics = (side: Side) =>
     4: executionList(side),
   })
 
+/** SQL for the lines of orders that have a due date of their own which meets the condition. */
+const linesDue = (condition: string) => `
+  SELECT CAST(one.value ->> 'id' AS INTEGER)
+  FROM bill CROSS JOIN bill_lines USING (id), json_each(iif(instr(doc, '"dueDate":"'), doc, '[]')) AS one
+  WHERE kind IN (${billGroups.orders}) AND date BETWEEN :from AND :to AND one.value ->> 'dueDate' ${condition}`
+
+const inDuePeriod = 'BETWEEN :firstDue AND :lastDue'
+
+/** Filters lines by their own due date or, if they have none, by that of their order. */
+const dueLines = ({ dueFrom, dueTo }: ReportQuery): Basis['scope'] => ({
+  filters: { dueFrom: '', dueTo: '' },
+  where: [
+    Boolean(dueFrom || dueTo) &&
+      `id IN (${linesDue(inDuePeriod)}) OR
+       id NOT IN (${linesDue("<> ''")}) AND bill IN (SELECT id FROM bill WHERE dueDate ${inDuePeriod})`,
+  ],
+  // Without a due date, neither the line nor its order is in any period.
+  values: { firstDue: dueFrom || '0', lastDue: dueTo || '9' },
+})
+
 const orderLines = ({ name, kind, costs }: Side) =>
   listing({
     menu: `${name}订单明细查询`,
@@ -64,12 +85,15 @@ const orderLines = ({ name, kind, costs }: Side) =>
     kinds: [kind],
     filterFields: { execution: ['status'] },
     scope: { search: ['bill', 'partner', 'goods'] },
+    scopeOf: (_call, query) => dueLines(query),
     sums: orderSums,
     row({ bill: order, id, date }, { bill, figures }) {
       const { withLine, line } = bill(order)
+      const { dueDate, unitScale } = line(id)!
       // These pages show this field as the date of the order, by which they filter.
       const row = { ...withLine(id), createOrderDate: date }
-      return { ...row, ...progressFigures(figures, line(id)!.unitScale), saleOrderInfoId: String(id) }
+      const due = dueDate && { deliverTime: dueDate, arrivalTime: dueDate }
+      return { ...row, ...due, ...progressFigures(figures, unitScale), saleOrderInfoId: String(id) }
     },
     costs,
   })

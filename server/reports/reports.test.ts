@@ -416,6 +416,26 @@ test.for([
   },
 )
 
+test.for([
+  ['SaleOrder', billTypes.salesOrder, 'deliverTime'],
+  ['PurchaseOrder', billTypes.purchaseOrder, 'arrivalTime'],
+] as const)('a line is due on its own day, or else with its order: %s', async ([name, order, field]) => {
+  const { shop, nail, buyer, rows } = day()
+  const lines = ['2026-05-12', undefined].map((dueDate) => line(nail, 1, 5, { side: 'none', dueDate }))
+  shop.save(order, bill(buyer, lines, { dueDate: '2026-05-20' }))
+  shop.save(order, bill(buyer, [line(nail, 1, 5, { side: 'none' })]))
+  const cases = [
+    ['2026-05-12', '2026-05-12', ['2026-05-12']],
+    ['2026-05-13', '', ['2026-05-20']],
+    ['', '2026-05-31', ['2026-05-12', '2026-05-20']],
+    ['', '', ['', '2026-05-12', '2026-05-20']],
+  ] as const
+  for (const [arrivalTimeBegin, arrivalTimeEnd, due] of cases) {
+    const found = await rows(`POST /hmx${name}/hmx${name}/query${name}Detail`, { arrivalTimeBegin, arrivalTimeEnd })
+    expect(found.map((row) => String(row[field])).sort()).toEqual(due)
+  }
+})
+
 test('sales by colour and size subtract returned goods, and the sizes add up to the total', async () => {
   const { shop, audit, maker, buyer, ask, rows } = day()
   const attribute = (attributeType: string, attributeValue: string) =>
