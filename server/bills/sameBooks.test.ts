@@ -51,6 +51,7 @@ import { navigateBack, navigateTo, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { delays } from '@/platform/timing'
 import { messages, open, run, settled, signIn } from '@/testing/phone'
+import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type TradeBill as Trade } from '@rules/bill/types'
@@ -1597,6 +1598,22 @@ test('the code of a customer does not stay on an order to a supplier, but on his
   await shop.ask(`DELETE ${codes}/delete`, { id })
   const { editor } = await openBill('销售订单', { id: sold.id })
   expect(editor.bill.value.lines).toMatchObject([{ outerGoodsName: '铁钉', outerGoodsNumber: 'T-1' }])
+})
+
+test('the loss of returned goods does not include a service that was refunded with them', async () => {
+  const shop = createShop()
+  const returned = ['1', shop.addGoods('安装费', { goodsNatureId: '2' })].map((goodsId) =>
+    line(goodsId, 2, 30, { side: 'in' }),
+  )
+  returned[1].goodsNatureId = '2'
+  const billId = shop.enter(billTypes.salesReturn, customer, returned)
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const page = await openBill('报损')
+  emitToTop('transferBill', { billId, billName: '销售退货单' })
+  await settled()
+  const { id, lines } = await saveAndAudit(page)
+  const [{ value }] = sql('SELECT SUM(value) AS value FROM movement WHERE bill = ?').all(id) as { value: number }[]
+  expect(toUnits(sumOfLines(lines))).toBe(-value)
 })
 
 test('a box at a typed price of 0 keeps it if too little stock is left and the line changes to pieces', async () => {

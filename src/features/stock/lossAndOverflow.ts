@@ -13,6 +13,7 @@ import { readTrade } from '@/features/trade/wire'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
+import { nature } from '@rules/goods/choices'
 import { hasQuantities, mayWrite } from './checks'
 import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
@@ -68,6 +69,8 @@ const salesReturn: Source<GoodsBill> = {
   read: 'getBuyOrderById',
   bring(reply) {
     const { orderNumber, hmxStorehouseId, sysUserId, sysUserName, lines } = readTrade(billTypes.salesReturn, reply)
+    // A refunded service was never in stock. On the loss, it would be a part of the total that the books do not have.
+    const stocked = lines.filter(({ goodsNatureId }) => goodsNatureId !== nature.service)
     const asLossLine = (line: BillLine) =>
       copyLine(line, true, {
         ...atPrice(line.salePrice, line),
@@ -77,7 +80,7 @@ const salesReturn: Source<GoodsBill> = {
         callDocumentId: line.id,
         costPrice: line.salePrice / line.unitScale,
       })
-    return { orderNumber, head: { hmxStorehouseId, sysUserId, sysUserName }, lines: lines.map(asLossLine) }
+    return { orderNumber, head: { hmxStorehouseId, sysUserId, sysUserName }, lines: stocked.map(asLossLine) }
   },
 }
 
