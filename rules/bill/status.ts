@@ -1,8 +1,9 @@
 import { commandCodes } from './numbers'
-import { billStatus, execution } from './types'
+import { billStatus, execution, preAudited } from './types'
 
 const statusTexts: Record<string, string> = {
   [billStatus.saved]: '待审核',
+  [preAudited]: '已预审',
   [billStatus.audited]: '已审核',
   [billStatus.voided]: '已作废',
   [commandCodes.unaudit]: '待审核',

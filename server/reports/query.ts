@@ -1,4 +1,4 @@
-import { billStatus } from '@rules/bill/types'
+import { billStatus, preAudited } from '@rules/bill/types'
 import { members } from '../access/books'
 import { departments } from '../access/departments'
 import { list, paging, type Call } from '../core/api'
@@ -160,6 +160,10 @@ function statusesOf(selected: number[], hideReversed: boolean, hideVoided: boole
   return (ifAny(selected) ?? Object.values(billStatus)).filter((status) => !hidden.includes(status))
 }
 
+/** The same statuses. Stock counts that still wait for their confirmation are listed with the bills that are only saved. */
+const withWaitingCounts = (statuses?: number[]) =>
+  statuses?.includes(billStatus.saved) ? [...statuses, preAudited] : statuses
+
 /** Parses a request. `kinds` are the kinds of bills in the report; others are ignored in the request. */
 export function parseQuery(call: Call, kinds?: number[], specialFields: FilterFields = {}): ReportQuery {
   const firstFilled = (names: string[]) =>
@@ -183,7 +187,7 @@ export function parseQuery(call: Call, kinds?: number[], specialFields: FilterFi
     search: values.search.toLowerCase(),
     number: values.number.replaceAll('*', '').toUpperCase(),
     kind: ifAny(intersect(values.kinds, kinds)!) ?? kinds,
-    status: statusesOf(values.statuses, hideReversed, values.hideVoided),
+    status: withWaitingCounts(statusesOf(values.statuses, hideReversed, values.hideVoided)),
     execution: ifAny(values.execution),
     partner: intersect(ifAny(values.partner), categoriesOfPartners && partnersIn(categoriesOfPartners)),
     goods: intersect(ifAny(values.goods), categoriesOfGoods && goodsIn(categoriesOfGoods)),

@@ -87,13 +87,19 @@ test('the lines of stock movements are listed at booked values, which are hidden
   expect(await read(keeper)).toEqual([hidden(adjusted), hidden(lost), sold])
 })
 
-test('a stock count is listed with the difference that it found, at the booked value', async () => {
+test('a stock count is listed with the difference that it found, also while it waits for its confirmation', async () => {
   const { shop, nail } = business()
   const path = '/hmxCheckOrder/hmxCheckOrder'
   async function count(hmxStorehouseId: string, number: number): Promise<unknown[]> {
     const hmxCheckOrderInfoList = [{ goodsId: nail, number, unitId: '1', costPrice: 0 }]
     const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId, hmxCheckOrderInfoList })
     const { orderInfoList } = await shop.ask(`GET ${path}/preAudit`, { id })
+    const unaudited = reader(shop, `POST ${buys}/queryOutInDetail`, 'id orderStatus_dictText')
+    for (const orderStatus of [[0], [0, 5, 20, 10]])
+      expect(await unaudited({ orderStatus, hideRedRushFlag: true, hideZfdj: true, orderType: '9' })).toContainEqual([
+        id,
+        '已预审',
+      ])
     await shop.ask(`GET ${path}/audit`, { id })
     const moved = reader(shop, `POST ${buys}/queryOutInDetail`, 'orderType_dictText conversionNumber amount')
     return [orderInfoList[0].plusOrMinusPrice, ...(await moved({ storehouseId: hmxStorehouseId })).slice(0, 2)]

@@ -22,7 +22,6 @@ import {
 } from '../counting'
 import { defineFamily, type CommandContext } from '../family'
 import { formerLines, type GoodsLine } from '../goodsLines'
-import { withDictText } from '../head'
 import { nameOfUser } from '../processLog'
 import { stockMovements } from '../moves'
 import { storeBill } from '../saving'
@@ -358,7 +357,6 @@ function copiedLines(lines: CountedLine[]) {
 
 const headToReply = (head: Head<Count>, call: Call) => ({
   ...stock.stockHeadToReply(head, call, names),
-  ...(head.status === preAudited && withDictText(names.status, String(preAudited), '已预审')),
   checkTime: head.createOrderDate.startsWith(head.date) ? head.createOrderDate : head.date,
   // With those that the user has voided. Without any, the phone would ask for new ones instead of the confirmation.
   plusOrMinusList: (head.generated ?? []).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
