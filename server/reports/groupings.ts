@@ -182,9 +182,12 @@ const partnerNature = { supplier: '1', customer: '2' }
 export const byCustomer = byPartnerExcept(partnerNature.supplier)
 export const bySupplier = byPartnerExcept(partnerNature.customer)
 
+/** The row for bills without a handler. */
+const withoutHandler = { personName: '未指定', userId_dictText: '未指定', sysUserId_dictText: '未指定' }
+
 export const byHandler: Grouping<'handler'> = {
   subject: 'handler',
-  about: aboutHandler,
+  about: (id) => (id ? aboutHandler(id) : withoutHandler),
   all: () => members.find().map(({ userId }) => userId),
 }
 

@@ -369,11 +369,12 @@ test('summaries are filtered by category and search, summed by category, and can
     [{ countType: 1, showZero: false }, ['客户 90', '散客 12']],
     [{ countType: 1, showZero: true, orderNumberParam: '新' }, ['新客 0']],
     [{ countType: 1, countRange: '7,8' }, ['退货客 -8']],
+    [{ countType: 3, showZero: true }, ['未指定 102', '测试 0']],
   ]
   for (const [data, expected] of cases) {
     const found = await rows(`GET ${sales}/saleStorehouseCount`, data)
     expect(
-      found.map((row) => `${row.goodsName ?? row.companyName} ${row.taxPrice}`),
+      found.map((row) => `${row.goodsName ?? row.companyName ?? row.personName} ${row.taxPrice}`),
       JSON.stringify(data),
     ).toEqual(expected)
   }
