@@ -1,4 +1,4 @@
-import { handlePagePermissions } from '@/common/utils/permissions'
+import { handlePagePermissions, handlePermissions } from '@/common/utils/permissions'
 import { showToast } from '@/platform/dialogs'
 import { navigateTo, type Params } from '@/platform/stack'
 import { delays } from '@/platform/timing'
@@ -6,6 +6,10 @@ import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 
 export const mayView = ({ menu }: Pick<BillKind, 'menu'>) => handlePagePermissions(menu)
+
+/** Whether the user may enter a bill of the type `made` with the goods of an order. */
+export const mayGenerate = (order: number, made: number) =>
+  mayView(billKinds[order]) && handlePermissions(billKinds[made].menu).XinZeng
 
 function open(kind: BillKind, params: Params) {
   if (mayView(kind)) navigateTo(kind.page, params)

@@ -1,4 +1,5 @@
 import type { Action } from '@/components/ActionBar.vue'
+import { mayGenerate } from '@/features/bill/open'
 import type { ReportRow } from '@/features/report/definition'
 import type { RecordPage } from '@/features/report/detail'
 import { billKinds } from '@rules/bill/kinds'
@@ -29,5 +30,9 @@ export function deliveryButton(
     billName: billKinds[billTypes.salesOrder].name,
     triggerFrom: 'SalesOrders',
   }
-  return { text: '生成销售单', run: () => page.open(billKinds[billTypes.delivery].page, params) }
+  return {
+    text: '生成销售单',
+    disabled: !mayGenerate(billTypes.salesOrder, billTypes.delivery),
+    run: () => page.open(billKinds[billTypes.delivery].page, params),
+  }
 }
