@@ -1,12 +1,12 @@
 import { isDeepStrictEqual } from 'node:util'
 import { anyMember, needs, Refusal, Success, type Call, type Routes } from '../core/api'
 import { field, onlyTyped, read } from '../core/input'
+import { inOrder } from '../records/categories'
 import { isOutdated, refuseOutdated, textFields, withNextRevision } from '../records/masters'
 import { warehouses } from '../records/warehouses'
 import { grantedBy, mayAssign, members, permissionsOf, requireMayAssign, roles, type Role } from './books'
 import { noteOperation } from './operations'
 import { permissionsIn, treeFields, treeOf } from './permissionTree'
-import { inOrder } from './departments'
 
 /** Requests for roles and permissions. Members see and change only roles without permissions beyond their own. */
 
@@ -19,7 +19,7 @@ const roleFields = {
 }
 
 const listRoles = anyMember(({ member }) =>
-  inOrder(roles.find())
+  inOrder(roles.find(), 'orderCode')
     .filter((role) => mayAssign(member, role))
     .map((role) => ({ ...role, permissions: undefined, storehouseIds: undefined, draft: undefined })),
 )

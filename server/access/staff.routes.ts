@@ -1,11 +1,11 @@
 import { anyMember, needs, pageOf, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { field, readSent } from '../core/input'
-import { categoryRoutes, withSubcategories, type CategoryKind } from '../records/categories'
+import { categoryRoutes, inOrder, withSubcategories, type CategoryKind } from '../records/categories'
 import { refuseOutdated, textFields, withAliases, withNextRevision } from '../records/masters'
 import { isInUse, placeOfUse } from '../records/recordsInUse'
 import { addMember, may, mayAssign, members, requireMayAssign, removeMember, roles, type Member } from './books'
 import { noteOperation } from './operations'
-import { departmentName, departments, inOrder, positions } from './departments'
+import { departmentName, departments, positions } from './departments'
 import { hashPassword, newPassword, phoneNumber, users } from './users'
 import { inRequestTransaction } from './requestTransaction'
 
@@ -191,5 +191,5 @@ export default {
     [`POST ${post}/editPost`]: `ANY ${post}/edit`,
     [`POST ${post}/delPost`]: `ANY ${post}/delete`,
   }),
-  [`GET ${post}/getByAccountBookId`]: anyMember(() => inOrder(positions.find())),
+  [`GET ${post}/getByAccountBookId`]: anyMember(() => inOrder(positions.find(), 'orderCode')),
 } satisfies Routes

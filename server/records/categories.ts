@@ -8,6 +8,12 @@ import { field, onlyTyped, readSent, type Description } from '../core/input'
 
 type Categories = Collection<Record<string, unknown>>
 
+const { compare } = new Intl.Collator('zh', { numeric: true })
+
+/** Sorts records by the sort code that the user entered in the field `code`; records without one come last. */
+export const inOrder = <T>(records: T[], code: keyof T) =>
+  records.sort((a, b) => Number(!a[code]) - Number(!b[code]) || compare(text(a[code]), text(b[code])))
+
 /** The parent id of the categories at the top of a tree. */
 const root = '0'
 
@@ -43,6 +49,8 @@ export interface CategoryKind {
   parent: string
   /** The field with the name. */
   name: string
+  /** The field with the sort code. Without it, the oldest category comes first. */
+  sort?: string
   /** Further fields, besides the name and the parent. */
   fields: Description
   /** Whether there are records in the category. */
@@ -50,7 +58,7 @@ export interface CategoryKind {
 }
 
 export function categoryRoutes(kind: CategoryKind): Routes {
-  const { title = '类别', menu, path, list = 'list', records, parent, name } = kind
+  const { title = '类别', menu, path, list = 'list', records, parent, name, sort } = kind
   const category = field.found(title, records)
   const parentId = (sent: unknown) => field.id(`上级${title}`, records)(sent) || root
   const fields = { ...kind.fields, [name]: field.text(`${title}名称`), [parent]: parentId }
@@ -63,7 +71,7 @@ export function categoryRoutes(kind: CategoryKind): Routes {
   }
 
   return {
-    [`GET ${path}/${list}`]: anyMember(() => records.find()),
+    [`GET ${path}/${list}`]: anyMember(() => (sort ? inOrder(records.find(), sort) : records.find())),
     [`GET ${path}/queryById`]: anyMember(({ data }) => category(data.id)),
     [`POST ${path}/add`]: needs(menu, 'enter', (call) => {
       return new Success('保存成功', records.add({ [parent]: root, ...readCategory(call) }).id)

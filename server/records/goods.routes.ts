@@ -136,6 +136,7 @@ export default {
     path: '/hmxGoodsType/hmxGoodsType',
     list: 'typeList',
     name: 'goodsTypeName',
+    sort: 'indexCode',
     fields: textFields({ typeCode: '类别编码', pinYinCode: '拼音码', indexCode: '排序码' }),
     move: ['batchEditGoodsType', 'goodsIds', 'goodsTypeId'],
   }),

@@ -47,6 +47,23 @@ test('a page that was opened before its record was moved to another category can
   expect(partners.get(id)).toMatchObject({ hmxCompanyTypeId: category })
 })
 
+test.for([
+  ['hmxGoodsType/hmxGoodsType', 'typeList', 'goodsTypeName', 'indexCode'],
+  ['hmxCompanyType/hmxCompanyType', 'childList', 'companyTypeName', 'companyIndexCode'],
+  ['hmxStorehouseType/hmxStorehouseType', 'typeList', 'storehouseTypeName', 'indexCode'],
+  ['hmxbanktype/hmxBankType', 'list', 'typeName', 'indexCode'],
+  ['hmxProductionTemplateCategory/hmxProductionTemplateCategory', 'list', 'categoryName', 'indexCode'],
+])(
+  'the categories of %s are listed by their sort codes, and those without one last',
+  async ([at, list, name, code]) => {
+    const { ask } = createBusiness()
+    for (const [text, sortCode] of Object.entries({ 甲: '', 乙: '10', 丙: '2' }))
+      await ask(`POST /${at}/add`, { [name]: text, [code]: sortCode })
+    const listed: Record<string, string>[] = await ask(`GET /${at}/${list}`)
+    expect(listed.map((category) => category[name])).toEqual(['丙', '乙', '甲'])
+  },
+)
+
 test('a partner can still be changed when his salesman has left', async () => {
   const shop = createBusiness()
   const { user, ask } = shop.hire()

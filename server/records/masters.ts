@@ -35,7 +35,7 @@ export interface Unique {
 }
 
 /** The categories for the records of a kind. */
-interface RecordCategories extends Pick<CategoryKind, 'path' | 'list' | 'records' | 'name' | 'fields'> {
+interface RecordCategories extends Pick<CategoryKind, 'path' | 'list' | 'records' | 'name' | 'sort' | 'fields'> {
   /** The field of a record that holds its category. */
   field: string
   /** The action that moves records into a category, and its fields for the record ids and the category. */

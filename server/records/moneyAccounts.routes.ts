@@ -19,6 +19,7 @@ const kind: MasterKind<MoneyAccount> = {
     path: '/hmxbanktype/hmxBankType',
     records: accountTypes,
     name: 'typeName',
+    sort: 'indexCode',
     fields: textFields({ typeCode: '类别编码', pinYinCode: '拼音码', indexCode: '排序码' }),
     move: ['batchEditBankType', 'bankIds', 'bankTypeId'],
   },

@@ -38,6 +38,7 @@ const kind: MasterKind<Partner> = {
     list: 'childList',
     records: partnerCategories,
     name: 'companyTypeName',
+    sort: 'companyIndexCode',
     fields: textFields({ companyCode: '类别编码', companyPinyinCode: '拼音码', companyIndexCode: '排序码' }),
     move: ['batchEditCompanyType', 'companyIds', 'companyTypeId'],
   },

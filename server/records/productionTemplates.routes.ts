@@ -206,6 +206,7 @@ export default {
     ...category,
     path: '/hmxProductionTemplateCategory/hmxProductionTemplateCategory',
     name: 'categoryName',
+    sort: 'indexCode',
     fields: textFields({ categoryCode: '类别编码', pinYinCode: '拼音码', indexCode: '排序码' }),
     move: ['batchChangeTemplateCategory', 'ids', 'templateCategoryId'],
   }),

@@ -36,6 +36,7 @@ const kind: MasterKind<Warehouse> = {
     list: 'typeList',
     records: warehouseTypes,
     name: 'storehouseTypeName',
+    sort: 'indexCode',
     fields: textFields({ typeCode: '类别编码', pinyinCode: '拼音码', indexCode: '排序码' }),
     move: ['batchEditStorehouseType', 'storehouseIds', 'storehouseTypeId'],
   },
