@@ -14,10 +14,10 @@ const path = '/hmxGoods/hmxGoods'
 const goodsField = field.found('商品', goods)
 const warehouseField = field.id('仓库', warehouses)
 
-/** The usable stock, without reserved goods. */
-function usableStock({ data, member }: Call) {
-  const { useNumber } = stockSeenBy(member, goodsField(data.goodsId).id, warehouseField(data.storehouseId))
-  return { number: useNumber, useNumber }
+/** The stock in a warehouse. The lines of bills take `number` as the usable one, without reserved goods. */
+function stockInWarehouse({ data, member }: Call) {
+  const { number, useNumber } = stockSeenBy(member, goodsField(data.goodsId).id, warehouseField(data.storehouseId))
+  return { number: useNumber, useNumber, currentNumber: number }
 }
 
 /** The cost of a goods in each warehouse that the request names. */
@@ -65,7 +65,7 @@ function colorsAndSizes({ data, member }: Call) {
 }
 
 export default {
-  'GET /hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId': anyMember(usableStock),
+  'GET /hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId': anyMember(stockInWarehouse),
   [`GET ${path}/getPriceById`]: needs(costData, 'view', costsByWarehouse),
   [`GET ${path}/queryAttributeGoodsById`]: anyMember(colorsAndSizes),
   // The phone asks with the code "pcadb" whether the user may see costs.

@@ -1,7 +1,13 @@
+import { usePickedLines } from '@/features/goods/picking'
+import { settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
+import type { Goods } from '@rules/goods/types'
 import { beforeEach, expect, test } from 'vitest'
+import { ref } from 'vue'
 import type { BillLine, TradeBill } from '@rules/bill/types'
 import { costData } from '../access/books'
+import { startSession } from '../access/users'
+import { createApp } from '../app'
 import { costOf } from '../ledger/stock'
 import { attributes } from '../records/attributes'
 import { bill, createBusiness, line } from '../testing'
@@ -99,6 +105,20 @@ test('the usable stock of a colour and size lacks what other saved bills have re
     [14, 24],
     [5, 6],
   ])
+})
+
+test('goods show the same current stock in the list and, with the warehouse of the bill, when they are picked', async () => {
+  const goodsId = shop.addGoods('圆钉', { goodsWarnings: [] })
+  buy(goodsId, allowed, { number: 10 })
+  shop.save(billTypes.delivery, bill(shop.addPartner('客户'), [line(goodsId, 3, 9)]))
+  const { user } = shop.call
+  const app = createApp('')
+  await signIn(user, startSession(user.id), shop.id, async (url, init) => app.request(String(url), init))
+
+  const [listed]: Goods[] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', { storehouseId: allowed })).records
+  const picked = usePickedLines({ sid: allowed }, ref('')).start({ ...listed, goodsInventoryVos: [] })
+  await settled()
+  for (const shown of [listed, picked]) expect(shown).toMatchObject({ number: 10, useNumber: 7 })
 })
 
 test('a shirt that was sold, returned and sold again is still usable for its first sale once all were un-audited', async () => {

@@ -82,13 +82,16 @@ export async function takeTrackedTerms(
 
 async function readStock(line: GoodsLine) {
   const { id: goodsId, hmxStorehouseId } = line
-  const { success, message, result } = await getAction<{ number: number; useNumber?: number }>(
+  const { success, message, result } = await getAction<{ number: number; useNumber?: number; currentNumber?: number }>(
     '/hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId',
     { goodsId, storehouseId: hmxStorehouseId },
   )
   if (!success) showText(message)
   else if (line.hmxStorehouseId === hmxStorehouseId)
-    Object.assign(line, { number: result.number, useNumber: result.useNumber ?? result.number })
+    Object.assign(line, {
+      number: result.currentNumber ?? result.number,
+      useNumber: result.useNumber ?? result.number,
+    })
 }
 
 /** The lines in the cart of the goods picker. Their tracked prices and their stock are read from the server. */
