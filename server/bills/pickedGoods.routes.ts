@@ -3,7 +3,7 @@ import { anyMember, needs, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { stockedCells, usableCellsOf } from '../ledger/cells'
 import { fromUnits } from '../ledger/units'
-import { stockOf } from '../ledger/stock'
+import { stockOf, usableStock } from '../ledger/stock'
 import { attributesOf, attributeTexts } from '../records/attributes'
 import { goods, stockSeenBy, units } from '../records/goods'
 import { isOwnWarehouse, visibleWarehouses, warehouseName, warehouses } from '../records/warehouses'
@@ -14,10 +14,17 @@ const path = '/hmxGoods/hmxGoods'
 const goodsField = field.found('商品', goods)
 const warehouseField = field.id('仓库', warehouses)
 
-/** The stock in a warehouse. The lines of bills take `number` as the usable one, without reserved goods. */
-function stockInWarehouse({ data, member }: Call) {
-  const { number, useNumber } = stockSeenBy(member, goodsField(data.goodsId).id, warehouseField(data.storehouseId))
-  return { number: useNumber, useNumber, currentNumber: number }
+/**
+ * The stock in a warehouse. The lines of bills take `number` as the usable one, without what others have reserved:
+ * `orderId` is the bill that asks, if it is saved.
+ */
+function stockInWarehouse(call: Call) {
+  const { data, member } = call
+  const [goodsId, storehouse] = [goodsField(data.goodsId).id, warehouseField(data.storehouseId)]
+  const stock = stockSeenBy(member, goodsId, storehouse)
+  const ofBill = data.orderId && storehouse && isOwnWarehouse(call)(storehouse)
+  const useNumber = ofBill ? fromUnits(usableStock(text(data.orderId))(goodsId, storehouse)) : stock.useNumber
+  return { number: useNumber, useNumber, currentNumber: stock.number }
 }
 
 /** The cost of a goods in each warehouse that the request names. */

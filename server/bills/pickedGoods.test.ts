@@ -1,5 +1,11 @@
+import { useBill, type BillEditor } from '@/features/bill/editor'
+import { newLine } from '@/features/goods/pickedLine'
 import { usePickedLines } from '@/features/goods/picking'
-import { settled, signIn } from '@/testing/phone'
+import { useBillGoods } from '@/features/lines/billGoods'
+import type { GoodsEntry } from '@/features/lines/entry'
+import TradePage from '@/features/trade/TradeBill.vue'
+import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import { open, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { Goods } from '@rules/goods/types'
 import { beforeEach, expect, test } from 'vitest'
@@ -107,19 +113,49 @@ test('the usable stock of a colour and size lacks what other saved bills have re
   ])
 })
 
+async function startPhone() {
+  const { user } = shop.call
+  const app = createApp('')
+  await signIn(user, startSession(user.id), shop.id, async (url, init) => app.request(String(url), init))
+}
+
 test('goods show the same current stock in the list and, with the warehouse of the bill, when they are picked', async () => {
   const goodsId = shop.addGoods('圆钉', { goodsWarnings: [] })
   buy(goodsId, allowed, { number: 10 })
   shop.save(billTypes.delivery, bill(shop.addPartner('客户'), [line(goodsId, 3, 9)]))
-  const { user } = shop.call
-  const app = createApp('')
-  await signIn(user, startSession(user.id), shop.id, async (url, init) => app.request(String(url), init))
-
+  await startPhone()
   const [listed]: Goods[] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', { storehouseId: allowed })).records
   const picked = usePickedLines({ sid: allowed }, ref('')).start({ ...listed, goodsInventoryVos: [] })
   await settled()
   for (const shown of [listed, picked]) expect(shown).toMatchObject({ number: 10, useNumber: 7 })
 })
+
+test.each([
+  ['removed', 0, 8, 8],
+  ['reduced', 3, 8, 7],
+  ['kept', 8, 8, 2],
+])(
+  'if a line of a saved delivery is %s, the same goods can be added up to the stock',
+  async (_how, left, added, kept) => {
+    const goodsId = shop.addGoods('圆钉', { goodsWarnings: [] })
+    buy(goodsId, allowed, { number: 10 })
+    const { id } = shop.save(billTypes.delivery, bill(shop.addPartner('客户'), [line(goodsId, 8, 9)]))
+    await startPhone()
+    type Page = { goods: { lists: GoodsEntry[] }; editor: BillEditor<TradeBill> }
+    const inside = { setup: () => ({ goods: useBillGoods(), editor: useBill() }) }
+    const path = '/pages/salesBills/salesDelivery/salesDelivery'
+    const { goods, editor } = await open<Page>(path, { id }, TradePage, { definition: delivery }, [inside, {}])
+    await settled()
+
+    const [stored] = editor.bill.value.lines
+    stored.number = left
+    if (!left) editor.bill.value.lines = []
+    const [listed]: Goods[] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', { storehouseId: allowed })).records
+    const fields = { selectNumber: added, hmxStorehouseId: allowed, specialColorSize: false }
+    await goods.lists[0].handleGoods([newLine(listed, fields)])
+    expect(editor.bill.value.lines.at(-1)).toMatchObject({ number: kept })
+  },
+)
 
 test('a shirt that was sold, returned and sold again is still usable for its first sale once all were un-audited', async () => {
   const [colorId, sizeId] = ['1', '2'].map(

@@ -20,7 +20,17 @@ import { useTotal } from './total'
 export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, storehouses: Storehouses) {
   const { bill, locked } = editor
   const lineState = useLineState(editor, list)
-  const { lines, storehouseId, storehouseIdOf, isOnce, countsSerials, watchEditable, keepWithinStock } = lineState
+  const {
+    lines,
+    storehouseId,
+    storehouseIdOf,
+    isOnce,
+    countsSerials,
+    limited,
+    isShort,
+    watchEditable,
+    keepWithinStock,
+  } = lineState
   const { withLineFields, serialsOf, takeSerials } = useLineSerials(editor, list, lineState, storehouses)
   const { hint, handlePDAGoods, scansAdded } = useScans(editor.definition, list, lineState, handleGoods)
   const lockedMessage = list.lockedMessage ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
@@ -42,6 +52,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     if (list.inOneStorehouse) newLines.forEach((line) => (line.hmxStorehouseId = storehouseId()))
     newLines.forEach((line) => (line.serialNumberList = withLineFields(line.serialNumberList, line)))
     const completed = list.complete ? await list.complete(newLines, goods, bill.value, method) : newLines
+    if (limited()) await Promise.all(completed.map((line) => isShort(line)))
     await keepWithinStock(...completed)
     if (!(await isStillEditable())) return
     const added = isOnce() ? withoutDuplicates(completed, lines.value) : completed

@@ -8,12 +8,16 @@ import { after, delays } from '@/platform/timing'
 import { billKinds, areOppositeTrades } from '@rules/bill/kinds'
 import { pricesInUnit } from '@rules/bill/lineQuantities'
 import type { Bill, BillLine, WithPartner } from '@rules/bill/types'
+import { accMul, accSubMoreParam } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { computed } from 'vue'
 import { tracksPrices } from './checks'
 import type { GoodsBill, LineList } from './definition'
-import { changeLine, reduceToStock, defaultPricesInUnit } from './billLine'
+import { changeLine, defaultPricesInUnit, exceedsStock, reduceToStock } from './billLine'
+import { stockIn } from './stock'
+
+const piecesOf = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
 
 /** The lines of one list, with the rules for their warehouse, quantity and price. */
 export function useLineState<B extends GoodsBill>(
@@ -44,6 +48,22 @@ export function useLineState<B extends GoodsBill>(
     Boolean(callDocumentId) && !areOppositeTrades(billKinds[Number(callDocumentType)], definition.kind)
   const pricesFor = (line: BillLine, unit: GoodsUnit) =>
     list.inUnit?.(line, unit, bill.value) ?? defaultPricesInUnit(line, unit, isAgreed(line))
+
+  /**
+   * Whether these pieces of a line exceed the usable stock. Goods arrive with what all bills have left, but a saved one
+   * can also take what it has reserved itself and no longer needs, as for a line that was removed since.
+   */
+  async function isShort(line: BillLine, pieces = piecesOf(line)): Promise<boolean> {
+    const { id } = bill.value
+    if (!id || !exceedsStock(line, pieces)) return exceedsStock(line, pieces)
+    const { goodsId } = line
+    const place = storehouseIdOf(line)
+    const reply = await withLoading(stockIn(goodsId, place, id)).catch(() => undefined)
+    const others = lines.value.filter((one) => one !== line && one.goodsId === goodsId && storehouseIdOf(one) === place)
+    const usable = reply?.result?.useNumber
+    if (usable !== undefined) line.useNumber = accSubMoreParam([usable, ...others.map(piecesOf)])
+    return exceedsStock(line, pieces)
+  }
 
   /**
    * Reduces lines to the usable stock. This may change their unit, and then their price. If several were added together,
@@ -120,6 +140,7 @@ export function useLineState<B extends GoodsBill>(
     storehouseIdOf,
     isOnce,
     limited,
+    isShort,
     countsSerials,
     hasDerivedQuantity,
     isAgreed,

@@ -13,7 +13,7 @@ import type { Goods, GoodsLine } from '@rules/goods/types'
 import { shallowRef, toValue } from 'vue'
 import type { GoodsBill, LineList, EntryMethod } from './definition'
 import { takeTrackedTerms, type LineState } from './lineState'
-import { exceedsStock, isTypedSince, setPieces } from './billLine'
+import { isTypedSince, setPieces } from './billLine'
 
 /** Handles scanned barcodes: raises the quantity of the matching line, or adds a new line. */
 export function useScans<B extends GoodsBill>(
@@ -28,6 +28,7 @@ export function useScans<B extends GoodsBill>(
     storehouseIdOf,
     isOnce,
     limited,
+    isShort,
     hasDerivedQuantity,
     watchEditable,
     pricesFor,
@@ -106,7 +107,7 @@ export function useScans<B extends GoodsBill>(
     // A quantity that the user has typed after the scan already includes it.
     if (hasDerivedQuantity(line) || isTypedSince(line, time)) return
     const pieces = accAdd(accMul(line.number, line.unitScale), scanned)
-    if (limited() && exceedsStock(line, pieces)) return showText('已超出最大可用库存')
+    if (limited() && (await isShort(line, pieces))) return showText('已超出最大可用库存')
     const { unit, unitScale, unit_id, salePrice } = line
     setPieces(line, pieces, pricesFor)
     if (line.unit_id === unit_id) return

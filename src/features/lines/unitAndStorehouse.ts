@@ -38,7 +38,7 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineS
     // If the stock is read late, or not at all, that of the former warehouse must not limit the quantity.
     const unknown = { useNumber: undefined, ...(countsSerials(line) && { number: 0, serialNumberList: [] }) }
     changeLine(line, { hmxStorehouseId: id, ...unknown })
-    const { success, message, result } = await stockIn(line.goodsId, id)
+    const { success, message, result } = await stockIn(line.goodsId, id, editor.bill.value.id)
     if (!success) return showText(message)
     // Too little stock can turn boxes into pieces, but what the user is typing in the line still counts boxes.
     await typingEnded()

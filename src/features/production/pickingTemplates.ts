@@ -16,7 +16,7 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
 
   /** Reads the usable stock of a line, because a template does not contain the stock in the warehouse of the bill. */
   async function readStock(line: BillLine) {
-    const { success, result } = await stockIn(line.goodsId, line.hmxStorehouseId)
+    const { success, result } = await stockIn(line.goodsId, line.hmxStorehouseId, bill.value.id)
     if (success) line.useNumber = figure(result?.useNumber ?? result?.number)
   }
 
