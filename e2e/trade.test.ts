@@ -521,6 +521,35 @@ test('boxes that are typed while the stock of another warehouse arrives stay box
   expect(await line.innerText()).toContain('￥315.00 × 2.00箱')
 })
 
+test('colours and sizes that a saved delivery has reserved can be picked for it again', async ({ phone }) => {
+  const { page } = phone
+  const bill = new BillPage(phone)
+  await phone.signIn()
+  await phone.open(delivery)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  const sizes = page.locator('label:visible', { hasText: /^XL/ })
+  async function openColours() {
+    await bill.press('选择商品')
+    await phone.shows('pages/goods_info/goods_select')
+    await page.getByPlaceholder('请输入商品名称').last().fill('丁腈浸胶手套')
+    await page.keyboard.press('Enter')
+    await phone.settles()
+    await page.locator('.entry:visible .lucide-plus').first().click()
+    return (await sizes.innerText()).match(/\d+/)![0]
+  }
+  const stock = await openColours()
+  await sizes.getByRole('textbox').fill('20')
+  await bill.press('确定')
+  await sizes.waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: '确定', exact: true }).filter({ visible: true }).click()
+  await bill.press('保存')
+  await phone.showsMessage('新增成功')
+  const line = page.locator('article:visible')
+  await line.click()
+  await line.getByRole('button', { name: '删除' }).first().click()
+  expect(await openColours()).toBe(stock)
+})
+
 test('a quantity that is typed after a scan of other goods into its field replaces the former one', async ({
   phone,
 }) => {

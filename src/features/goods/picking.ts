@@ -42,6 +42,9 @@ export interface GoodsPickerParams {
   isOnce?: boolean
   /** Allows a quantity of 0, also for goods with colours, sizes or serial numbers. */
   allowsZero?: boolean
+  /** The id and the number of a saved bill. It can use the colours, sizes and serial numbers that it has reserved. */
+  orderId?: string
+  orderNumber?: string
 }
 
 /** How the quantity of a goods is entered: by colour and size, by serial number, or typed. */

@@ -86,6 +86,8 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
       inOneStorehouse: list.inOneStorehouse,
       allowsZero: list.allowsZero,
       isOnce: isOnce(),
+      orderId: bill.value.id,
+      orderNumber: bill.value.orderNumber,
     }),
     keepWithinStock,
     handleGoods,
