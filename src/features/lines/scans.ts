@@ -104,12 +104,14 @@ export function useScans<B extends GoodsBill>(
   }
 
   async function addScanned(line: BillLine, scanned: number, { time }: { time: number }) {
+    const pieces = () => accAdd(accMul(line.number, line.unitScale), scanned)
     // A quantity that the user has typed after the scan already includes it.
-    if (hasDerivedQuantity(line) || isTypedSince(line, time)) return
-    const pieces = accAdd(accMul(line.number, line.unitScale), scanned)
-    if (limited() && (await isShort(line, pieces))) return showText('已超出最大可用库存')
+    const isIncluded = () => hasDerivedQuantity(line) || isTypedSince(line, time)
+    if (isIncluded()) return
+    if (limited() && (await isShort(line, pieces()))) return showText('已超出最大可用库存')
+    if (isIncluded()) return
     const { unit, unitScale, unit_id, salePrice } = line
-    setPieces(line, pieces, pricesFor)
+    setPieces(line, pieces(), pricesFor)
     if (line.unit_id === unit_id) return
     line.pricedUnitId = unit_id
     // A box and a piece have become pieces. They have the price of pieces, unless the user has typed that of the box.
