@@ -225,6 +225,22 @@ test('a user can switch from an account book that is not opened yet to another o
   await phone.shows('pages/home/home')
 })
 
+test('the details of an account book lead neither to the staff nor to the log of another one', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/account_manage/account_manage')
+  await phone.button(/^青禾五金城南店/).click()
+  await phone.button('编辑').click()
+  await phone.shows('pages/account_manage/account_manage_edit')
+  await phone.button(/^用户数量/).click()
+  await phone.showsMessage('请先切换到这个账套')
+
+  await phone.button(/^操作日志/).click()
+  await phone.shows('pages/operation_log/operation_log')
+  await phone.button('所有用户').click()
+  await phone.button('林晓青').waitFor()
+  expect(await phone.button('陈立').count()).toBe(0)
+})
+
 test('the question whether to delete an account book keeps its book while the phone is away', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/account_manage/account_manage')

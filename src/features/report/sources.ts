@@ -32,7 +32,9 @@ const toOptions = (records: ListedRecord[] = [], nameField: string): Option[] =>
 const optionsFrom = (path: string, nameField: string, query?: Query) => async (how?: ReadOptions) =>
   toOptions(await read(path, { query, ...how }), nameField)
 
-export const handlers = optionsFrom('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')
+/** The staff of the account book in `query`, or of the current one. */
+export const handlersOf = (query?: Query) => optionsFrom('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname', query)
+export const handlers = handlersOf()
 export const departments = optionsFrom('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
 export const moneyAccounts = optionsFrom('/hmxBank/hmxBank/listNoPage', 'bankName')
 export const carriers = optionsFrom('/hmxExpress/hmxExpress/listNoPage', 'expressName')
