@@ -144,7 +144,9 @@ test('a bill is sent and read with its total, its summary, and its colours and s
 test('a stored bill is sent back with unknown fields and hidden costs as received, and with figures as numbers', () => {
   const line = { id: '5', batch: 'A', number: '1,200.00', costPrice: '2.50', stockPrice: '3,000.00', scale: null }
   const stored = { id: '3', isReplacementOrder: '1', infoList: [line, { ...line, costPrice: '******' }] }
-  expect(writtenOpeningBill(readOpeningBill(stored as unknown as SentBill), '9')).toMatchObject({
+  const read = readOpeningBill(stored as unknown as SentBill)
+  expect(openingTotal(read)).toBe('******')
+  expect(writtenOpeningBill(read, '9')).toMatchObject({
     isSupplement: false,
     sysUserId: '',
     hmxInitialInventoryInfoList: [

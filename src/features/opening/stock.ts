@@ -5,7 +5,7 @@ import { accAdd, accAddMoreParam, accMul, delcommafy, formatFour, formatNumber }
 import { getUserInfoName } from '@/common/utils/session'
 import { getTodayDate, formatHMS } from '@/common/utils/dateFormatter'
 import { randomKey } from '@/platform/randomKey'
-import { hiddenFigure, round } from '@rules/exact'
+import { fixed, hiddenFigure, round } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
 import { priceInUnit, priceOfUnit } from '@rules/goods/units'
 
@@ -170,7 +170,8 @@ export const newOpeningBill = (): OpeningBill => ({
   lines: [],
 })
 
-export const openingTotal = ({ lines }: OpeningBill) => accAddMoreParam(lines.map(({ stockPrice }) => stockPrice))
+export const openingTotal = ({ lines }: OpeningBill): Figure =>
+  lines.some(isHidden) ? hiddenFigure : accAddMoreParam(lines.map(({ stockPrice }) => stockPrice))
 
 /** Returns a message if the bill cannot be saved. */
 export function openingFault({ hmxStorehouseId, lines }: OpeningBill): string | undefined {
@@ -249,7 +250,7 @@ export function writtenOpeningBill(bill: OpeningBill, accountBookId: string) {
     createName: getUserInfoName(),
     billOrderStatus: String(status),
     isReplacementOrder: Number(!head.isSupplement),
-    allPrice: openingTotal(bill).toFixed(2),
+    allPrice: fixed(openingTotal(bill), 2),
     summary: lines.map(({ goodsName, number, unit }) => `[${goodsName},${formatNumber(number)}${unit}]`).join(';'),
     // The server knows the units of the goods, and there can be a line for every goods of a shop.
     hmxInitialInventoryInfoList: lines.map((line) => ({
