@@ -74,6 +74,17 @@ test('a saved goods and its copy are two goods', async ({ phone, server }) => {
   expect(names.filter((name) => name.startsWith('搪瓷杯')).sort()).toEqual(['搪瓷杯 红', '搪瓷杯 蓝'])
 })
 
+test('a goods whose name comes from the barcode library is found by its initials', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_add', { barCodeData: { barcode: '6900000100014', name: '羊角锤' } })
+  await field(phone, '基本单位').fill('把')
+  await phone.press('保存')
+  await phone.page.locator('[data-page="pages/goods_info/goods_add"]').waitFor({ state: 'detached' })
+  await phone.open('pages/goods_info/goods_select')
+  await search(phone, 'yjc')
+  await phone.page.getByText('羊角锤', { exact: true }).filter({ visible: true }).waitFor()
+})
+
 test('the default unit of a goods remains so under another name', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_add')
