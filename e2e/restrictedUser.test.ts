@@ -1,3 +1,4 @@
+import { openingStates } from '@rules/openingStates'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { treeOf } from '../server/access/permissionTree'
@@ -75,6 +76,25 @@ test('a clerk sells goods and finds the bill again, and is offered nothing that 
   await phone.open('pages/operation_log/operation_log')
   await phone.rows(`审核销售出库：${number}`).waitFor()
   expect(refusals).toEqual([])
+})
+
+test('who may only view opening data is told so before he types figures that the server would refuse', async ({
+  phone,
+  server,
+}) => {
+  await restrictSalespeople(server, { 期初库存: view, 期初应收应付: view, 期初账户余额: view })
+  await phone.signIn('13800000001')
+  await phone.settles()
+  await phone.page.evaluate((state) => tabStorage!.set('openAccountType', state), openingStates.entering)
+  for (const [page, right] of [
+    ['qichukucun', '新增'],
+    ['qichuyingshouyingfu', '修改'],
+    ['qichuzhanghuyue', '修改'],
+  ]) {
+    await phone.open(`pages/opening/${page}`)
+    const note = `没有${right}权限，这里填写的内容不能保存`
+    await phone.page.locator(`[data-page="pages/opening/${page}"]`).getByText(note).waitFor()
+  }
 })
 
 test('a user who may not see costs gets no fields for the amounts of a purchase', async ({ phone, server }) => {

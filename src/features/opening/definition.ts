@@ -1,11 +1,14 @@
 import type { Reply } from '@/common/http/interface'
 import type { Filter, MasterRecord, RecordKind } from '@/features/record/recordKind'
+import type { Menu } from '@rules/menus'
 import { defineComponent, h } from 'vue'
 import OpeningFigures from './OpeningFigures.vue'
 
 /** What differs between the opening pages for partners and for money accounts. */
 export interface OpeningDefinition {
   kind: RecordKind
+  /** The permission menu of the page. */
+  menu: Menu
   title: string
   exportName: string
   search: string

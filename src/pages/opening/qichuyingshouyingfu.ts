@@ -7,6 +7,7 @@ const owed = (word: string, amount: unknown) => (Number(amount ?? 0) ? `${word} 
 
 export default openingFigures({
   kind: partners,
+  menu: '期初应收应付',
   title: '期初应收应付录入',
   exportName: '期初应收应付',
   search: partners.list.search,

@@ -7,6 +7,7 @@ import { getAccountBookId } from '@/common/utils/session'
 
 export default openingFigures({
   kind: moneyAccounts,
+  menu: '期初账户余额',
   title: '期初账户余额',
   exportName: '期初账户余额',
   search: '请输入公司名称\\简称\\拼音码\\地址\\联系人',
