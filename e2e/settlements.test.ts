@@ -32,6 +32,11 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
     await bill.press('添加帐户')
     await bill.choose('帐户名称', '门店现金')
     await page.getByRole('dialog').getByPlaceholder('请输入金额').fill(amount)
+    const slides = await page
+      .getByRole('dialog')
+      .locator('.content')
+      .evaluate((rows) => rows.scrollWidth - rows.clientWidth)
+    expect(slides).toBe(0)
     await bill.press('确定')
   }
 
