@@ -130,3 +130,32 @@ test('the lists of finance and of plans open with bills that the user may view',
   await expect.poll(tabs).toEqual(['生产计划'])
   expect(refusals).toEqual([])
 })
+
+test('rows of reports lead only to invoices, bills and statements that the user may view', async ({
+  phone,
+  server,
+}) => {
+  const { page } = phone
+  const reports = 'pages/baobiao/ReportClassification'
+  const menus = ['发票明细查询（按单据）', '物流应收应付汇总表', '收支统计表']
+  await restrictSalespeople(server, Object.fromEntries(menus.map((menu) => [menu, view])))
+  const refusals = refusalsOf(page)
+  await phone.signIn('13800000001')
+  await phone.settles()
+  const openRow = async (path: string) => {
+    await phone.open(`${reports}/${path}`)
+    const dates = page.getByRole('button', { name: '本月' }).last()
+    if (await dates.isVisible()) {
+      await dates.click()
+      await page.getByRole('dialog').getByRole('button', { name: '当前账期' }).click()
+    }
+    await phone.rows().first().click()
+  }
+  await openRow('InvoiceDetailsQuery/InvoiceDetailsQuery')
+  await expect.poll(() => phone.button('查看发票').isDisabled()).toBe(true)
+  await openRow('logisticsCollectAndPay/list')
+  await expect.poll(() => phone.button('物流对账').isDisabled()).toBe(true)
+  await openRow('collectAndPayStatistics/payDetailed')
+  await phone.showsMessage('没有查看一般费用单的权限')
+  expect(refusals).toEqual([])
+})

@@ -11,8 +11,9 @@ export const mayView = ({ menu }: Pick<BillKind, 'menu'>) => handlePagePermissio
 export const mayGenerate = (order: number, made: number) =>
   mayView(billKinds[order]) && handlePermissions(billKinds[made].menu).XinZeng
 
-function open(kind: BillKind, params: Params) {
-  if (mayView(kind)) navigateTo(kind.page, params)
+/** Opens a page with bills of this type, by default the editor. Tells a user who may not view them. */
+export function openFor(kind: BillKind, params: Params, path = kind.page): void {
+  if (mayView(kind)) navigateTo(path, params)
   else showToast(`没有查看${kind.name}的权限`, delays.noticeToast)
 }
 
@@ -20,12 +21,12 @@ function open(kind: BillKind, params: Params) {
 export function toBillDetail(type: unknown, id: unknown): void {
   const kind = billKinds[Number(type)]
   if (!kind) return showToast('不支持的单据类型', delays.noticeToast)
-  if (id) open(kind, { id })
+  if (id) openFor(kind, { id })
 }
 
 /** Opens a bill of a known type. The editors of stock bills expect the id as `billId`. */
 export function openBill(type: number, id: unknown): void {
-  open(billKinds[type], billGroups.stock.includes(type) ? { billId: id } : { id })
+  openFor(billKinds[type], billGroups.stock.includes(type) ? { billId: id } : { id })
 }
 
 export const hasAbbreviation = (number: unknown, abbreviation: string) =>
@@ -34,6 +35,6 @@ export const hasAbbreviation = (number: unknown, abbreviation: string) =>
 /** Opens a bill whose type is recognised by the abbreviation in its number. */
 export function openByNumber(types: number[], number: unknown, id: unknown): void {
   const kind = types.map((type) => billKinds[type]).find(({ abbr }) => hasAbbreviation(number, abbr))
-  if (kind) open(kind, { id })
+  if (kind) openFor(kind, { id })
   else showToast('暂不支持查看该单据', delays.toast)
 }

@@ -1,3 +1,4 @@
+import { mayView } from '@/features/bill/open'
 import { columns } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
 import { invoiceKinds, invoiceSides } from '@rules/bill/invoice'
@@ -27,8 +28,8 @@ const goodsFields = ['goodsId_dictText', 'goodsNumber', 'goodsPrice', 'taxAmount
 const isShownIn = (view: string, field: string) => view === '1' || (view === '0' && !goodsFields.includes(field))
 
 const { input, output } = invoiceSides
-/** The page of an invoice, which depends on its side. */
-const invoicePage = (type: unknown) => invoiceKinds[String(type) === String(input) ? input : output].page
+/** The menu and the page of an invoice, which depend on its side. */
+const kindOf = (type: unknown) => invoiceKinds[String(type) === String(input) ? input : output]
 
 export default detailPage(({ invoiceWay }) => ({
   table: '发票明细详情',
@@ -36,5 +37,7 @@ export default detailPage(({ invoiceWay }) => ({
   columns: lineColumns,
   addFields: (item) => ({ invoicePrice: item.nowInvoiceAmount, ...item }),
   formatField: (shown, { props }) => (isShownIn(String(invoiceWay), props) ? shown : undefined),
-  buttons: ({ type, invoiceId: id }, page) => [{ text: '查看发票', run: () => page.open(invoicePage(type), { id }) }],
+  buttons: ({ type, invoiceId: id }, page) => [
+    { text: '查看发票', disabled: !mayView(kindOf(type)), run: () => page.open(kindOf(type).page, { id }) },
+  ],
 }))

@@ -1,3 +1,4 @@
+import { handlePagePermissions } from '@/common/utils/permissions'
 import { columns } from '@/features/report/columns'
 import { reportFolder } from '@/features/report/definition'
 import { closeButton, detailPage } from '@/features/report/detail'
@@ -15,6 +16,10 @@ export default detailPage({
     联系地址 expressAddress`),
   buttons: (_, page) => [
     closeButton(page),
-    { text: '物流对账', run: () => page.open(`${reportFolder}/logisticsReconciliation/list`) },
+    {
+      text: '物流对账',
+      disabled: !handlePagePermissions('物流往来对账'),
+      run: () => page.open(`${reportFolder}/logisticsReconciliation/list`),
+    },
   ],
 })
