@@ -71,8 +71,13 @@ test('a clerk sells goods and finds the bill again, and is offered nothing that 
   await phone.rows(number).waitFor()
   expect(await Promise.all(['新增', '分享'].map((name) => phone.button(name).count()))).toEqual([1, 0])
 
-  await phone.open('pages/salesBills/salesOrder/salesOrder')
-  await page.getByText('没有新增权限，这里填写的内容不能保存').waitFor()
+  for (const form of [
+    'salesBills/salesOrder/salesOrder',
+    'productionManage/productionTemplate/productionTemplateAdd',
+  ]) {
+    await phone.open(`pages/${form}`)
+    await page.locator(`[data-page="pages/${form}"]`).getByText('没有新增权限，这里填写的内容不能保存').waitFor()
+  }
   await phone.open('pages/operation_log/operation_log')
   await phone.rows(`审核销售出库：${number}`).waitFor()
   expect(refusals).toEqual([])
