@@ -169,8 +169,9 @@ test.each([
   expect(receipt(sales, sale).printed).toContain('应收金额：680.00')
 })
 
-test('the prices on other outbound bills do not count as costs', () => {
+test('the prices on other outbound bills and production plans do not count as costs', () => {
   storage.set('menuPermissions', [])
   expect(receipt(stock, as('其他出库单', sale)).printed).toContain('@120 2台 @200 299 @280 598')
+  expect(receipt(production, as('生产计划单', sale)).printed).toContain('@120 299 @200 2台 @280 598')
   expect(receipt(stock, as('其他出库单', sale)).printed).toContain('出库仓库：总仓')
 })

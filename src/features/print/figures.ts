@@ -52,9 +52,9 @@ const costs = ['costPrice', 'oldPrice', 'newPrice', 'trimPrice']
 const prices = ['salePrice', 'goodsPrice', 'basicPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'price']
 const amounts = ['allPrice', 'discountPrice', 'receivablePrice', 'purchaseOrderPrice', 'owePrice', 'totalMoney']
 
-/** Types of bill on which every price is a cost. Other outbound bills (其他出库单) have selling prices. */
+/** Types of bill on which every price is a cost, unlike those of the same groups that have selling prices. */
 const pricedAtCost = [...purchaseTypes, ...stockTypes, ...productionTypes, '拆装单', '成本调整单'].filter(
-  (type) => type !== '其他出库单',
+  (type) => !['其他出库单', '生产计划单'].includes(type),
 )
 
 function withoutCosts(bill: PrintData): PrintData {
