@@ -5,8 +5,10 @@ import type { PreviewDefinition } from '@/features/print/receipt/preview'
 import { addDefaultTemplate } from '@/features/print/template/defaults'
 import { entriesOf, type Template } from '@/features/print/template/template'
 import { balance, fees, invoice, picking, purchase, sale, settlement, transfer } from '@/features/print/testing'
+import { loss } from '@/features/stock/lossAndOverflow'
 import { Bluetooth } from '@/platform/bluetooth'
 import { storage } from '@/platform/storage'
+import { blankBill } from '@rules/bill/blank'
 import { beforeEach, expect, test, vi } from 'vitest'
 import stock from './kuCunDanPrintTemplate/kuCunDanPrintTemplate'
 import money from './printSettlement/index'
@@ -148,6 +150,18 @@ test.each([
     expect(Math.max(...paper.map(({ end }) => end))).toBeLessThanOrEqual(dots)
     expect(paper.flatMap(({ pieces }) => pieces.map(([, text]) => text))).toEqual(expect.arrayContaining(whole))
     expect(printed).toContain(name.at(-1))
+  }
+})
+
+test('a bill that was entered late is shown and printed with its own date', () => {
+  const entered = { ...blankBill(), createOrderDate: '2026-03-05 09:30:00', isSupplement: true, date: '2026-02-27' }
+  const late = loss.printData!({ ...loss.blank(), ...entered }, () => '')
+  for (const { printed, shown } of [
+    receipt(stock, late),
+    receipt(sales, as('销售订单', sale, { outTime: '2026-02-27' })),
+  ]) {
+    expect(printed).toContain('单据日期：2026-02-27')
+    expect(shown).toContain('单据日期： 2026-02-27')
   }
 })
 

@@ -8,13 +8,15 @@ export type BillPrintData = PrintedBill & {
 }
 
 /** The head fields that every bill prints. */
-export const commonHead = ({ orderNumber, sysUserName, remark, postscript, createName, createOrderDate }: Bill) => ({
-  orderNumber,
-  sysUserId_dictText: sysUserName,
-  remark,
-  postscript,
-  createName,
-  createOrderDate,
+export const commonHead = (bill: Bill) => ({
+  orderNumber: bill.orderNumber,
+  sysUserId_dictText: bill.sysUserName,
+  remark: bill.remark,
+  postscript: bill.postscript,
+  createName: bill.createName,
+  createOrderDate: bill.createOrderDate,
+  // Without it, papers name the day on which the bill was entered.
+  ...(bill.isSupplement && { outTime: bill.date }),
 })
 
 /** The common head fields, together with all others of the server's reply. */

@@ -125,8 +125,6 @@ function otherMove(kind: BillKind, side: MoveSide, partner: string, titlePrefix:
           hmxCompanyId_dictText: bill.hmxCompanyName,
           hmxStorehouseId_dictText: storehouseName,
           hmxOutStorehouseId_dictText: storehouseName,
-          // An inbound bill has no such field. Without it, a shared bill names the day on which it was entered.
-          ...(bill.isSupplement && { outTime: bill.date }),
           allPrice: total,
           receivablePrice: total,
         },

@@ -28,8 +28,8 @@ export function tradePrintData(
       ...record(writeTrade(kind.type, bill)[tradeFormats[kind.type].head]),
       ...hiddenOf(bill),
       ...commonHead(bill),
-      // Purchases and orders have no such field. Without it, papers name the day on which the bill was entered.
-      ...((kind.returned || bill.isSupplement) && { outTime: bill.date }),
+      // Cloud papers of exchanges take their date from this field, which purchases lack.
+      ...(kind.returned && { outTime: bill.date }),
       hmxCompanyId: bill.hmxCompanyId,
       hmxCompanyId_dictText: bill.hmxCompanyName,
       hmxStorehouseId_dictText: nameOf(bill.hmxStorehouseId),

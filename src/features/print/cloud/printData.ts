@@ -81,7 +81,7 @@ export const stockDataFromBillData: Mapping = (template, { head, lines }) => {
   const record = parse(withPaperNames(template))
   fill(record[4], head, { orderNumber: head.orderNumber || head.serialNumber || head.billNumber || '' })
   record[5].tableData = numbered(lines.map(formatted))
-  fill(record[6], head, { createName: head.createName, createOrderDate: head.outTime || head.createOrderDate })
+  fill(record[6], head, { createName: head.createName, createOrderDate: head.createOrderDate })
   return record
 }
 

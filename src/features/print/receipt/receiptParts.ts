@@ -49,7 +49,11 @@ export function selectedLines(lines: LabelledLine[], head: Fields, template: Tem
 
 /** A labelled line for each selected entry, in the order of the template. Previews show a bill in this way. */
 export const selectedEntryLines = (section: Template[2], head: Fields, colon = '： ') =>
-  selectedOf(section).map(({ name, props }) => text(name + colon + asText(head[props])))
+  selectedOf(section).map(({ name, props }) => {
+    // Templates name the time of entry as the date of a bill, but the bill can be of another day.
+    const value = props === 'createOrderDate' ? valueOf(billDate, head) : asText(head[props])
+    return text(name + colon + value)
+  })
 
 /** The remark in the template, not that of the bill. */
 export const remark = ({ 7: { remark = '' } }: Template) => when(remark, ...textLines(remark), divider)
