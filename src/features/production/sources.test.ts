@@ -2,7 +2,8 @@ import type { Source } from '@/features/bill/callIn'
 import type { Wire } from '@/features/bill/wire'
 import { storage } from '@/platform/storage'
 import { expect, test } from 'vitest'
-import { pickingToReturn, planToPicking, planToReceipt } from './sources'
+import { orderToPlan, pickingToReturn, planToPicking, planToReceipt } from './sources'
+import type { TradeBill } from '@rules/bill/types'
 import type { ProductionBill } from './wire'
 
 const units = [
@@ -50,6 +51,12 @@ test.each<[string, Source<ProductionBill>, Wire, object]>([
   const reply = { hmxProductionPlanInfoList: [line], hmxClaimMaterialOrderInfoList: [line] }
   const { lines } = source.bring(reply, {} as ProductionBill)
   expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...called }])
+})
+
+test('a plan keeps what the order says about its goods', () => {
+  const line = { id: 'source', goodsId: 'g', number: 2, salePrice: 5, remark: '左开门', selected: true }
+  const { lines } = orderToPlan.bring({ hmxSaleOrderInfoList: [line] }, {} as TradeBill)
+  expect(lines).toMatchObject([{ allPrice: 10, remark: '左开门' }])
 })
 
 test.each([

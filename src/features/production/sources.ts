@@ -50,7 +50,7 @@ export const orderToPlan: Source<TradeBill> = {
     orderNumber: text(order.orderNumber),
     head: { ...partnerOf(order), ...handlerOf(order), hmxStorehouseId: text(order.hmxStorehouseId) },
     lines: selectedLines(order, salesOrders)
-      .map((line) => calledInLine(line, 'none', { useNumber: figure(line.number), remark: text(line.goodsRemark) }))
+      .map((line) => calledInLine(line, 'none', { useNumber: figure(line.number) }))
       .map(withStorehouse(order.hmxStorehouseId)),
   }),
 }
