@@ -53,10 +53,14 @@ test.each<[string, Source<ProductionBill>, Wire, object]>([
   expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...called }])
 })
 
-test('a plan keeps what the order says about its goods', () => {
+test('a plan keeps what the order says about its goods, and charges nothing for its gifts', () => {
   const line = { id: 'source', goodsId: 'g', number: 2, salePrice: 5, remark: '左开门', selected: true }
-  const { lines } = orderToPlan.bring({ hmxSaleOrderInfoList: [line] }, {} as TradeBill)
-  expect(lines).toMatchObject([{ allPrice: 10, remark: '左开门' }])
+  const order = { hmxSaleOrderInfoList: [line, { ...line, isGive: '0', allPrice: 0 }] }
+  const { lines } = orderToPlan.bring(order, {} as TradeBill)
+  expect(lines).toMatchObject([
+    { allPrice: 10, remark: '左开门' },
+    { allPrice: 0, salePrice: 0, isGive: false, remark: '左开门' },
+  ])
 })
 
 test.each([

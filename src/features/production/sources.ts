@@ -22,10 +22,11 @@ const priceOf = ({ salePrice, retailPrice, price }: Wire) => salePrice ?? retail
 /** Removes discount and tax from a source line. Those of a customer do not change what a product costs. */
 const withPlainPrices = (line: Wire): Wire => ({ ...line, ...plainPrices(priceOf(line)) })
 
-/** Converts a line of the source bill for a production bill, on which no line is a gift. */
+/** Converts a line of the source bill for a production bill. No line there is marked as a gift, so gifts cost 0. */
 function calledInLine(sourceLine: Wire, side: Side, changes: Partial<BillLine> = {}): BillLine {
   const line = readLine({ ...sourceLine, salePrice: priceOf(sourceLine) }, side)
-  return copyLine(line, side !== 'none', { callDocumentId: line.id, isGive: false, ...changes })
+  const prices = line.isGive ? plainPrices(0) : {}
+  return copyLine(line, side !== 'none', { callDocumentId: line.id, isGive: false, ...prices, ...changes })
 }
 
 const partnerOf = (source: Wire) => ({
