@@ -104,11 +104,13 @@ test('a plan names the saved picking that will take materials for it, until that
 })
 
 test('the product lines of a picking cannot be returned, since only its materials have left the stock', async () => {
-  const picking = await audited(pickings, picked(line(table, 2, 0, { claimMaterialType: 1 }), line(wood, 10, 0)))
-  const [product] = picking.hmxClaimMaterialOrderInfoList
-  const returnedMaterialOrderInfoList = [line(table, 2, 0, calling(product, 38))]
+  const products = [table, shop.addGoods('椅子')].map((goods) => line(goods, 2, 0, { claimMaterialType: 1 }))
+  const picking = await audited(pickings, picked(...products, line(wood, 10, 0)))
+  const returnedMaterialOrderInfoList = picking.hmxClaimMaterialOrderInfoList.map(
+    (one: { id: string; goodsId: string }) => line(one.goodsId, 2, 0, calling(one, 38)),
+  )
   const sent = shop.ask(`POST ${returns}/add`, { hmxStorehouseId: '1', returnedMaterialOrderInfoList })
-  await expect(sent).rejects.toThrow('桌子是领料单要生产的成品')
+  await expect(sent).rejects.toThrow('桌子、椅子是领料单要生产的成品')
 })
 
 test('materials are picked and returned at their cost, whatever price the request has', async () => {

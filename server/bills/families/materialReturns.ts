@@ -1,6 +1,7 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
+import { goodsNames } from '../checks'
 import { defineFamily } from '../family'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import { lineRowWithId } from '../store'
@@ -28,11 +29,12 @@ const shared = productionFamily(definition)
 
 /** Refuses the product lines of a picking. A picking only takes out materials, so its products cannot be returned. */
 function refuseProducts({ lines }: ProductionBill): void {
-  const product = lines.find(({ callDocumentId }) => {
+  const products = lines.filter(({ callDocumentId }) => {
     const source = lineRowWithId(callDocumentId)
     return source?.kind === billTypes.picking && source.side === 'none'
   })
-  if (product) throw new Refusal(`${product.goodsName}是领料单要生产的成品，没有领出，不能退料，请删除该行`)
+  const names = goodsNames(products.map(({ goodsId }) => goodsId))
+  if (names) throw new Refusal(`${names}是领料单要生产的成品，没有领出，不能退料，请删除`)
 }
 
 export default defineFamily<ProductionBill>({
