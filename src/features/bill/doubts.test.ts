@@ -96,6 +96,7 @@ test.each([
     { rebate: 10, rebateLeft: 0 },
     ['销售出库单A1优惠10元'],
   ],
+  ['the whole of an order that is planned', plan, order, { rebate: 10 }, ['销售订单A1优惠10元']],
   ['nothing of a supplier to a customer', delivery, billKinds[billTypes.receipt], { rebate: 10 }, []],
 ])('of a rebate, the user is told %s', (_case, kind, source, rebates, notice) =>
   expect(rebateNotCalledIn(kind, source, called(rebates))).toEqual(notice),

@@ -28,7 +28,10 @@ export interface CallInSource {
   rebateLeft?: number
 }
 
-/** Names a rebate that the user may have to enter. That of a supplier does not concern a customer. */
+/**
+ * Names a rebate that the user may have to enter. That of a supplier does not concern a customer. A production plan
+ * neither buys nor sells, but has the customer of its order.
+ */
 export function rebateNotCalledIn(
   { type, trade }: Partial<BillKind>,
   source: BillKind,
@@ -36,7 +39,7 @@ export function rebateNotCalledIn(
 ): string[] {
   const isExecuted = executedBy[source.type] === type
   const amount = isExecuted ? rebateLeft : rebate
-  if (!amount || source.trade !== trade) return []
+  if (!amount || (trade && source.trade !== trade)) return []
   return [`${source.name}${orderNumber}${isExecuted ? `还有${amount}元优惠` : `优惠${amount}元`}`]
 }
 

@@ -55,8 +55,9 @@ test.each<[string, Source<ProductionBill>, Wire, object]>([
 
 test('a plan keeps what the order says about its goods, and charges nothing for its gifts', () => {
   const line = { id: 'source', goodsId: 'g', number: 2, salePrice: 5, remark: '左开门', selected: true }
-  const order = { hmxSaleOrderInfoList: [line, { ...line, isGive: '0', allPrice: 0 }] }
-  const { lines } = orderToPlan.bring(order, {} as TradeBill)
+  const order = { orderDiscountPrice: '3.00', hmxSaleOrderInfoList: [line, { ...line, isGive: '0', allPrice: 0 }] }
+  const { lines, rebate } = orderToPlan.bring(order, {} as TradeBill)
+  expect(rebate).toBe(3)
   expect(lines).toMatchObject([
     { allPrice: 10, remark: '左开门' },
     { allPrice: 0, salePrice: 0, isGive: false, remark: '左开门' },

@@ -50,6 +50,7 @@ export const orderToPlan: Source<TradeBill> = {
   bring: (order) => ({
     orderNumber: text(order.orderNumber),
     head: { ...partnerOf(order), ...handlerOf(order), hmxStorehouseId: text(order.hmxStorehouseId) },
+    rebate: figure(order.orderDiscountPrice),
     lines: selectedLines(order, salesOrders)
       .map((line) => calledInLine(line, 'none', { useNumber: figure(line.number) }))
       .map(withStorehouse(order.hmxStorehouseId)),
