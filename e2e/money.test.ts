@@ -24,6 +24,43 @@ test('an expense with a new name is posted and appears in the report', { timeout
   expect(await phone.rows('修车费').locator('b').innerText()).toBe('￥100.20')
 })
 
+test('names that are corrected or deleted while an expense is added are not stored again', async ({
+  phone,
+  server,
+}) => {
+  const { call } = await connect(server)
+  const path = '/costOrder/hmxGeneralCostName'
+  for (const costName of ['洗车废', '洗车多余']) await call('POST', `${path}/add`, { costName, costNameType: '1' })
+  await phone.signIn()
+  const bill = new BillPage(phone)
+  const names = phone.page.getByRole('dialog').filter({ hasText: '编辑费用名称' })
+  const pickAndEdit = async (name: string) => {
+    await bill.press(name)
+    await bill.press('编辑')
+    await names.getByRole('button', { name }).click()
+  }
+  await phone.open('pages/paymentBills/billGeneralSettlement')
+  await bill.press('添加费用')
+  await pickAndEdit('洗车多余')
+  await names.getByRole('button', { name: '删除' }).click()
+  await phone.showsMessage('删除成功！')
+  await names.getByRole('button', { name: '取消' }).click()
+  await names.waitFor({ state: 'hidden' })
+  await bill.press('确定')
+  await phone.showsMessage('请选择费用！')
+
+  await pickAndEdit('洗车废')
+  await names.getByLabel('名称').fill('洗车费')
+  await bill.press('确定')
+  await phone.showsMessage('修改成功！')
+  await sheetOf(phone).getByLabel('金额').fill('200')
+  await bill.press('确定')
+  await phone.page.getByText('共计：1种').waitFor()
+
+  const { records } = await call<{ records: { costName: string }[] }>('GET', `${path}/list`, { costNameType: '1' })
+  expect(records.map(({ costName }) => costName).filter((name) => name.startsWith('洗车'))).toEqual(['洗车费'])
+})
+
 test(
   'the page of an adjustment still shows the same one after un-audit, change and audit',
   { timeout: 60_000 },

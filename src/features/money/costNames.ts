@@ -36,11 +36,13 @@ export function useCostNames(costNameType: string) {
     options,
     /** Returns the id of a name, and stores the name if it is new. Returns undefined if the server refuses it. */
     idFor: async (name: string) => idOf(name) ?? create(name),
+    /** Returns whether the name was changed. */
     async editExpense(id: string, costName: string) {
-      if (costName && !idOf(costName))
-        reloadAfter(await putAction(`${path}/edit`, { costName, id, costNameType }, true))
+      if (!costName || idOf(costName)) return false
+      return reloadAfter(await putAction(`${path}/edit`, { costName, id, costNameType }, true)).success
     },
-    deleteExpense: async (id: string) => void reloadAfter(await deleteAction(`${path}/delete`, { id }, true)),
+    /** Returns whether the name was deleted. */
+    deleteExpense: async (id: string) => reloadAfter(await deleteAction(`${path}/delete`, { id }, true)).success,
   }
 }
 
