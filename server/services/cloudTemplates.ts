@@ -86,7 +86,9 @@ function stockContent(type: string, table: FieldTable): Content {
 
 function settlementContent(type: string, table: FieldTable): Content {
   const fees =
-    type === '转账单' ? { inBankId_dictText: '转入账户', inPrice: '金额' } : { costName: '费用名称', price: '金额' }
+    type === '转账单'
+      ? { inBankId_dictText: '转入账户', inPrice: '金额' }
+      : { costName: type === '其他收入单' ? '收入名称' : '费用名称', price: '金额' }
   const titles = among(settlementTypes, type) ? columnTitlesOf(table, () => true) : { ...fees, remark: '备注' }
   const { bankId_dictText } = labelsOf(table.billFoot)
   return [
