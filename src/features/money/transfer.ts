@@ -21,6 +21,7 @@ function read(reply: Wire): MoneyBill {
   return {
     ...blankMoney(),
     ...readHead({ ...head, postscript: head.postscript || head.appendix }, names, []),
+    createOrderDate: text(head.createTime),
     bankId: text(head.outBankId),
     bankName: text(head.outBankId_dictText),
     fee: figure(head.commissionPrice),

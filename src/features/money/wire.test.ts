@@ -87,6 +87,13 @@ test('a transfer sends its date in two fields, its lines without ids, and the fe
   ])
 })
 
+test('the paper of a back-dated transfer names its date and the time at which it was entered', () => {
+  const entered = '2026-03-04 18:20:00'
+  const bill = transferDefinition.read({ hmxTransferOrder: { ...transfer.hmxTransferOrder, createTime: entered } })
+  const { head } = transferDefinition.printData!(bill, () => bill)
+  expect(head).toMatchObject({ transferDate: '2026-03-01', createOrderDate: entered })
+})
+
 test('a transfer is not saved if its source account is also the account of a line', async () => {
   const bill = { ...transferDefinition.read(transfer), bankId: 'b', isSupplement: false }
   const may = { XinZeng: true, XiuGai: true } as Parameters<typeof firstRefusal>[2]
