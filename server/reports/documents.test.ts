@@ -1,7 +1,10 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billKinds } from '@rules/bill/kinds'
+import type { BillLine } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
 import { expect, test } from 'vitest'
+import { domainTabs } from '@/features/documents/domains'
+import type { DocumentTab } from '@/features/documents/tab'
 import { bill, createBusiness, line } from '../testing'
 
 function business() {
@@ -106,4 +109,21 @@ test('balance adjustments of accounts are listed by line, and filtered by type a
     changeTypeName: '长款',
     mainRemark: '盘点',
   })
+})
+
+test('the lists show the date of a back-dated bill, not the day of its entry', async () => {
+  const { shop, partner, nails, receive } = business()
+  receive(2)
+  const [sales, stock] = [domainTabs(1, true), domainTabs(3, true)]
+  const lists: [kind: number, tab: DocumentTab, ...moreLines: BillLine[]][] = [
+    [billTypes.delivery, sales[1]],
+    [billTypes.otherOut, sales[4]],
+    [billTypes.loss, stock[1]],
+    [billTypes.disassembly, stock[3], line(shop.addGoods('铁'), 1, 2, { side: 'in' })],
+  ]
+  for (const [kind, { request, summary }, ...moreLines] of lists) {
+    shop.save(kind, bill(partner, [line(nails, 1, 2), ...moreLines], { date: '2026-05-02' }))
+    const rows = await shop.ask(`${request.method} ${request.path}`, request.fixed as object)
+    expect((rows.records ?? rows).map(summary), String(kind)).toMatchObject([{ date: '2026-05-02' }])
+  }
 })

@@ -6,7 +6,7 @@ import { withoutClearing, oneOf } from '@/features/report/commonFilters'
 import { billGroups, commandCodes } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
 import { account, blank, adjustedPartner, daysWithTime, searchOf, staff, withTotals } from './filters'
-import { firstFilled, rowAmounts, textOf, creationDate, type RowSummary } from './rows'
+import { firstFilled, rowAmounts, textOf, dateOf, type RowSummary } from './rows'
 import { recordKeys } from './stock'
 import { allRows, recordPage, type DocumentTab } from './tab'
 
@@ -44,7 +44,7 @@ function withHead(line: ReportRow): ReportRow {
 }
 
 const summary = (record: ReportRow): RowSummary => ({
-  date: creationDate(record),
+  date: dateOf(record),
   title: textOf(record, 'billType_dictText', 'companyId_dictText'),
   note: textOf(record, 'accountId_dictText', 'companyName'),
   states: [textOf(record, 'billStatus_dictText')],

@@ -15,7 +15,7 @@ import {
 import { delays } from '@/platform/timing'
 import { billTypes } from '@rules/bill/numbers'
 import { withPresetOption, pickedPartner, searchOf, withTotals } from './filters'
-import { dayOf, plainYuan, textOf, total, creationDate } from './rows'
+import { dayOf, plainYuan, textOf, total, dateOf } from './rows'
 import { costAdjustRecords } from './stock'
 import { allRows, listsFolder, type DocumentTab, type Labelled, type LinkTab, type Tab } from './tab'
 import { toAudit } from './waitingStates'
@@ -56,7 +56,7 @@ const invoices = (state: string): DocumentTab[] =>
     search: { ...searchOf('请输入发票号码', 'invoiceNumber'), pause: delays.numberSearch },
     bar: invoiceFilters,
     summary: (record) => ({
-      date: creationDate(record),
+      date: dateOf(record),
       title: textOf(record, 'hmxCompanyId_dictText'),
       amountTitle: '开票金额',
       amount: plainYuan(record.invoicePrice),
@@ -84,7 +84,7 @@ const costs = (state: string): DocumentTab[] =>
       dates,
     ],
     summary: (record) => ({
-      date: creationDate(record),
+      date: dateOf(record),
       title: textOf(record, 'bankId_dictText') || kind.name,
       note: textOf(record, 'hmxCompanyId_dictText'),
       states: [textOf(record, 'orderStatus_dictText')],

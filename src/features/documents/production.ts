@@ -19,7 +19,7 @@ import {
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus as statuses } from '@rules/bill/types'
 import { blank, listDates, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'
-import { billAmounts, firstFigure, rowAmounts, textOf, total, creationDate, type RowSummary } from './rows'
+import { billAmounts, firstFigure, rowAmounts, textOf, total, dateOf, type RowSummary } from './rows'
 import { allRows, listsFolder, type DocumentTab } from './tab'
 import { toAudit } from './waitingStates'
 
@@ -90,7 +90,7 @@ const unaudited = { value: String(statuses.saved), text: toAudit }
 const anyStatus = billStatus('orderState', undefined, toAudit)
 
 const summary = (record: ReportRow) => ({
-  date: creationDate(record),
+  date: dateOf(record),
   title: textOf(record, 'hmxCompanyId_dictText', 'hmxOutStorehouseId_dictText', 'hmxStorehouseId_dictText') || '--',
   note: textOf(record, 'billNumber', 'orderNumber') || '--',
   states: [textOf(record, 'orderStatus_dictText', 'orderState_dictText')],

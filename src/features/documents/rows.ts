@@ -35,7 +35,13 @@ export const firstFigure = (record: ReportRow, fields: string[]): unknown =>
 
 export const textOf = (record: ReportRow, ...fields: string[]): string => withoutMidnight(firstFilled(record, fields))
 export const dayOf = (record: ReportRow, ...fields: string[]): string => textOf(record, ...fields).slice(0, 10)
-export const creationDate = (record: ReportRow): string => textOf(record, 'createOrderDate', 'createTime', 'commitTime')
+
+/** The time of entry. For a back-dated bill it is the date of the bill, by which the lists are filtered and sorted. */
+export function dateOf(record: ReportRow): string {
+  const entered = textOf(record, 'createOrderDate', 'createTime', 'commitTime')
+  const date = dayOf(record, 'billDate', 'billTime', 'commitTime')
+  return entered.startsWith(date) ? entered : date
+}
 
 /** An amount with two decimals, whatever the account book has set. 0 has no decimals. */
 export const plainYuan = (value: unknown): string =>

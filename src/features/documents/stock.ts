@@ -9,17 +9,7 @@ import { goods, goodsCategory, oneOf, withName } from '@/features/report/commonF
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { blank, daysWithTime, categoryOptions, searchOf, staff, stockStatus, storehouse, withTotals } from './filters'
-import {
-  amountTotal,
-  count,
-  countTotal,
-  dayOf,
-  plainYuan,
-  textOf,
-  valueOf,
-  creationDate,
-  type RowSummary,
-} from './rows'
+import { amountTotal, count, countTotal, plainYuan, textOf, valueOf, dateOf, type RowSummary } from './rows'
 import { allRows, listsFolder, recordPage, type DocumentTab, type Target } from './tab'
 
 /** The lists of stock bills, such as transfers, losses and disassemblies. */
@@ -38,7 +28,7 @@ const linesOfGoods = (type: number, billId: unknown, item: ReportRow): Target =>
 ]
 
 const lineSummary = (record: ReportRow): RowSummary => ({
-  date: creationDate(record),
+  date: dateOf(record),
   title: textOf(record, 'goodsName', 'companyId_dictText', 'billType_dictText'),
   states: [textOf(record, 'billStatus_dictText')],
 })
@@ -164,7 +154,7 @@ export const otherInOutRecords = ({ type, label, detail }: OtherKind): DocumentT
   ...billSearch(type),
   bar: [widerDates, storehouse('storehouseId'), stockStatus],
   summary: (record) => ({
-    date: dayOf(record, 'createOrderDate'),
+    date: dateOf(record).slice(0, 10),
     title: textOf(record, 'companyId_dictText') || billKinds[type].name,
     note: textOf(record, 'billNumber'),
     states: [textOf(record, 'billStatus_dictText')],
@@ -178,7 +168,7 @@ export const serialNumberRecords: DocumentTab = {
   ...billSearch(billTypes.serialAdjustment),
   bar: [widerDates, storehouse('storehouseId'), staff('sysUserId')],
   summary: (record) => ({
-    date: dayOf(record, 'createOrderDate'),
+    date: dateOf(record).slice(0, 10),
     title: textOf(record, 'billNumber'),
     facts: [
       ['仓库', textOf(record, 'storehouseId_dictText')],
@@ -196,7 +186,7 @@ export const costAdjustRecords: DocumentTab = {
   search: searchOf(shortGoodsSearch, 'keywords'),
   bar: [widerDates, ...goodsFilters],
   summary: (record) => ({
-    date: dayOf(record, 'createOrderDate'),
+    date: dateOf(record).slice(0, 10),
     title: textOf(record, 'goodsId_dictText', 'goodsName'),
     states: [textOf(record, 'billStatus_dictText')],
     amountTitle: '调价金额',
@@ -238,7 +228,7 @@ export const disassembleRecords: DocumentTab = {
   summary(record) {
     const { outNumber, inNumber } = sidesOf(record)
     return {
-      date: dayOf(record, 'createOrderDate'),
+      date: dateOf(record).slice(0, 10),
       title: textOf(record, 'orderNumber'),
       facts: [
         ['出库数量', formatNumber(outNumber)],

@@ -9,7 +9,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
 import { withPresetOption, blank, daysWithTime, searchOf, stockStatus, storehouse } from './filters'
-import { amountTotal, count, firstFigure, plainYuan, rowAmounts, textOf, creationDate, type RowSummary } from './rows'
+import { amountTotal, count, firstFigure, plainYuan, rowAmounts, textOf, dateOf, type RowSummary } from './rows'
 import {
   costOrderType,
   otherIn,
@@ -40,7 +40,7 @@ const numberFields = [
 ]
 
 const summaryOf = (record: ReportRow, titles: string[], states: string[] = []): RowSummary => ({
-  date: creationDate(record),
+  date: dateOf(record),
   title: textOf(record, ...titles),
   note: [...new Set(numberFields.map((fields) => textOf(record, ...fields)))].join(' ').trim(),
   states: states

@@ -17,7 +17,7 @@ import {
 import { partnersNamed } from '@/features/report/sources'
 import { billTypes } from '@rules/bill/numbers'
 import { blank, listDates, sentOnceSet, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'
-import { amountTotal, firstFilled, rowAmounts, textOf, valueOf, creationDate, type RowSummary } from './rows'
+import { amountTotal, firstFilled, rowAmounts, textOf, valueOf, dateOf, type RowSummary } from './rows'
 import { allRows, recordPage, type DocumentTab, type Sharing } from './tab'
 import { toDeliver, toSettle } from './waitingStates'
 
@@ -127,7 +127,7 @@ export const purchases: TradeKind[] = [
 const recordTypeMarks: Record<string, string> = { 2: '签', 7: '分' }
 
 export const tradeSummary = ({ states }: TradeKind, record: ReportRow): RowSummary => ({
-  date: creationDate(record),
+  date: dateOf(record),
   title: textOf(record, 'companyId_dictText', 'hmxCompanyId_dictText', 'billType_dictText'),
   note: textOf(record, 'billNumber', 'orderNumber'),
   states: [
