@@ -105,6 +105,11 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
     { action: 'billQuery', billTypeId: 20, billStatus: 0 },
   ],
   [
+    'plans to audit, without dates at first',
+    () => [productionTabs('待审核', true)[0]],
+    { orderState: '0', orderTime_begin: '', orderTime_end: '' },
+  ],
+  [
     'material returns to audit, with custom dates',
     () => [productionTabs('待审核', false)[2], { inStorehouseDate_begin: withPreset(presetChoice(0), 6) }],
     { orderState: '0', orderStatus: '0', inStorehouseDate_end: '2026-03-11 23:59:59', hideInvalidFlag: false },
@@ -115,9 +120,9 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
     { action: 'list', type: 1, invoiceStatus: '0', startDate: '2026-03-01', endTime: '2026-03-31', invoiceNumber: '' },
   ],
   [
-    'other income to audit',
+    'other income to audit, without dates at first',
     () => [costTabs('待审核')[3]],
-    { action: 'orderManageList', orderType: 28, orderStatus: '0' },
+    { action: 'orderManageList', orderType: 28, orderStatus: '0', startDate: '', endDate: '' },
   ],
 ])('the request of the list of %s', async ([, listAndSteps, request]) => {
   expect(await requestsAfter(...listAndSteps())).toMatchObject([request])

@@ -1,4 +1,4 @@
-import type { Search, Source } from '@/features/report/definition'
+import type { ListDefinition, Search, Source } from '@/features/report/definition'
 import type { Figure } from '@/features/report/figures'
 import type { Choice, ChooseFilter, Filter, Query } from '@/features/report/filter'
 import { earlyEndMessage, type DateRules } from '@/features/report/dates'
@@ -90,4 +90,15 @@ export const blank = (keys: string): Query => Object.fromEntries(keys.split(/\s+
 export const withTotals = (path: string, fixed: Query, figures: Figure[] = []): Source => ({
   request: { method: 'GET', path, fixed },
   totals: { path: `${path}Total`, figures: [count, ...figures] },
+})
+
+/** The same request without the dates. */
+export const undated = ({ request, totals }: Source, dateKeys: string): Source => ({
+  request: { ...request, forced: blank(dateKeys) },
+  totals,
+})
+
+/** Lists waiting bills of all dates until the user sets a filter, because the to-do page counts them all. */
+export const undatedAtFirst = (source: Source, dateKeys: string): Pick<ListDefinition, 'sourceAfter'> => ({
+  sourceAfter: (changed) => (changed ? source : undated(source, dateKeys)),
 })

@@ -1,6 +1,6 @@
 import { earlyEndMessage } from '@/features/report/dates'
 import { invoiceKinds as registers, invoiceSides, invoiceTypeTexts } from '@rules/bill/invoice'
-import { billKinds } from '@rules/bill/kinds'
+import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import type { Query } from '@/features/report/filter'
 import {
@@ -14,7 +14,7 @@ import {
 } from '@/features/report/commonFilters'
 import { delays } from '@/platform/timing'
 import { billTypes } from '@rules/bill/numbers'
-import { withPresetOption, pickedPartner, searchOf, withTotals } from './filters'
+import { withPresetOption, pickedPartner, searchOf, undatedAtFirst, withTotals } from './filters'
 import { dayOf, plainYuan, textOf, total, dateOf } from './rows'
 import { costAdjustRecords } from './stock'
 import { allRows, listsFolder, type DocumentTab, type Labelled, type LinkTab, type Tab } from './tab'
@@ -71,13 +71,17 @@ const invoices = (state: string): DocumentTab[] =>
     target: ({ id }) => [kinds[0].page, { id }],
   }))
 
+const costSource = ({ path, type }: BillKind) =>
+  withTotals(`${path}/orderManageList`, { orderType: type }, [total(({ payPrice }) => yuan(payPrice))])
+
 const costs = (state: string): DocumentTab[] =>
   costKinds.map(({ label, kinds: [kind] }, currentIndex) => ({
     label,
     kinds: [kind],
     masked: true,
     pageSize: allRows,
-    ...withTotals(`${kind.path}/orderManageList`, { orderType: kind.type }, [total(({ payPrice }) => yuan(payPrice))]),
+    ...costSource(kind),
+    ...(state === toAudit && undatedAtFirst(costSource(kind), 'startDate endDate')),
     bar: [
       withoutClearing(pickedPartner('hmxCompanyId', '选择往来单位', 'selectCompany-sfdjcx')),
       withPresetOption(billStatus('orderStatus'), state === toAudit && 0),

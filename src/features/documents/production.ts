@@ -18,7 +18,7 @@ import {
 } from '@/features/report/commonFilters'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus as statuses } from '@rules/bill/types'
-import { blank, listDates, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'
+import { blank, listDates, pickedPartner, searchOf, staff, storehouse, undatedAtFirst, withTotals } from './filters'
 import { billAmounts, firstFigure, rowAmounts, textOf, total, dateOf, type RowSummary } from './rows'
 import { allRows, listsFolder, type DocumentTab } from './tab'
 import { toAudit } from './waitingStates'
@@ -104,6 +104,7 @@ export function productionTabs(state: string | undefined, opening: boolean): Doc
   )
   return kinds.map(({ type, label, date, detail, subject, handlerTitle, progress, totals, row }) => {
     const fixed = { orderType: String(type), ...blank('hmxCompanyId goodsId performState') }
+    const source = withTotals(`${billKinds[type].path}/queryPageList`, fixed, totals)
     const filters = [
       subject,
       storehouseFilter,
@@ -117,7 +118,8 @@ export function productionTabs(state: string | undefined, opening: boolean): Doc
       kinds: [billKinds[type]],
       pageSize: allRows,
       masked: true,
-      ...withTotals(`${billKinds[type].path}/queryPageList`, fixed, totals),
+      ...source,
+      ...(state === toAudit && undatedAtFirst(source, `${date}_begin ${date}_end`)),
       search: searchOf('请输入单据编号\\关键字', 'orderNumberParam'),
       bar: [dates(date), status, ...progress],
       panelTitle: '高级筛选',

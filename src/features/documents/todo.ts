@@ -8,7 +8,16 @@ import { withFields, withSentValue } from '@/features/report/commonFilters'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
-import { withPresetOption, blank, daysWithTime, searchOf, stockStatus, storehouse } from './filters'
+import {
+  withPresetOption,
+  blank,
+  daysWithTime,
+  searchOf,
+  stockStatus,
+  storehouse,
+  undated,
+  undatedAtFirst,
+} from './filters'
 import { amountTotal, count, firstFigure, plainYuan, rowAmounts, textOf, dateOf, type RowSummary } from './rows'
 import {
   costOrderType,
@@ -47,12 +56,6 @@ const summaryOf = (record: ReportRow, titles: string[], states: string[] = []): 
     .filter((field) => field !== 'closingStatus_dictText' || Number(record.closingStatus))
     .map((field) => textOf(record, field)),
   amount: plainYuan(firstFigure(record, rowAmounts)),
-})
-
-/** The same request without dates, so that all waiting bills are listed until the user sets a filter. */
-const undated = ({ request, totals }: Source, dateKeys: string): Source => ({
-  request: { ...request, forced: blank(dateKeys) },
-  totals,
 })
 
 /** The fixed parameters of the lists of sales or purchases, by what the bills wait for. */
@@ -115,7 +118,7 @@ const tradeToDos = (side: TradeSide, state: string, opening: boolean): DocumentT
     return {
       ...tab,
       pageSize,
-      sourceAfter: (changed) => (changed ? source : undated(source, 'createTime_begin createTime_end')),
+      ...undatedAtFirst(source, 'createTime_begin createTime_end'),
       search: { ...tab.search!, placeholder: '请输入单据编号\\往来单位名称\\关键字搜索' },
       summary: (record) =>
         summaryOf(record, ['companyId_dictText', 'hmxCompanyId_dictText', 'billType_dictText'], kind.states),
