@@ -21,11 +21,11 @@ function changes(kinds: number[]) {
     kinds,
     scope: { search: ['bill', 'partner', 'handler'] },
     scopeOf({ data }, { kind, status, account, search }) {
-      const item = field.figure('调整项目')(data.billTypeId)
+      const items = field.list('调整项目', field.figure('调整项目'))(data.billTypeId)
       // Without a status filter, the page sends the first kind to mean all kinds of its tab.
-      const isFilter = kinds.includes(item) && (item !== kinds[0] || status)
+      const isFilter = kinds.includes(items[0]) && (items[0] !== kinds[0] || status)
       return {
-        filters: { kind: isFilter ? [item] : kind },
+        filters: { kind: isFilter ? items : kind },
         where: [Boolean(account) && usesAccount('bill')],
         orFound: usesAccount('bill', 'accountsNamed'),
         values: { accountsNamed: accountsNamed(search) },

@@ -94,6 +94,7 @@ test('balance adjustments of accounts are listed by line, and filtered by type a
     [{ billTypeId: 19, billType: 19 }, [4, 3]],
     [{ billTypeId: 20 }, [9]],
     [{ billTypeId: 19, billStatus: 0 }, [4, 3]],
+    [{ billTypeId: '19,20', billStatus: 0 }, [9, 4, 3]],
     [{ accountId: '2' }, [9]],
     [{ keywords: '一仓现金' }, [4, 3]],
     [{ keywords: '盘点', billStatus: 0 }, [9, 4, 3]],

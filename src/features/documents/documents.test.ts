@@ -100,6 +100,11 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
     { action: 'queryRecords', billStatus: 0, billOrderType: 10, storehouseId: '2' },
   ],
   [
+    'fund adjustments to audit, of all types at first',
+    () => [todo(15, '待审核', 0)],
+    { action: 'billQuery', billTypeId: '19,20', billStatus: 0 },
+  ],
+  [
     'fund adjustments of the chosen type',
     () => [todo(15, '待审核', 0), { billTypeId: choice('20') }],
     { action: 'billQuery', billTypeId: 20, billStatus: 0 },

@@ -5,7 +5,7 @@ import type { ReportRow, Source } from '@/features/report/definition'
 import { presetChoice, thisMonth } from '@/features/report/dates'
 import type { Choice, ChooseFilter, Query } from '@/features/report/filter'
 import { withFields, withSentValue } from '@/features/report/commonFilters'
-import { billTypes } from '@rules/bill/numbers'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
 import {
@@ -198,8 +198,8 @@ const adjustmentRows = (tab: DocumentTab): DocumentTab => ({
   summary: (record) => summaryOf(record, ['billType_dictText', 'companyId_dictText'], ['billStatus_dictText']),
 })
 
-const itemFilter = (item: ChooseFilter, first: number) =>
-  withSentValue(withPresetOption(item, first), (type) => Number(type) || first)
+/** Until the user chooses a type, the list has all of them, because the to-do page counts them all. */
+const itemFilter = (item: ChooseFilter, types: number[]) => withSentValue(item, (type) => Number(type) || types.join())
 
 /** Leaves the first list empty if the page was opened for delivery or payment: these bills only wait for audit. */
 const onlyToAudit = ([first, ...others]: DocumentTab[], empty: boolean): DocumentTab[] => [
@@ -221,13 +221,11 @@ const stockToDos = () => [
 ]
 
 function adjustmentToDos() {
-  const { fundsRaised, receivableRaised } = billTypes
-  const funds = fundChanges(itemFilter(fundItem('billTypeId'), fundsRaised), {})
-  const debts = debtChanges(itemFilter(balanceItem('billTypeId'), receivableRaised), {})
-  return [
-    unaudited(funds, {}, ['sysUserId', 'billTypeId']),
-    unaudited(debts, { orderType: receivableRaised }, ['companyId', 'billTypeId']),
-  ].map(adjustmentRows)
+  const funds = fundChanges(itemFilter(fundItem('billTypeId'), billGroups.funds), {})
+  const debts = debtChanges(itemFilter(balanceItem('billTypeId'), billGroups.debts), {})
+  return [unaudited(funds, {}, ['sysUserId', 'billTypeId']), unaudited(debts, {}, ['companyId', 'billTypeId'])].map(
+    adjustmentRows,
+  )
 }
 
 export function todoTabs(domain: number, state: string, opening: boolean): DocumentTab[] {
