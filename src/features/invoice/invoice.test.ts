@@ -1,8 +1,11 @@
 import { firstRefusal } from '@/features/bill/checks'
 import { expect, test } from 'vitest'
+import { h } from 'vue'
+import { renderToString } from 'vue/server-renderer'
 import { invoiceDefinition } from './definition'
 import { allocated, amountsOf, entryOf } from './invoice'
 import { entriesPicked, linesOf, invoiceSources, withMarks } from './entryChoice'
+import PickedBill from './PickedBill.vue'
 
 test.for([
   [120, [100, 50, 30], [100, 20, 0]],
@@ -89,4 +92,15 @@ test('only the ticked lines of ticked and audited bills become entries', () => {
   expect(whole).toMatchObject({ orderId: 'o', invoicableAmount: 113, invoicedAmount: 0, invoiceCategory: 0 })
   expect(whole).not.toHaveProperty('id')
   expect(entriesPicked([{ ...bill, buyOrderStatus_dictText: '待审核' }], from, '1')).toContain('才可以选择')
+})
+
+test('a bill that was entered late is offered with its own date', async () => {
+  const dates = { createOrderDate: '2026-04-02 09:00:00', putTime: '2026-03-01', outTime: '2026-03-01' }
+  for (const from of invoiceSources) {
+    const offered = await renderToString(
+      h(PickedBill, { bill: withMarks(dates, from), from, layout: {} as never, byGoods: true }),
+    )
+    expect(offered).toContain('2026-03-01')
+    expect(offered).not.toContain('2026-04-02')
+  }
 })
