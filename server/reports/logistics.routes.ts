@@ -145,7 +145,8 @@ const debts = summary({
   scope: { search: ['carrier'], withEarlier: true },
   by: byCarrier,
   includeEmpty: true,
-  sums: { ...rests, count: '1', reconciled: isReconciled('carrier') },
+  // The opening balance has no bill, and so no row that could be marked.
+  sums: { ...rests, count: 'bill <> 0', reconciled: isReconciled('carrier') },
   figures: (sums) => ({
     ...balances(sums),
     reconciliationFlag: sums.count && sums.count === sums.reconciled ? '1' : '0',

@@ -167,6 +167,23 @@ test('a reconciled row is marked in the name of the signed-in user, and the mark
   expect(await marked()).toEqual([])
 })
 
+test('a carrier is marked as reconciled once all its rows are, whatever its opening balance', async () => {
+  const { shop, rows } = may()
+  const flag = async () =>
+    columns(await rows(`POST ${money}/sumReceivableLogistics`), 'expressName', 'reconciliationFlag')
+  const marks = columns(await rows(reconciliation), 'collectionPayId').flat()
+  for (const collectionPayId of marks) {
+    expect(await flag()).toContainEqual(['快运', '0'])
+    await shop.ask(`GET ${money}/reconciliation`, { collectionPayId, reconciliationFlag: '1' })
+  }
+  expect(await flag()).toEqual(
+    expect.arrayContaining([
+      ['快运', '1'],
+      ['专线', '0'],
+    ]),
+  )
+})
+
 test.for([
   { storehouseId: '1', counts: [5, 4, 2], totalPrice: 755 },
   { storehouseId: '2', counts: [0, 0, 0], totalPrice: 0 },
