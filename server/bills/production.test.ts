@@ -1,4 +1,5 @@
-import { commandCodes } from '@rules/bill/numbers'
+import * as sources from '@/features/production/sourceKinds'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import { sql } from '../core/database'
 import { today } from '../core/time'
@@ -8,7 +9,7 @@ import { bookedMoves, postOpening } from '../ledger/postings'
 import { findLedgerFaults } from '../ledger/consistency'
 import { stockOf } from '../ledger/stock'
 import { seededRandom } from '../sample/seededRandom'
-import { createBusiness } from '../testing'
+import { bill, createBusiness, line as billLine } from '../testing'
 
 const [plans, pickings, returns, receipts, disassemblies, templates] = [
   'hmxProductionPlan',
@@ -927,6 +928,15 @@ test('plans to be called in are listed with their lines, and can be searched by 
     { orderNumber, hmxCompanyId_dictText: '甲', hmxProductionPlanInfoList: [{ goodsName: '桌子', unfinishCount: 4 }] },
   ])
   expect([await found({ orderState: 0 }), await found({ orderNumber: '乙' })]).toEqual([[], []])
+})
+
+test('bills to be called in are listed with their own date, also if they were entered late', async () => {
+  const late = '2026-05-02'
+  const ordered = bill(shop.addPartner('甲'), [billLine(table, 1, 9)], { date: late })
+  for (const kind of [billTypes.salesOrder, billTypes.plan]) shop.save(kind, ordered)
+  await shop.ask(`POST ${pickings}/add`, { ...picked(line(wood, 1, 0)), outTime: late, isReplacementOrder: '0' })
+  for (const { kind, date } of [sources.salesOrders, sources.plans, sources.pickings])
+    expect(await shop.ask(`GET ${kind.path}/list`, { createTime_begin: late })).toMatchObject([{ [date]: late }])
 })
 
 test('templates are found by material, and a picking gets the newest active one for its product', async () => {

@@ -11,8 +11,9 @@ export interface SourceKind {
   kind: BillKind
   /** The parameter with which the picker page is asked for this kind. */
   key: string
-  /** The fields of the bill with its lines, its status, and the name of its partner or warehouse. */
+  /** The fields of the bill with its lines, its date, its status, and the name of its partner or warehouse. */
   lines: string
+  date: string
   status: string
   party: string
   /** The word for the goods on the page: 商品 or 物料. */
@@ -27,6 +28,7 @@ export interface SourceKind {
 
 /** The common part of orders and plans. They can be called in only if they are audited and not completed. */
 const ordered = {
+  date: 'orderTime',
   status: 'orderState',
   party: 'hmxCompanyId_dictText',
   goods: '商品',
@@ -58,6 +60,7 @@ export const pickings: SourceKind = {
   kind: billKinds[billTypes.picking],
   key: 'hmxClaimMaterialOrderPage',
   lines: 'hmxClaimMaterialOrderInfoList',
+  date: 'outTime',
   status: 'orderStatus',
   party: 'hmxOutStorehouseId_dictText',
   goods: '物料',
