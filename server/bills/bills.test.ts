@@ -80,6 +80,10 @@ test('short stock, low prices, high debts and missing costs are refused until th
   setParameter('prompt_credit_limit', '1')
   const lenient = { negativeInventory: true }
   expect(refusal(() => sell(1, 9, lenient))).toBe(303)
+  // An order can name a warehouse to which the goods have yet to be brought.
+  const order = (price: number) =>
+    save(billTypes.salesOrder, bill(buyer, [line(nail, 1, price, { side: 'none', hmxStorehouseId: '2' })]), {})
+  expect([9, 10].map((price) => refusal(() => order(price)))).toEqual([303, undefined])
   // A rebate lowers the price: 10 pieces for 100 less 1 are sold below their cost of 10.
   const sellTen = (rebate: number) => save(delivery, bill(buyer, [line(nail, 10, 10)], { rebate }), lenient)
   expect([0, 1].map((rebate) => refusal(() => sellTen(rebate)))).toEqual([undefined, 303])

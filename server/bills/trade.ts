@@ -7,14 +7,13 @@ import { entersCosts, isOn, type Member } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { largestFigure } from '../core/input'
 import { toUnits } from '../ledger/units'
-import { costOf } from '../ledger/stock'
 import { partnerName } from '../records/partners'
 import { checkCredit, goodsNames } from './checks'
 import type { Family, CommandContext } from './family'
 import { checkGoodsLines, summaryOf } from './goodsLines'
 import { nestedRecord } from './head'
 import { proposedPurchasePrice } from './pricePriorities'
-import { pricedLineColumns, pricedLines, withFormulaResults } from './prices'
+import { knownCost, pricedLineColumns, pricedLines, withFormulaResults } from './prices'
 import { rebateWithLines, splitRebate } from './rebates'
 import { suggestedPrice } from './replenishment'
 import { bills, lineRowWithId, type BillColumns, type StoredBill } from './store'
@@ -133,8 +132,7 @@ export function checkPrices(
   const total = sold.reduce((sum, { allPrice }) => sum + allPrice, 0)
   const rebateFactor = total ? 1 - rebate / total : 1
   const below = sold.filter(
-    ({ discountUnitPrice, goodsId, hmxStorehouseId, unitScale }) =>
-      toUnits(discountUnitPrice * rebateFactor) < toUnits(costOf(goodsId, hmxStorehouseId) * unitScale),
+    (line) => toUnits(line.discountUnitPrice * rebateFactor) < toUnits(knownCost(line) * line.unitScale),
   )
   if (below.length) throw new Refusal(goodsNames(below.map((line) => line.goodsId)), belowCost)
 }
