@@ -1,9 +1,10 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
+import type { BillLine } from '@rules/bill/types'
 import { expect, test } from 'vitest'
 import { costData } from '../access/books'
 import { departments } from '../access/departments'
 import { bills } from '../bills/store'
-import { today } from '../core/time'
+import { daysAfter, today } from '../core/time'
 import { toUnits } from '../ledger/units'
 import { postOpening } from '../ledger/postings'
 import { attributes } from '../records/attributes'
@@ -325,4 +326,33 @@ test('stock, credit and overdue warnings appear once their parameters are on', a
     ],
   ])
   expect(await warnings(shop.hire({ 预警信息: ['view'] }, { storehouseIds: ['2'] }))).toEqual([[low], [credit], []])
+})
+
+test('an order is overdue from the first due date of its open lines', async () => {
+  const shop = createBusiness()
+  shop.setParameter('allow_order_overdue_alarm', '1')
+  const [party, cream] = [shop.addPartner('客户'), shop.addGoods('面霜')]
+  const inDays = (days: number) => daysAfter(today(), days)
+  const enter = (kind: number, lines: BillLine[], dueDate = '') => {
+    const entered = shop.save(kind, bill(party, lines, { date: inDays(-9), dueDate }))
+    shop.command(entered.id, commandCodes.audit)
+    return entered
+  }
+  const order = (dueDate: string, ...dates: string[]) =>
+    enter(
+      billTypes.salesOrder,
+      dates.map((date) => line(cream, 1, 10, { side: 'none', dueDate: date || undefined })),
+      dueDate,
+    )
+  enter(billTypes.receipt, [line(cream, 9, 5, { side: 'in' })])
+  order('', inDays(-2), inDays(3))
+  order(inDays(-4), inDays(3), '')
+  order(inDays(-4), inDays(3))
+  const [delivered] = order(inDays(3), inDays(-5), inDays(-1)).lines
+  enter(billTypes.delivery, [
+    line(cream, 1, 10, { callDocumentId: delivered.id, callDocumentType: String(billTypes.salesOrder) }),
+  ])
+  const { records } = await shop.ask('GET /home/home/warning/getOtherWarningByPage')
+  const texts = records.map(({ waringContext }: { waringContext: string }) => waringContext.split('日期')[1])
+  expect(texts.sort()).toEqual(['1天', '2天', '4天'])
 })

@@ -94,9 +94,15 @@ const daysSince = (day: string) => `julianday(:today) - julianday(${day})`
 const term = `json_extract(iif(kind IN (${[billTypes.delivery, billTypes.salesExchange]}), :receivableTerms, :payableTerms), '$."' || partner || '"')`
 const owesMoney = `kind NOT IN (${billGroups.orders}) AND owed > 0`
 
+/** SQL for the first due date of the lines of an order that are still open. Those without one are due with the order. */
+const firstDue = `iif((SELECT instr(doc, '"dueDate":"') FROM bill_lines WHERE id = bill.id), (
+  SELECT min(nullif(coalesce(nullif(one.value ->> 'dueDate', ''), bill.dueDate), ''))
+  FROM bill_lines CROSS JOIN json_each(doc) AS one CROSS JOIN line ON line.id = CAST(one.value ->> 'id' AS INTEGER)
+  WHERE bill_lines.id = bill.id AND line.executed < line.number), dueDate)`
+
 /** SQL for the days by which a bill is overdue, for each kind of warning. */
 const daysLate = {
-  order: `iif(:watchesOrders AND kind IN (${billGroups.orders}) AND execution = ${execution.open}, ${daysSince('dueDate')}, 0)`,
+  order: `iif(:watchesOrders AND kind IN (${billGroups.orders}) AND execution = ${execution.open}, ${daysSince(firstDue)}, 0)`,
   debt: `iif(:watchesDebts AND ${owesMoney}, ${daysSince('date')} - ${term}, 0)`,
   handler: `iif(:watchesHandlers AND ${owesMoney} AND handler <> '', ${daysSince('date')} - :handlerDays, 0)`,
 }
