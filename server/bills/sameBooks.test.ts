@@ -1502,23 +1502,42 @@ test.each(['采购入库', '销售订单', '其他入库', '变价调拨', '成�
 )
 
 test.each([
-  ['销售出库', '客户', true],
-  ['采购订单', '供应商', true],
-  ['采购订单', '供应商', false],
-])('%s: who chooses another %s is told that the prices stay, if he sees them: %s', async (name, partner, seesCosts) => {
-  const shop = createShop()
-  const { user } = shop.hire({ ...allPermissions, [costData]: seesCosts ? ['view'] : [] })
-  await signInTo(shop, user)
-  const { bill } = (await roads['picked goods'].enter(name, '', shop)).editor
-  const told = () => messages.filter((message) => message.includes(`没有随${partner}更改`)).length
-  const [{ salePrice }] = bill.value.lines
-  expect(told()).toBe(0)
-  bill.value.hmxCompanyId = bill.value.hmxCompanyId === supplier ? customer : supplier
-  await settled()
-  await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
-  expect(told()).toBe(Number(seesCosts))
-  expect(bill.value.lines[0].salePrice).toBe(salePrice)
-})
+  ['销售出库', true, 'new', '单价和折扣没有随客户'],
+  ['采购订单', true, 'new', '单价和折扣没有随供应商'],
+  // Only the server knows the prices, and takes those of the partner whom the new bill names when it is saved.
+  ['采购订单', false, 'new', '折扣没有随供应商'],
+  ['采购订单', false, 'saved', '单价和折扣没有随供应商'],
+  ['采购入库', false, 'copied', '单价和折扣没有随供应商'],
+  ['其他入库', true, 'new', '单价没有随供应商'],
+  ['其他入库', false, 'new', ''],
+  ['其他入库', false, 'saved', '单价没有随供应商'],
+  ['其他出库', false, 'new', '单价没有随客户'],
+] as const)(
+  '%s, by somebody who sees costs: %s. Who chooses another partner on a %s bill is told what stays: %s',
+  async (name, seesCosts, state, kept) => {
+    const shop = createShop()
+    const others = { discountRate: 50, discountUnitPrice: 20, taxUnitPrice: 20 }
+    for (const [kind, side] of [[billTypes.receipt, 'in'] as const, [billTypes.delivery, 'out'] as const])
+      for (const partner of [supplier, customer])
+        shop.enter(kind, partner, [line('1', 1, 40 + Number(partner), { side, ...others })])
+    const { user } = shop.hire({ ...allPermissions, [costData]: seesCosts ? ['view'] : [] })
+    await signInTo(shop, user)
+    const { editor } = await roads['picked goods'].enter(name, '', shop)
+    const storedPrice = () => bills.get<Trade>(editor.bill.value.id)!.lines[0].salePrice
+    if (state !== 'new') await editor.confirmSave()
+    const before = state === 'new' ? editor.bill.value.lines[0].salePrice : storedPrice()
+    if (state === 'copied') await editor.handleCopyBill()
+    messages.length = 0
+    const { bill } = editor
+    bill.value.hmxCompanyId = bill.value.hmxCompanyId === supplier ? customer : supplier
+    await settled()
+    await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
+    expect(messages).toEqual(kept ? [`已有商品的${kept}更改，请核对`] : [])
+    await editor.confirmSave()
+    await settled()
+    expect(storedPrice() === before).toBe(kept.includes('单价'))
+  },
+)
 
 test.each([
   ['销售出库', '销售订单', '销售订单'],

@@ -1,4 +1,4 @@
-import { showText, showTextTimeout } from '@/common/utils/toast'
+import { showText } from '@/common/utils/toast'
 import { useAccounts } from '@/features/bill/accounts'
 import { useCallIn } from '@/features/bill/callIn'
 import { chosen, firstChecks } from '@/features/bill/checks'
@@ -8,16 +8,15 @@ import type { BillPrintData } from '@/features/bill/printData'
 import { usePartner } from '@/features/bill/partner'
 import { commandsByCode, endingCommands } from '@/features/bill/statusCommands'
 import { useGoods } from '@/features/lines/billGoods'
-import { tracksPrices } from '@/features/lines/checks'
 import { copyLine } from '@/features/lines/billLine'
+import { usePartnerChange } from '@/features/lines/partnerChange'
 import { usePartnerGoods } from '@/features/lines/partnerGoods'
 import { billAmounts } from '@rules/bill/amounts'
 import { blankTradeBill } from '@rules/bill/blank'
-import { billKinds } from '@rules/bill/kinds'
-import { commandCodes, executedKind } from '@rules/bill/numbers'
+import { commandCodes } from '@rules/bill/numbers'
 import { execution, type TradeBill } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
-import { computed, inject, provide, watch } from 'vue'
+import { computed, inject, provide } from 'vue'
 import { hidesPrices } from './checks'
 import { partnerOf, type TradeDefinition } from './definition'
 import { tradePrintData } from './printData'
@@ -80,25 +79,7 @@ export function useTradeEditor(definition: TradeDefinition) {
     pricesHidden: () => hidesPrices(kind),
   })
   editor.join({ refusals: () => Object.fromEntries(notOverridable.map((code) => [code, showText])) })
-  // Typed prices cannot be told from those that were proposed for the former partner, so all of them stay. So do the links
-  // of called-in goods: one customer can order for another, but a wrong order would count as delivered.
-  watch(
-    [() => editor.bill.value.draft, () => editor.bill.value.hmxCompanyId],
-    ([draft, partner], [before, former]) => {
-      const { lines } = editor.bill.value
-      if (draft !== before || !former || !partner || editor.locked.value || !lines.length) return
-      const executed = executedKind(kind.type)
-      const isCalledIn = lines.some(({ callDocumentType }) => Number(callDocumentType) === executed)
-      const keepsPrices = tracksPrices() && !goods.pricesHidden.value
-      const kept = [
-        keepsPrices && `已有商品的单价和折扣没有随${partnerOf(kind)}更改`,
-        isCalledIn && `调入的商品仍计入所调的${billKinds[executed!].name}`,
-      ].filter(Boolean)
-      if (kept.length) showTextTimeout(`${kept.join('，')}，请核对`)
-    },
-    // At once, as lines that are called in with their partner have his prices.
-    { flush: 'sync' },
-  )
+  usePartnerChange(editor, { partner: partnerOf(kind), pricesHidden: () => goods.pricesHidden.value })
   const amounts = computed(() => {
     const { rebate, paid, logistics } = editor.bill.value
     const lines = goods.lists.map(({ side, total }) => ({ side, allPrice: total.value }))
