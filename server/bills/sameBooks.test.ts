@@ -1502,16 +1502,16 @@ test.each(['采购入库', '销售订单', '其他入库', '变价调拨', '成�
 )
 
 test.each([
-  ['销售出库', true, 'new', '单价和折扣没有随客户'],
-  ['采购订单', true, 'new', '单价和折扣没有随供应商'],
+  ['销售出库', true, 'new', '单价和折扣没有随客户更改'],
+  ['采购订单', true, 'new', '单价和折扣没有随供应商更改'],
   // Only the server knows the prices, and takes those of the partner whom the new bill names when it is saved.
-  ['采购订单', false, 'new', '折扣没有随供应商'],
-  ['采购订单', false, 'saved', '单价和折扣没有随供应商'],
-  ['采购入库', false, 'copied', '单价和折扣没有随供应商'],
-  ['其他入库', true, 'new', '单价没有随供应商'],
+  ['采购订单', false, 'new', '折扣没有随供应商更改，可删除后重新选择'],
+  ['采购订单', false, 'saved', '单价和折扣没有随供应商更改，可删除后重新选择'],
+  ['采购入库', false, 'copied', '单价和折扣没有随供应商更改，可删除后重新选择'],
+  ['其他入库', true, 'new', '单价没有随供应商更改'],
   ['其他入库', false, 'new', ''],
-  ['其他入库', false, 'saved', '单价没有随供应商'],
-  ['其他出库', false, 'new', '单价没有随客户'],
+  ['其他入库', false, 'saved', '单价没有随供应商更改，可删除后重新选择'],
+  ['其他出库', false, 'new', '单价没有随客户更改'],
 ] as const)(
   '%s, by somebody who sees costs: %s. Who chooses another partner on a %s bill is told what stays: %s',
   async (name, seesCosts, state, kept) => {
@@ -1532,7 +1532,7 @@ test.each([
     bill.value.hmxCompanyId = bill.value.hmxCompanyId === supplier ? customer : supplier
     await settled()
     await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
-    expect(messages).toEqual(kept ? [`已有商品的${kept}更改，请核对`] : [])
+    expect(messages).toEqual(kept ? [`已有商品的${kept}，请核对`] : [])
     await editor.confirmSave()
     await settled()
     expect(storedPrice() === before).toBe(kept.includes('单价'))

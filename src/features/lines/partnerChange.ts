@@ -43,7 +43,8 @@ export function usePartnerChange<B extends GoodsBill & WithPartner>(
       const isCalledIn = lines.some(({ callDocumentType }) => Number(callDocumentType) === executed)
       const terms = keptTerms()
       const kept = [
-        terms && `已有商品的${terms}没有随${partner}更改`,
+        // Who sees no prices cannot correct them, but goods that he picks again have those of the new partner.
+        terms && `已有商品的${terms}没有随${partner}更改${pricesHidden() ? '，可删除后重新选择' : ''}`,
         isCalledIn && `调入的商品仍计入所调的${billKinds[executed!].name}`,
       ].filter(Boolean)
       if (kept.length) showTextTimeout(`${kept.join('，')}，请核对`)
