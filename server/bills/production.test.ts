@@ -300,6 +300,86 @@ test.for([
   expect(stockOf(table, '2').costPrice).toBe(20)
 })
 
+test.for([
+  // The materials of the first 4 tables are booked without the plan, or not at all.
+  {
+    planned: [5, 4],
+    early: [[4, 0]],
+    named: [1, 4],
+    taken: 8,
+    late: [
+      [0, 1],
+      [0, 3],
+      [1, 0],
+    ],
+    costs: [80, 20],
+    left: -320,
+  },
+  {
+    planned: [5, 4],
+    early: [[4, 0]],
+    named: [1, 4],
+    taken: 8,
+    late: [
+      [1, 0],
+      [0, 4],
+    ],
+    costs: [80, 20],
+    left: -320,
+  },
+  {
+    planned: [5, 4],
+    early: [[0, 3]],
+    named: [5, 1],
+    taken: 21,
+    late: [
+      [5, 0],
+      [0, 1],
+    ],
+    costs: [80, 20],
+    left: -60,
+  },
+  { planned: [9, 4], early: [[4, 0]], named: [3, 4], taken: 16, late: [[4, 4]], costs: [80, 20], left: -400 },
+  // All are made of the wood that was picked for 8 tables and a chair.
+  {
+    planned: [10, 30],
+    early: [],
+    named: [8, 1],
+    taken: 100,
+    late: [
+      [8, 28],
+      [1, 2],
+      [1, 0],
+    ],
+    costs: [140, 20],
+    left: 0,
+  },
+])(
+  'products cost their own materials, also if others of the plan came in without a picking: %o',
+  async ({ planned, early, named, taken, late, costs, left }) => {
+    const chair = shop.addGoods('椅子')
+    await addTemplate(table, { [wood]: 4 })
+    await addTemplate(chair, { [wood]: 1 })
+    const hmxProductionPlanInfoList = [table, chair].map((goods, index) => line(goods, planned[index], 0))
+    const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+    const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+    const linesOf = (numbers: number[], more = {}) =>
+      [table, chair].flatMap((goods, index) =>
+        numbers[index]
+          ? line(goods, numbers[index], 0, { ...calling(plan.hmxProductionPlanInfoList[index], 37), ...more })
+          : [],
+      )
+    async function receive(numbers: number[]) {
+      const { id } = (await shop.ask(`POST ${receipts}/add`, received(...linesOf(numbers)))).productReceiveOrderPage
+      await shop.ask(`GET ${receipts}/changeStatus`, { id, code: commandCodes.audit, compulsory: 1 })
+    }
+    for (const numbers of early) await receive(numbers)
+    await audited(pickings, picked(...linesOf(named, { claimMaterialType: 1 }), line(wood, taken, 0)))
+    for (const numbers of late) await receive(numbers)
+    expect([...[table, chair].map((goods) => stockOf(goods, '2').costPrice), inProduction()]).toEqual([...costs, left])
+  },
+)
+
 test('tables whose materials have all come back cost what was picked for them without the plan', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 8 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

@@ -364,6 +364,10 @@ const nothingPicked: Rest = {
 const unusedBy = ({ value, leftByNeed }: Rest): number =>
   value < 0 === leftByNeed < 0 ? roundToCents(Math.sign(value) * Math.min(Math.abs(value), Math.abs(leftByNeed))) : 0
 
+/** What a product has taken beyond its materials for pieces for which nothing was picked. */
+const unpickedBy = (rest: Rest): number =>
+  Math.min(-Math.min(0, unusedBy(rest)), roundToCents(Math.max(0, -rest.pieces) * (rest.costOfPiece ?? 0)))
+
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
 interface Valued {
   value: number
@@ -414,7 +418,10 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
     const others = ofPlan.filter((one) => one !== rest && one.materials.some((goods) => rest.materials.includes(goods)))
     const open = others.filter(({ openPieces }) => openPieces > 0)
     // They are made of the same rolls, so they can have taken more than their share, or have left something.
-    const own = rest.value + sumUnits(others, (one) => Math.min(0, unusedBy(one)))
+    const shared = rest.value + sumUnits(others, (one) => Math.min(0, unusedBy(one)) + unpickedBy(one))
+    // Pieces that came in before their materials were booked have taken nothing but spare materials.
+    const spare = Math.max(0, shared - Math.max(needed, roundToCents(rest.openPieces * rest.costOfPiece!)))
+    const own = shared - Math.min(spare, sumUnits(others, unpickedBy))
     const isAboutNeed = (value: number, need: number) => value >= 0.9 * need && value <= 1.2 * need
     if (pieces < rest.openPieces) {
       // Spare materials may still come back, or be used for the next pieces. A little more or less is waste, or thrift.
@@ -447,7 +454,7 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
     const value = isByNeed ? valueByNeed(rest, ofPlan, pieces, needed, ofOther) : picked + ofOther
     const basis = [line.id, pieces, value, rest.pieces, other.cost]
     rest.value -= isByNeed ? value : picked
-    rest.pieces -= covered
+    rest.pieces -= pieces
     rest.openPieces -= pieces
     rest.leftByNeed -= needed
     const isComplete = (!(covered || isByNeed) || rest.isComplete) && other.isComplete
