@@ -7,7 +7,7 @@ import { toUnits } from '../ledger/units'
 import { goodsName } from './checks'
 import type { Finding, Findings } from './counting'
 import type { CostedLine, StockBill } from './stockBills'
-import { lineRowsOf, type StoredBill } from './store'
+import { bills, lineRowsOf, type StoredBill } from './store'
 
 /**
  * What the user should know before the differences of a stock count are fixed: whatever else has happened to its goods
@@ -219,6 +219,31 @@ function takenOffBills({ id, hmxStorehouseId, findings = {} }: Count & Findings,
     goods in findings &&
     toUnits(findings[goods].book) + (changes.get(goods) ?? 0) !== quantityInStock(goods, hmxStorehouseId)
   return [...differing].filter(isTakenOff).flatMap((goods) => edited.map(({ number }) => ({ goods, number })))
+}
+
+/**
+ * The question before the differences in serial numbers are compared with the books again: whether a bill with some of them
+ * was un-audited since the pre-audit. Such a difference seems to be gone, but comes back as soon as the bill is audited.
+ */
+export function doubtAboutSerials({ id, findings = {} }: Count & Findings): string | undefined {
+  const differs = ({ goodsId, serialNumberList }: CountedLine) => {
+    const { missing, surplus } = findings[goodsId] ?? {}
+    const differing = [missing, surplus].flatMap((pieces) => pieces?.serialNumberList ?? [])
+    return serialNumberList.some((one) => differing.some((other) => other.hmxSerialNumber1 === one.hmxSerialNumber1))
+  }
+  const unaudited = sql(
+    `${stepsSincePreAudit} SELECT DISTINCT CAST(bill.id AS TEXT) AS id FROM step JOIN bill ON bill.id = step.bill
+     JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
+     WHERE name = '反审' AND bill.status = ${billStatus.saved} AND NOT ${isCorrection}
+       AND goods IN (SELECT value FROM json_each(?2))`,
+  ).all(id, JSON.stringify(Object.keys(findings))) as { id: string }[]
+  const found = unaudited.flatMap((row) => {
+    const { orderNumber, lines } = bills.get<StockBill<CountedLine>>(row.id)!
+    return lines.filter(differs).map(({ goodsId }) => ({ goodsId, orderNumber }))
+  })
+  if (!found.length) return
+  const [ids, numbers] = [found.map(({ goodsId }) => goodsId), found.map(({ orderNumber }) => orderNumber)]
+  return `${named(ids)}有差异的序列号在反审后未审核的${listed(numbers, '张单据')}中。请先审核，否则这些差异不会调整。`
 }
 
 /**

@@ -618,6 +618,33 @@ test.for([
   },
 )
 
+test.each([
+  { difference: 'missing', counted: ['A'], sold: [] },
+  { difference: 'surplus', counted: ['A', 'B'], sold: ['B'] },
+])(
+  'a count asks before a $difference serial number seems to be right, since its bill is un-audited',
+  async ({ counted, sold }) => {
+    const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
+    let unaudited = receive(drill, 2, 100, { serialNumberList: numbered('A', 'B') })
+    if (sold.length) {
+      const lines = [line(drill, 1, 200, { serialNumberList: numbered(...sold) })]
+      unaudited = shop.command(shop.save(billTypes.delivery, bill(partner, lines)).id, commandCodes.audit).id
+    }
+    const { id } = await preAudited(sentLine(drill, counted.length, { serialNumberList: numbered(...counted) }))
+    for (const action of ['buildPlusOrMinus', 'audit']) {
+      shop.command(unaudited, commandCodes.unaudit)
+      const { code, message } = await shop.send(`GET ${counts}/${action}`, { id })
+      expect([code, message]).toEqual([
+        refusalCodes.doubtfulCount,
+        expect.stringMatching(`^电钻有差异的序列号.*${bills.head(unaudited)!.orderNumber}`),
+      ])
+      shop.command(unaudited, commandCodes.audit)
+      await shop.ask(`GET ${counts}/${action}`, { id, compulsory: '1' })
+    }
+    expect(serialsInStock(drill)).toEqual(counted)
+  },
+)
+
 test('goods that a saved delivery has reserved do not block a count', async () => {
   const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
   receive(drill, 1, 100, { serialNumberList: numbered('A') })

@@ -10,7 +10,7 @@ import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
 import { audit, voidBill, runCommand, unaudit, type Command } from '../commands'
-import { doubtAboutReasons, doubtsAbout, type CountedLine } from '../countDoubts'
+import { doubtAboutReasons, doubtAboutSerials, doubtsAbout, type CountedLine } from '../countDoubts'
 import {
   correctionsOfOthers,
   findingsOf,
@@ -214,7 +214,11 @@ export const generate: Command<Count> = {
   right: 'profitloss',
   name: '生成损溢单',
   allows: ({ status, generated }) => status === preAudited && !generated?.length,
-  run: (bill, context) => ({ generated: updateGenerated(bill, context) }),
+  run(bill, context) {
+    const doubt = !context.consent.compulsory && doubtAboutSerials(bill)
+    if (doubt) throw new Refusal(`${doubt}\n是否继续生成损溢单？`, refusalCodes.doubtfulCount)
+    return { generated: updateGenerated(bill, context) }
+  },
 }
 
 /**
@@ -313,8 +317,10 @@ export const confirm: Command<Count> = {
     const { findings = {} } = bills.head<Count>(bill.id)!
     const valid = differences.filter(({ status }) => [billStatus.saved, billStatus.audited].includes(status))
     const differing = [...goodsOf(valid)].filter((goodsId) => !findings[goodsId]?.includedIn)
-    const doubt = !context.consent.compulsory && doubtAboutReasons(bill, new Set(differing))
-    if (doubt) throw new Refusal(`${doubt}\n是否继续最终确认？`, refusalCodes.doubtfulCount)
+    const doubts = context.consent.compulsory
+      ? []
+      : [doubtAboutSerials(bill), doubtAboutReasons(bill, new Set(differing))].filter(Boolean)
+    if (doubts.length) throw new Refusal([...doubts, '是否继续最终确认？'].join('\n'), refusalCodes.doubtfulCount)
     const consent = { ...context.consent, allowZeroCost: true }
     waiting.forEach((difference) => runCommand(audit, difference, { ...context, consent }))
     outdateEarlier({ ...bill, generated }, context)
