@@ -124,15 +124,16 @@ export function storeBill<B extends AnyBill>(
 
 /**
  * Returns a function for the name of a goods. If there is enough of it in stock, but other saved bills have reserved that,
- * they are named, too: nobody would know otherwise why the goods are short.
+ * they are named, too: nobody would know otherwise why the goods are short. Of goods with colours and sizes, these bills may
+ * have reserved others than those that are short.
  */
 const nameWithHolders =
   (bill: string, posting: Posting) =>
   (goods: string): string => {
     const name = goodsName(goods)
-    if (shortInStock(posting).includes(goods)) return name
-    const places = new Set(posting.moves?.flatMap((move) => (move.goods === goods ? move.storehouse : [])))
-    const holders = new Set([...places].flatMap((storehouse) => holdersOf(goods, storehouse, bill)))
+    if (shortInStock(posting).includes(goods) || posting.cells?.some((cell) => cell.goods === goods)) return name
+    const taken = posting.moves?.filter((move) => move.goods === goods && move.number < 0) ?? []
+    const holders = new Set(taken.flatMap(({ storehouse }) => holdersOf(goods, storehouse, bill)))
     const numbers = [...holders].map((id) => bills.head(id)?.orderNumber)
     return `${name}（未审核的${numbers.slice(0, 3).join('、')}${numbers.length > 3 ? '等单据' : ''}已占用）`
   }
