@@ -113,10 +113,15 @@ test('the usable stock of a colour and size lacks what other saved bills have re
   ])
 })
 
-async function startPhone() {
+/** Replies to requests for the path `lost` never arrive. */
+async function startPhone(lost?: string) {
   const { user } = shop.call
   const app = createApp('')
-  await signIn(user, startSession(user.id), shop.id, async (url, init) => app.request(String(url), init))
+  await signIn(user, startSession(user.id), shop.id, async (url, init) => {
+    const reply = await app.request(String(url), init)
+    if (lost && String(url).includes(lost)) throw new TypeError('Failed to fetch')
+    return reply
+  })
 }
 
 test('goods show the same current stock in the list and, with the warehouse of the bill, when they are picked', async () => {
@@ -134,13 +139,14 @@ test.each([
   ['removed', 0, 8, 8],
   ['reduced', 3, 8, 7],
   ['kept', 8, 8, 2],
+  ['removed and the stock cannot be read', 0, 8, 8, 'getNumberByGoodsIdAndStorehouseId'],
 ])(
   'if a line of a saved delivery is %s, the same goods can be added up to the stock',
-  async (_how, left, added, kept) => {
+  async (_how, left, added, kept, lost?: string) => {
     const goodsId = shop.addGoods('圆钉', { goodsWarnings: [] })
     buy(goodsId, allowed, { number: 10 })
     const { id } = shop.save(billTypes.delivery, bill(shop.addPartner('客户'), [line(goodsId, 8, 9)]))
-    await startPhone()
+    await startPhone(lost)
     type Page = { goods: { lists: GoodsEntry[] }; editor: BillEditor<TradeBill> }
     const inside = { setup: () => ({ goods: useBillGoods(), editor: useBill() }) }
     const path = '/pages/salesBills/salesDelivery/salesDelivery'

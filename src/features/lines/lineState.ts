@@ -61,7 +61,8 @@ export function useLineState<B extends GoodsBill>(
     const reply = await withLoading(stockIn(goodsId, place, id)).catch(() => undefined)
     const others = lines.value.filter((one) => one !== line && one.goodsId === goodsId && storehouseIdOf(one) === place)
     const usable = reply?.result?.useNumber
-    if (usable !== undefined) line.useNumber = accSubMoreParam([usable, ...others.map(piecesOf)])
+    // Without a reply, the server decides when the bill is saved. Else goods that are there would be left out.
+    line.useNumber = usable === undefined ? undefined : accSubMoreParam([usable, ...others.map(piecesOf)])
     return exceedsStock(line, pieces)
   }
 
