@@ -168,6 +168,32 @@ test(
   },
 )
 
+test(
+  'goods whose scan is still on its way when another warehouse is chosen are not counted there',
+  long,
+  async ({ phone, server }) => {
+    const { barCode } = (await findPlainGoods(server))[0]
+    const { page } = phone
+    const bill = new BillPage(phone)
+    await phone.signIn()
+    await openBill(phone, billTypes.count)
+    let proceed = () => {}
+    const warehouseChosen = new Promise<void>((resolve) => (proceed = resolve))
+    await page.route('**/queryByBarCode*', async (route) => {
+      await warehouseChosen
+      await route.continue()
+    })
+    const scanned = scan(phone, barCode)
+    await page.waitForRequest('**/queryByBarCode*')
+    await bill.choose('盘点仓库', '城北分仓')
+    proceed()
+    await scanned
+    await bill.press('确定')
+    await expect.poll(() => bill.row('盘点仓库').innerText()).toContain('城北分仓')
+    expect(await page.locator('article:visible').count()).toBe(0)
+  },
+)
+
 test('above the keyboard of a small phone, the quantity of a size is in sight', long, async ({ phone }) => {
   await phone.signIn()
   await openBill(phone, billTypes.count)
