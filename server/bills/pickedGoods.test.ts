@@ -113,13 +113,13 @@ test('the usable stock of a colour and size lacks what other saved bills have re
   ])
 })
 
-/** Replies to requests for the path `lost` never arrive. */
-async function startPhone(lost?: string) {
+/** `deliver` can delay the reply from an address, or lose it. */
+async function startPhone(deliver: (url: string) => unknown = () => undefined) {
   const { user } = shop.call
   const app = createApp('')
   await signIn(user, startSession(user.id), shop.id, async (url, init) => {
     const reply = await app.request(String(url), init)
-    if (lost && String(url).includes(lost)) throw new TypeError('Failed to fetch')
+    await deliver(String(url))
     return reply
   })
 }
@@ -135,33 +135,55 @@ test('goods show the same current stock in the list and, with the warehouse of t
   for (const shown of [listed, picked]) expect(shown).toMatchObject({ number: 10, useNumber: 7 })
 })
 
+const readsStock = (url: string) => url.includes('getNumberByGoodsIdAndStorehouseId')
+
+/** A saved delivery of 8 of the 10 nails in stock, opened on the phone. */
+async function openDelivery(deliver?: (url: string) => unknown) {
+  const unit = { id: '1', unit: '个', scale: 1, retailPrice: 9, barCode: '69000001' }
+  const goodsId = shop.addGoods('圆钉', { goodsWarnings: [], barCodes: ` ${unit.barCode} `, goodsManyNorms: [unit] })
+  buy(goodsId, allowed, { number: 10 })
+  const { id } = shop.save(billTypes.delivery, bill(shop.addPartner('客户'), [line(goodsId, 8, 9)]))
+  await startPhone(deliver)
+  type Page = { goods: { lists: GoodsEntry[] }; editor: BillEditor<TradeBill> }
+  const inside = { setup: () => ({ goods: useBillGoods(), editor: useBill() }) }
+  const path = '/pages/salesBills/salesDelivery/salesDelivery'
+  const { goods, editor } = await open<Page>(path, { id }, TradePage, { definition: delivery }, [inside, {}])
+  await settled()
+  const [listed]: Goods[] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', { storehouseId: allowed })).records
+  const [list] = goods.lists
+  const pick = (selectNumber: number) =>
+    list.handleGoods([newLine(listed, { selectNumber, hmxStorehouseId: allowed, specialColorSize: false })])
+  return { bill: editor.bill, pick, scan: () => list.handlePDAGoods(unit.barCode) }
+}
+
 test.each([
   ['removed', 0, 8, 8],
   ['reduced', 3, 8, 7],
   ['kept', 8, 8, 2],
-  ['removed and the stock cannot be read', 0, 8, 8, 'getNumberByGoodsIdAndStorehouseId'],
+  ['removed and the stock cannot be read', 0, 8, 8, true],
 ])(
   'if a line of a saved delivery is %s, the same goods can be added up to the stock',
-  async (_how, left, added, kept, lost?: string) => {
-    const goodsId = shop.addGoods('圆钉', { goodsWarnings: [] })
-    buy(goodsId, allowed, { number: 10 })
-    const { id } = shop.save(billTypes.delivery, bill(shop.addPartner('客户'), [line(goodsId, 8, 9)]))
-    await startPhone(lost)
-    type Page = { goods: { lists: GoodsEntry[] }; editor: BillEditor<TradeBill> }
-    const inside = { setup: () => ({ goods: useBillGoods(), editor: useBill() }) }
-    const path = '/pages/salesBills/salesDelivery/salesDelivery'
-    const { goods, editor } = await open<Page>(path, { id }, TradePage, { definition: delivery }, [inside, {}])
-    await settled()
-
-    const [stored] = editor.bill.value.lines
-    stored.number = left
-    if (!left) editor.bill.value.lines = []
-    const [listed]: Goods[] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', { storehouseId: allowed })).records
-    const fields = { selectNumber: added, hmxStorehouseId: allowed, specialColorSize: false }
-    await goods.lists[0].handleGoods([newLine(listed, fields)])
-    expect(editor.bill.value.lines.at(-1)).toMatchObject({ number: kept })
+  async (_how, left, added, kept, isOffline = false) => {
+    const { bill, pick } = await openDelivery((url) => {
+      if (isOffline && readsStock(url)) throw new TypeError('Failed to fetch')
+    })
+    bill.value.lines[0].number = left
+    if (!left) bill.value.lines = []
+    await pick(added)
+    expect(bill.value.lines.at(-1)).toMatchObject({ number: kept })
   },
 )
+
+test('goods that are scanned while the stock of picked ones is being read are added to their line', async () => {
+  let proceed = () => {}
+  const scanned = new Promise<void>((resolve) => (proceed = resolve))
+  const { bill, pick, scan } = await openDelivery((url) => readsStock(url) && scanned)
+  bill.value.lines = []
+  const adding = [pick(8), scan()]
+  setTimeout(proceed, 200)
+  await Promise.all(adding)
+  expect(bill.value.lines).toMatchObject([{ number: 9 }])
+})
 
 test('a shirt that was sold, returned and sold again is still usable for its first sale once all were un-audited', async () => {
   const [colorId, sizeId] = ['1', '2'].map(

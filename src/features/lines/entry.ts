@@ -32,7 +32,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     keepWithinStock,
   } = lineState
   const { withLineFields, serialsOf, takeSerials } = useLineSerials(editor, list, lineState, storehouses)
-  const { hint, handlePDAGoods, scansAdded } = useScans(editor.definition, list, lineState, handleGoods)
+  const { hint, handlePDAGoods, beforeScans, scansAdded } = useScans(editor.definition, list, lineState, handleGoods)
   const lockedMessage = list.lockedMessage ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
 
   /** Whether goods can be added now. If not, shows the reason, or names the goods that were scanned too early. */
@@ -90,7 +90,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
       orderNumber: bill.value.orderNumber,
     }),
     keepWithinStock,
-    handleGoods,
+    handleGoods: (goods: GoodsLine[]) => beforeScans(handleGoods(goods)),
     handlePDAGoods,
     scansAdded,
     handleScanCode,

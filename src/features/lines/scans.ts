@@ -39,8 +39,14 @@ export function useScans<B extends GoodsBill>(
   /** The dialog for unknown barcodes. Set by the component of the list. */
   const hint = shallowRef<BarcodeHint | null>()
 
-  /** Resolves when the goods of all earlier scans are in the list, so that another scan of them finds their line. */
+  /** Resolves when all earlier goods are in the list, so that another scan of them finds their line. */
   let earlierScans: Promise<unknown> = Promise.resolve()
+
+  /** Lets later scans wait until picked goods are in the list, too. */
+  function beforeScans<T>(adding: Promise<T>): Promise<T> {
+    earlierScans = Promise.allSettled([earlierScans, adding])
+    return adding
+  }
 
   /** Reads the goods with their stock and cost in the warehouse of the bill. */
   async function read(barCode: string) {
@@ -120,5 +126,5 @@ export function useScans<B extends GoodsBill>(
     if (proposed.salePrice === salePrice) await takeTrackedTerms(lineState, line)
   }
 
-  return { hint, handlePDAGoods, scansAdded: () => earlierScans }
+  return { hint, handlePDAGoods, beforeScans, scansAdded: () => earlierScans }
 }
