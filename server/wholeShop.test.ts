@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { changeBookState } from './access/books'
-import { createBusiness } from './testing'
+import { bill, createBusiness, line } from './testing'
 
 /** The limits of requests protect the server, but must not stop a normal business. */
 
@@ -42,3 +42,18 @@ test('a shop with 5,000 goods in three units enters its stock, counts all of it,
   const inStock = await ask('GET /hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId: '1' })
   expect(Object.values(inStock)).toMatchObject(Array(goodsCount).fill({ opNumber: 3 }))
 }, 120_000)
+
+test('a long delivery without stock is refused as fast as one is saved', () => {
+  const shop = createBusiness()
+  const buyer = shop.addPartner('甲')
+  const lines = Array.from({ length: 1000 }, (_, index) => line(shop.addGoods(`螺丝 ${index}`), 1, 5))
+  const save = () => shop.save(billTypes.delivery, bill(buyer, lines), { negativeInventory: true })
+  const timeOf = (work: () => unknown) => {
+    const start = performance.now()
+    work()
+    return performance.now() - start
+  }
+  const refusal = timeOf(() => expect(save).toThrow('螺丝 999'))
+  shop.setParameter('allow_negative_inventory', '1')
+  expect(refusal).toBeLessThan(3 * timeOf(save))
+})

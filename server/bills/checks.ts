@@ -81,9 +81,9 @@ export function reversalOptionsOf({ negativeInventory }: Consent): ReversalOptio
 }
 
 /** Refuses goods of which there is not enough stock, unless negative stock is allowed and the user accepts it. */
-export function refuseShort(short: string[], consent: Consent, nameOf = goodsName): void {
+export function refuseShort(short: string[], consent: Consent, namesOf = goodsNames): void {
   if (short.length && reversalOptionsOf(consent).negative !== 'accepted')
-    throw new Refusal(short.map(nameOf).join('、'), refusalCodes.shortStock)
+    throw new Refusal(namesOf(short), refusalCodes.shortStock)
 }
 
 /** Goods have a cost, unlike services. */

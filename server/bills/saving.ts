@@ -111,7 +111,7 @@ export function storeBill<B extends AnyBill>(
   const takesReserved = family.takesReserved?.(bill)
   checkSerials(serials, bill.id, takesReserved)
   // What was missing can have been entered as sold since. Its audit then refuses what is not in stock any more.
-  if (!takesReserved) refuseShort(shortInUsableStock(bill.id, posting), consent, nameWithHolders(bill.id, posting))
+  if (!takesReserved) refuseShort(shortInUsableStock(bill.id, posting), consent, namesWithHolders(bill.id, posting))
 
   bills.put(bill, columns, entries)
   if (stored) deleteMarksOfBill(bill.id)
@@ -123,20 +123,22 @@ export function storeBill<B extends AnyBill>(
 }
 
 /**
- * Returns a function for the name of a goods. If there is enough of it in stock, but other saved bills have reserved that,
- * they are named, too: nobody would know otherwise why the goods are short. Of goods with colours and sizes, these bills may
- * have reserved others than those that are short.
+ * Returns a function for the names of short goods. If there is enough of one in stock, but other saved bills have reserved
+ * that, they are named, too: nobody would know otherwise why the goods are short. Of goods with colours and sizes, these
+ * bills may have reserved others than those that are short.
  */
-const nameWithHolders =
-  (bill: string, posting: Posting) =>
-  (goods: string): string => {
+const namesWithHolders = (bill: string, posting: Posting) => (short: string[]) => {
+  const missing = new Set([...shortInStock(posting), ...(posting.cells ?? []).map(({ goods }) => goods)])
+  function nameWithHolders(goods: string): string {
     const name = goodsName(goods)
-    if (shortInStock(posting).includes(goods) || posting.cells?.some((cell) => cell.goods === goods)) return name
+    if (missing.has(goods)) return name
     const taken = posting.moves?.filter((move) => move.goods === goods && move.number < 0) ?? []
     const holders = new Set(taken.flatMap(({ storehouse }) => holdersOf(goods, storehouse, bill)))
     const numbers = [...holders].map((id) => bills.head(id)?.orderNumber)
     return `${name}（未审核的${numbers.slice(0, 3).join('、')}${numbers.length > 3 ? '等单据' : ''}已占用）`
   }
+  return short.map(nameWithHolders).join('、')
+}
 
 /** Stores other lines for a bill, with the amounts that follow from them. */
 export function replaceLines(bill: StoredBill, lines: StoredBill['lines']): StoredBill {
