@@ -34,6 +34,11 @@ const reports: [name: string, requests: string[], data?: object][] = [
   ['销售订单统计', ['GET /hmxSaleOrder/hmxSaleOrder/saleOrderCount'], { type: 1 }],
   ['销售订单明细', ['POST /hmxSaleOrder/hmxSaleOrder/querySaleOrderDetail'], hidden],
   [
+    '销售订单明细, by due date',
+    ['POST /hmxSaleOrder/hmxSaleOrder/querySaleOrderDetail'],
+    { ...hidden, arrivalTimeBegin: daysAgo(7), arrivalTimeEnd: daysAgo(0) },
+  ],
+  [
     '颜色尺码销售统计',
     ['GET /hmxGoods/colorSize/saleStatByColorSizeGoods', 'GET /hmxGoods/colorSize/saleCountTotalByColorSizeGoods'],
   ],

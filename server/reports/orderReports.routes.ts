@@ -1,6 +1,7 @@
-import { billGroups, billTypes } from '@rules/bill/numbers'
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Routes } from '../core/api'
+import { sql } from '../core/database'
 import { byGoods, byHandler, byPartner, type Grouping } from './groupings'
 import { orderSums, progressFigures } from './orders'
 import type { ReportQuery } from './query'
@@ -58,25 +59,35 @@ const statistics = (side: Side) =>
     4: executionList(side),
   })
 
-/** SQL for the lines of orders that have a due date of their own which meets the condition. */
-const linesDue = (condition: string) => `
-  SELECT CAST(one.value ->> 'id' AS INTEGER)
-  FROM bill CROSS JOIN bill_lines USING (id), json_each(iif(instr(doc, '"dueDate":"'), doc, '[]')) AS one
-  WHERE kind IN (${billGroups.orders}) AND date BETWEEN :from AND :to AND one.value ->> 'dueDate' ${condition}`
-
-const inDuePeriod = 'BETWEEN :firstDue AND :lastDue'
+/** The lines of orders that have a due date of their own, and those of them that are due in the period, as JSON. */
+const linesWithDueDate = (kind: number, { from, to }: ReportQuery, period: { firstDue: string; lastDue: string }) =>
+  sql(`
+    SELECT json_group_array(id) AS own, json_group_array(id) FILTER (WHERE due BETWEEN :firstDue AND :lastDue) AS ownDue
+    FROM (
+      SELECT CAST(one.value ->> 'id' AS INTEGER) AS id, one.value ->> 'dueDate' AS due
+      FROM bill CROSS JOIN bill_lines USING (id), json_each(iif(instr(doc, '"dueDate":"'), doc, '[]')) AS one
+      WHERE kind = :kind AND date BETWEEN :from AND :to
+    ) WHERE due <> ''`).get({ kind, from, to, ...period }) as { own: string; ownDue: string }
 
 /** Filters lines by their own due date or, if they have none, by that of their order. */
-const dueLines = ({ dueFrom, dueTo }: ReportQuery): Basis['scope'] => ({
-  filters: { dueFrom: '', dueTo: '' },
-  where: [
-    Boolean(dueFrom || dueTo) &&
-      `id IN (${linesDue(inDuePeriod)}) OR
-       id NOT IN (${linesDue("<> ''")}) AND bill IN (SELECT id FROM bill WHERE dueDate ${inDuePeriod})`,
-  ],
+function dueLines(kind: number, query: ReportQuery): Basis['scope'] {
+  const { dueFrom, dueTo } = query
+  if (!dueFrom && !dueTo) return {}
   // Without a due date, neither the line nor its order is in any period.
-  values: { firstDue: dueFrom || '0', lastDue: dueTo || '9' },
-})
+  const period = { firstDue: dueFrom || '0', lastDue: dueTo || '9' }
+  return {
+    filters: { dueFrom: '', dueTo: '' },
+    where: [
+      `id IN (SELECT value FROM json_each(:ownDue)) OR
+       id NOT IN (SELECT value FROM json_each(:own)) AND
+       bill IN (
+         SELECT id FROM bill
+         WHERE kind = ${kind} AND date BETWEEN :from AND :to AND dueDate BETWEEN :firstDue AND :lastDue)`,
+    ],
+    // Read only once, since the page and the number of all rows are selected separately.
+    values: { ...period, ...linesWithDueDate(kind, query, period) },
+  }
+}
 
 const orderLines = ({ name, kind, costs }: Side) =>
   listing({
@@ -85,7 +96,7 @@ const orderLines = ({ name, kind, costs }: Side) =>
     kinds: [kind],
     filterFields: { execution: ['status'] },
     scope: { search: ['bill', 'partner', 'goods'] },
-    scopeOf: (_call, query) => dueLines(query),
+    scopeOf: (_call, query) => dueLines(kind, query),
     sums: orderSums,
     row({ bill: order, id, date }, { bill, figures }) {
       const { withLine, line } = bill(order)
