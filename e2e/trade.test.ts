@@ -796,3 +796,26 @@ test('a double tap removes no line that it only selects, and answers no question
   await tapTwice(yes.x + 30, yes.y + 20, question('库存不足'))
   expect(await question('库存不足').isVisible()).toBe(true)
 })
+
+test('a question about many goods can be answered on a small phone', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.switchOn('allow_negative_inventory')
+  await phone.open(delivery)
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('圆钉 75mm')
+  await phone.settles()
+  const message = Array.from({ length: 20 }, (_, index) => `304不锈钢外六角螺栓M8×${index}`).join('、')
+  const refusal = { json: { success: false, code: refusalCodes.shortStock, message } }
+  await page.route('**/add', (route) => route.fulfill(refusal), { times: 1 })
+  await page.setViewportSize({ width: 320, height: 480 })
+  await bill.press('保存')
+  const dialog = page.getByRole('dialog').filter({ hasText: '库存不足' })
+  const confirm = dialog.getByRole('button', { name: '确定' })
+  // A click would scroll even what no finger can.
+  const { y, height } = (await confirm.boundingBox())!
+  expect(y + height).toBeLessThanOrEqual(480)
+  await confirm.click()
+  await page.getByText('待审核').waitFor()
+})
