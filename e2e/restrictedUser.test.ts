@@ -1,4 +1,6 @@
 import { openingStates } from '@rules/openingStates'
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { treeOf } from '../server/access/permissionTree'
@@ -9,15 +11,15 @@ import type { Server } from './server'
 
 const [view, write] = [['view'], ['view', 'enter', 'edit', 'verify']]
 
-/** Restricts the salespeople of the sample business to these rights, and to its second warehouse. */
-async function restrictSalespeople(server: Server, rights: Parameters<typeof treeOf>[0]) {
+/** Restricts the salespeople of the sample business to these rights, and to one warehouse. */
+async function restrictSalespeople(server: Server, rights: Parameters<typeof treeOf>[0], storehouse = '2') {
   const { call } = await connect(server)
   const path = '/role/hmxAccountBookRole'
   const roles = await call<{ id: string; roleName: string }[]>('GET', `${path}/list`)
   await call('POST', `${path}/updatePerms`, {
     ...treeOf(rights),
     roleId: roles.find(({ roleName }) => roleName === '业务员')!.id,
-    roleStorehouses: [{ hmxStorehouseId: '2' }],
+    roleStorehouses: [{ hmxStorehouseId: storehouse }],
   })
   const sysConfigList = [{ code: 'enable_storehouse_permission_area', value: '1' }]
   await call('POST', '/sysConfig/systemConfig/edit', { sysConfigList })
@@ -162,5 +164,20 @@ test('rows of reports lead only to invoices, bills and statements that the user 
   await expect.poll(() => phone.button('物流对账').isDisabled()).toBe(true)
   await openRow('collectAndPayStatistics/payDetailed')
   await phone.showsMessage('没有查看一般费用单的权限')
+  expect(refusals).toEqual([])
+})
+
+test('a stock count does not lead to the loss bill if the user may not view it', async ({ phone, server }) => {
+  await restrictSalespeople(server, { 盘点单: view }, '1')
+  const refusals = refusalsOf(phone.page)
+  const { call } = await connect(server)
+  const { path, page } = billKinds[billTypes.count]
+  const { records } = await call<{ records: { id: string }[] }>('GET', `${path}/list`, { pageSize: 100 })
+  await phone.signIn('13800000001')
+  await phone.settles()
+  await phone.open(page.slice(1), { billId: records.at(-1)!.id })
+  await phone.settles()
+  await new BillPage(phone).choose('更多', '查看报损单')
+  await phone.showsMessage('没有查看报损单的权限')
   expect(refusals).toEqual([])
 })
