@@ -181,3 +181,19 @@ test('a stock count does not lead to the loss bill if the user may not view it',
   await phone.showsMessage('没有查看报损单的权限')
   expect(refusals).toEqual([])
 })
+
+test('who may not change a setting is told so before he does', async ({ phone, server }) => {
+  await restrictSalespeople(server, { 系统配置: view, 权限设置: view, 价格优先级设置: view, 打印设置: view })
+  await phone.signIn('13800000001')
+  await phone.settles()
+  for (const [page, reason] of [
+    ['system_config/system_config', '没有修改权限'],
+    ['power_sets/power_sets', '没有修改权限'],
+    ['pricePriority/pricePriority', '没有修改权限'],
+    ['printSet/printSet', '没有修改权限'],
+    ['account_manage/account_manage_edit', '只有账套持有人能修改'],
+  ]) {
+    await phone.open(`pages/${page}`, { aid: '1' })
+    await phone.page.locator(`[data-page="pages/${page}"]`).getByText(`${reason}，这里填写的内容不能保存`).waitFor()
+  }
+})
