@@ -182,6 +182,23 @@ test('a stock count does not lead to the loss bill if the user may not view it',
   expect(refusals).toEqual([])
 })
 
+test('who counts the stock for others is not asked to generate the corrections', async ({ phone, server }) => {
+  await restrictSalespeople(server, { 盘点单: ['view', 'enter', 'edit', 'pre-verify'] }, '1')
+  const refusals = refusalsOf(phone.page)
+  const bill = new BillPage(phone)
+  await phone.signIn('13800000001')
+  await phone.settles()
+  await phone.open(billKinds[billTypes.count].page.slice(1))
+  await phone.settles()
+  await bill.addGoods('万向脚轮 3寸')
+  await bill.press('保存')
+  await bill.press('预审核')
+  await phone.page.getByRole('dialog').getByRole('button', { name: '确认' }).click()
+  await phone.showsMessage('盘点单预审核通过')
+  expect(await phone.page.getByRole('dialog').filter({ visible: true }).count()).toBe(0)
+  expect(refusals).toEqual([])
+})
+
 test('who may not change a setting is told so before he does', async ({ phone, server }) => {
   await restrictSalespeople(server, { 系统配置: view, 权限设置: view, 价格优先级设置: view, 打印设置: view })
   await phone.signIn('13800000001')
