@@ -1,5 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes, executedBy, executedKind, refusalCodes } from '@rules/bill/numbers'
+import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { Refusal } from '../core/api'
@@ -88,14 +89,20 @@ export function sourcesOf(
 
 /**
  * Asks the user before a bill is audited if any from which it was called in has other terms now: it still has the former
- * partner, quantities and prices. Returns the present revisions, so that the next audit does not ask again.
+ * partner, quantities and prices. So does a purchase return if its receipt does not count any more, as when that was
+ * voided and entered anew; all other bills are refused then. Returns the present revisions, so that the next audit does
+ * not ask again about the terms.
  */
 export function refuseChangedSources({ sources = {} }: Head, { compulsory }: Consent): Record<string, number> {
   const present = Object.fromEntries(Object.keys(sources).map((id) => [id, presentRevision(id)]))
-  const changed = Object.keys(sources).filter((id) => sources[id] < present[id])
-  if (compulsory || !changed.length) return present
-  const names = changed.map((id) => bills.head(id)!).map(({ kind, orderNumber }) => billKinds[kind].name + orderNumber)
-  throw new Refusal(`${names.join('、')}在调用后有修改，本单没有随之更改，请核对。`, refusalCodes.sourceChanged)
+  const changes = Object.keys(sources).flatMap((id) => {
+    const { kind, orderNumber, status } = bills.head(id)!
+    const counts = status === billStatus.audited
+    const change = counts ? sources[id] < present[id] && '在调用后有修改' : `现在${getOrderStatusText(status)}`
+    return change ? billKinds[kind].name + orderNumber + change : []
+  })
+  if (compulsory || !changes.length) return present
+  throw new Refusal(`${changes.join('、')}，本单没有随之更改，请核对。`, refusalCodes.sourceChanged)
 }
 
 /**

@@ -901,6 +901,30 @@ test.each(deductingRebates)(
 )
 
 test.each([
+  ['待审核', ['unaudit']],
+  ['已作废', ['unaudit', 'cancel']],
+  ['已红冲', ['reverse']],
+] as const)('the audit of a purchase return asks first if its receipt is %s by now', async (status, taken) => {
+  const [, { before, enter }] = calledIn('采购入库', ['采购退货'])
+  await booksAfter(
+    true,
+    async (shop, id) => {
+      const { editor } = await enter('采购退货', id, shop)
+      await editor.confirmSave()
+      await settled()
+      const receipt = await openBill('采购入库', { id })
+      for (const command of taken) await receipt.editor.updateOrder(receipt.editor.definition.commands[command]!)
+      messages.length = 0
+      await editor.onToExamine()
+      await settled()
+      expect(messages.join()).toContain(`采购入库单${receipt.editor.bill.value.orderNumber}现在${status}`)
+      expect(editor.bill.value.status).toBe(billStatus.audited)
+    },
+    (shop) => before!('采购退货', shop),
+  )
+})
+
+test.each([
   ['采购订单', '采购入库'],
   ['采购入库', '采购退货'],
   ['销售订单', '销售出库'],
