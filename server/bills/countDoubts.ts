@@ -253,7 +253,7 @@ export function doubtAboutSerials({ id, findings = {} }: Count & Findings): stri
  * delivery that is unpacked in the evening is often entered the next morning. What leaves then is a reason only if it is just
  * the missing quantity, like that of forgotten sales. New or changed bills of the same day that somebody else still has to
  * audit can also explain a part of it, but not more, unless they were entered later than on their day. Serial numbers are
- * compared one by one.
+ * compared one by one. A bill that was only un-audited and audited again explains nothing.
  */
 export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>): string | undefined {
   const { id, hmxStorehouseId, preAuditTime = '', findings = {} } = bill
@@ -270,7 +270,8 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
        FROM step JOIN bill ON bill.id = step.bill
        WHERE name IN ('新增', '修改', '反审', '红冲') AND NOT ${isCorrection}
        GROUP BY bill.id
-       HAVING status = ${billStatus.audited} OR waits OR max(name = '新增') = 0 AND max(name IN ('反审', '红冲'))) AS bill
+       HAVING CASE status WHEN ${billStatus.audited} THEN max(name <> '反审')
+         ELSE waits OR max(name = '新增') = 0 AND max(name IN ('反审', '红冲')) END) AS bill
      JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
      WHERE ${movesIn('?3')} GROUP BY goods, bill.id`,
   ).all(id, preAuditTime.slice(0, 10), hmxStorehouseId, JSON.stringify(surplus)) as {

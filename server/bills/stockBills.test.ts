@@ -638,8 +638,9 @@ test.each([
         refusalCodes.doubtfulCount,
         expect.stringMatching(`^电钻有差异的序列号.*${bills.head(unaudited)!.orderNumber}`),
       ])
+      // Nothing was corrected in it, so it is no reason to ask whether it explains the difference.
       shop.command(unaudited, commandCodes.audit)
-      await shop.ask(`GET ${counts}/${action}`, { id, compulsory: '1' })
+      await shop.ask(`GET ${counts}/${action}`, { id })
     }
     expect(serialsInStock(drill)).toEqual(counted)
   },
