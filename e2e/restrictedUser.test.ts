@@ -214,3 +214,23 @@ test('who may not change a setting is told so before he does', async ({ phone, s
     await phone.page.locator(`[data-page="pages/${page}"]`).getByText(`${reason}，这里填写的内容不能保存`).waitFor()
   }
 })
+
+test('a clerk may add the missing template of a receipt, but is told that he cannot change it afterwards', async ({
+  phone,
+  server,
+}) => {
+  await restrictSalespeople(server, { 销售出库: [...write, 'print'] })
+  await phone.signIn('13800000001')
+  const { page } = phone
+  const note = page.getByText('没有修改权限，这里填写的内容不能保存')
+  const template = async () => {
+    await phone.open('pages/printSet/printSet', { name: '销售出库单' })
+    await page.getByRole('button', { name: '商品明细' }).waitFor()
+  }
+  await template()
+  expect(await note.isVisible()).toBe(false)
+  await phone.press('保存')
+  await phone.showsMessage('添加成功')
+  await template()
+  await note.waitFor()
+})
