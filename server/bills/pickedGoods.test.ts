@@ -2,14 +2,19 @@ import { useBill, type BillEditor } from '@/features/bill/editor'
 import { newLine } from '@/features/goods/pickedLine'
 import { usePickedLines } from '@/features/goods/picking'
 import { useBillGoods } from '@/features/lines/billGoods'
+import { newBillLine, typeQuantity } from '@/features/lines/billLine'
+import { listKey, type useList } from '@/features/lines/currentList'
 import type { GoodsEntry } from '@/features/lines/entry'
+import OtherLine from '@/features/stock/OtherLine.vue'
+import { otherOutbound } from '@/features/stock/otherMoves'
+import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
 import TradePage from '@/features/trade/TradeBill.vue'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import { open, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { Goods } from '@rules/goods/types'
 import { beforeEach, expect, test } from 'vitest'
-import { ref } from 'vue'
+import { provide, reactive, ref, type Component } from 'vue'
 import type { BillLine, TradeBill } from '@rules/bill/types'
 import { costData } from '../access/books'
 import { startSession } from '../access/users'
@@ -184,6 +189,44 @@ test('goods that are scanned while the stock of picked ones is being read are ad
   await Promise.all(adding)
   expect(bill.value.lines).toMatchObject([{ number: 9 }])
 })
+
+interface OtherPage extends Pick<BillEditor<TradeBill>, 'bill'> {
+  list: ReturnType<typeof useList>
+}
+
+test.each([
+  [8, 8],
+  [11, 10],
+])(
+  'if goods are removed from a saved other outbound bill and added again, typing %i of the 10 in stock enters %i',
+  async (typed, entered) => {
+    const goodsId = shop.addGoods('圆钉', { goodsWarnings: [] })
+    buy(goodsId, allowed, { number: 10 })
+    const { id } = shop.save(billTypes.otherOut, bill(shop.addPartner('客户'), [line(goodsId, 8, 9)]))
+    await startPhone()
+    const [listed]: Goods[] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', { storehouseId: allowed })).records
+    const picked = newLine(listed, { selectNumber: 1, hmxStorehouseId: allowed, specialColorSize: false })
+    const added = reactive(newBillLine(picked, 'out', allowed))
+    const { setup } = OtherMoveBill as unknown as { setup(...given: object[]): OtherPage }
+    const page = {
+      setup(...given: object[]) {
+        const bindings = setup(...given)
+        provide(listKey, bindings.list)
+        return bindings
+      },
+    } as Component
+    const path = '/pages/stockManage/stockBill/billOtherDelivary'
+    const { bill: shown } = await open<OtherPage>(path, { id }, page, { definition: otherOutbound }, [
+      OtherLine,
+      { line: added },
+    ])
+    await settled()
+    shown.value.lines = [added]
+    typeQuantity(added, typed)
+    await settled()
+    expect(shown.value.lines).toMatchObject([{ number: entered }])
+  },
+)
 
 test('a shirt that was sold, returned and sold again is still usable for its first sale once all were un-audited', async () => {
   const [colorId, sizeId] = ['1', '2'].map(

@@ -45,6 +45,12 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     return !reason
   }
 
+  /** Reduces lines to the usable stock, of which a saved bill may have reserved a part itself. */
+  async function keepWithinUsable(...changed: BillLine[]) {
+    if (limited()) await Promise.all(changed.map((line) => isShort(line)))
+    await keepWithinStock(...changed)
+  }
+
   async function handleGoods(goods: GoodsLine[], method: EntryMethod = 'picker') {
     if (locked.value) return showText(lockedMessage)
     const isStillEditable = watchEditable()
@@ -52,8 +58,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     if (list.inOneStorehouse) newLines.forEach((line) => (line.hmxStorehouseId = storehouseId()))
     newLines.forEach((line) => (line.serialNumberList = withLineFields(line.serialNumberList, line)))
     const completed = list.complete ? await list.complete(newLines, goods, bill.value, method) : newLines
-    if (limited()) await Promise.all(completed.map((line) => isShort(line)))
-    await keepWithinStock(...completed)
+    await keepWithinUsable(...completed)
     if (!(await isStillEditable())) return
     const added = isOnce() ? withoutDuplicates(completed, lines.value) : completed
     bill.value.lines.push(...added)
@@ -90,6 +95,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
       orderNumber: bill.value.orderNumber,
     }),
     keepWithinStock,
+    keepWithinUsable,
     handleGoods: (goods: GoodsLine[]) => beforeScans(handleGoods(goods)),
     handlePDAGoods,
     scansAdded,
