@@ -91,7 +91,7 @@ interface Features {
 
 export const colours = '红黄蓝绿黑白灰银金橙紫粉棕青彩'
 const colourSuffix = new RegExp(`(?<=[${colours}])色`, 'g')
-const endingColour = new RegExp(`(?<=\\p{Script=Han}{2})[${colours}]色$`, 'u')
+const endingColour = new RegExp(`(?<=\\p{Script=Han}{2})[${colours}]色(?=\\s*\\d|$)`, 'u')
 
 /** Converts xxl to 2xl. The text must be in lower case. */
 export const withLettersCounted = (text: string) =>

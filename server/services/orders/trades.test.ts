@@ -495,6 +495,17 @@ const trades: Record<string, Trade> = {
       ['充电宝20000的5个', ['充电宝 20000mAh|5|个']],
     ],
   },
+  greetingCards: {
+    goods:
+      '留言卡红色50张装, 留言卡蓝色50张装, 留言卡银色50张装, 空白贺卡白色6张装, 空白贺卡金色6张装, 丝带2cm银色, 丝带2cm金色',
+    units: '包 卷',
+    orders: [
+      ['丝带2cm银色3卷\n留言卡蓝色50张装3包', ['丝带2cm银色|3|卷', '留言卡蓝色50张装|3|包']],
+      // In the names, the colour stands before the size of the pack.
+      ['丝带2cm银色3卷\n留言卡50张装（蓝色）3包', ['丝带2cm银色|3|卷', '留言卡蓝色50张装|3|包']],
+      ['空白贺卡6张装（金色）3包', ['空白贺卡金色6张装|3|包']],
+    ],
+  },
 }
 
 describe.each(Object.entries(trades))('%s', (_, { goods, units, orders }) => {
