@@ -271,6 +271,14 @@ export function rowReader(names: NameLookup) {
       const changed = spanNames.length ? rowsOf(spanNames[0]) : current
       // If several rows match, it is unclear which one to change, so a row is added.
       if (!changed.length || (spanNames.length && changed.length > 1)) return add(span)
+      // In 102换成103 both are numbers of goods, if there is one that differs from the ordered one only in this.
+      const goodsName = goodsNameFor(changed[0].goodsName)
+      const other = /^\d+$/.test(spanNames[0]) && !quantity!.unit && goodsName.replace(spanNames[0], quantity!.text)
+      if (other && other !== goodsName && matchOf(other).goods[0]?.goodsName === other) {
+        varied.push(goodsName)
+        changed[0].goodsName = other
+        return void (current = changed)
+      }
       for (const row of changed) {
         corrected.push(row.quantity)
         Object.assign(row, { quantity: quantity!.value, unit: quantity!.unit || row.unit })
