@@ -33,11 +33,13 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
   const storehouses = useStorehouses(editor, definition.lists, definition.defaultStorehouses ?? [])
   const lists = definition.lists.map((list) => useGoodsEntry(editor, list, storehouses))
   const listOf = (side?: string) => lists.find((list) => list.side === side)
+  /** Resolves when all goods that were scanned so far are in their lists. */
+  const scansAdded = () => Promise.all(lists.map((list) => list.scansAdded()))
 
   /** The dialog for serial number conflicts. Set by the component of the first list. */
   const conflicts = shallowRef<{ open(code: number, message: string): void } | null>()
   editor.join({ derivedFields: ['useNumber', 'goodsManyNorms', 'formulaList', 'formula'] })
-  editor.join({ arrived: () => Promise.all(lists.map((list) => list.scansAdded())) })
+  editor.join({ arrived: scansAdded })
   editor.join(goodsRefusals((code, message) => conflicts.value?.open(code, message)))
   const linesWithStorehouse = () =>
     lists.flatMap(({ lines, storehouseIdOf }) =>
@@ -65,6 +67,7 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
 
   const goods = {
     lists,
+    scansAdded,
     storehouses,
     conflicts,
     pdaGoodsType,

@@ -26,10 +26,9 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     storehouseIdOf,
     isOnce,
     countsSerials,
-    limited,
-    isShort,
     watchEditable,
     keepWithinStock,
+    keepWithinUsable,
   } = lineState
   const { withLineFields, serialsOf, takeSerials } = useLineSerials(editor, list, lineState, storehouses)
   const { hint, handlePDAGoods, beforeScans, scansAdded } = useScans(editor.definition, list, lineState, handleGoods)
@@ -43,12 +42,6 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     if (reason && scanned && !storehouses.options.value.length) void nameMissing(scanned)
     else if (reason) showText(reason, null, delays.noticeToast)
     return !reason
-  }
-
-  /** Reduces lines to the usable stock, of which a saved bill may have reserved a part itself. */
-  async function keepWithinUsable(...changed: BillLine[]) {
-    if (limited()) await Promise.all(changed.map((line) => isShort(line)))
-    await keepWithinStock(...changed)
   }
 
   async function handleGoods(goods: GoodsLine[], method: EntryMethod = 'picker') {

@@ -84,6 +84,12 @@ export function useLineState<B extends GoodsBill>(
     await Promise.all(inNewUnit.map((line) => takeTermsOfNewUnit(line, before.get(line)!)))
   }
 
+  /** The same, but a saved bill first reads what it can use of its own reservation. */
+  async function keepWithinUsable(...added: BillLine[]) {
+    if (limited()) await Promise.all(added.map((line) => isShort(line)))
+    await keepWithinStock(...added)
+  }
+
   /**
    * Gives a line whose unit has changed on its own the price and discount of the new unit. What the user or an order
    * text has named for the unit `before` stays, or a special price would silently become the usual one.
@@ -148,6 +154,7 @@ export function useLineState<B extends GoodsBill>(
     watchEditable,
     pricesFor,
     keepWithinStock,
+    keepWithinUsable,
     trackedTerms,
   }
 }

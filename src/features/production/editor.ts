@@ -108,7 +108,7 @@ export function useProductionEditor(definition: ProductionDefinition) {
 
   /** Opens the page on which all lines of a list are edited together. Its answer replaces them. */
   async function editGoods(side: Side) {
-    await withLoading(Promise.all(goods.lists.map(({ scansAdded }) => scansAdded())))
+    await withLoading(goods.scansAdded())
     const { id: orderId, draft, lines } = bill.value
     const params = {
       inOneStorehouse: definition.lists.find((list) => list.side === side)?.inOneStorehouse,
