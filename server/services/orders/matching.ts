@@ -121,6 +121,13 @@ function featuresOf(name: string): Features {
 /** Words in an order that need not occur in the name of the goods. */
 const stopWords = new Set([...'装款牌型号味要用个那这种些货支只把条'])
 
+/** What ends the name of a flavour, a size or a style, and is often omitted: 鸡肉2kg means 鸡肉味2kg. */
+const varietySuffixes = '味号款'
+const endingSuffix = new RegExp(`(?<=.{2})[${varietySuffixes}]$`)
+
+/** The words of a name, without its sizes: 鸡肉味2kg and 鸡肉味10kg are one product. */
+const productOf = ({ terms }: Features) => terms.filter((term) => !varietySuffixes.includes(term)).join('')
+
 const withoutFigures = (text: string) => text.replace(numberWithMeasure, ' ').trim()
 
 /**
@@ -131,7 +138,7 @@ function headCharactersOf(name: string, specs: string): string[] {
   const withoutSpecs = specs && name.endsWith(specs) && name !== specs ? name.slice(0, -specs.length) : name
   const words = withoutFigures(normalised(withoutSpecs.replace(endingColour, '')))
     .split(/\s+/)
-    .map((word) => word.replace(/(?<=\p{Script=Han}{2})[a-z]+$/u, ''))
+    .map((word) => word.replace(endingSuffix, '').replace(/(?<=\p{Script=Han}{2})[a-z]+$/u, ''))
     .filter((word) => /\p{Script=Han}$/u.test(word))
   const longest = words.find((word) => words.every(({ length }) => length <= word.length))
   return [...new Set([words.at(0), longest])].flatMap((word) => word?.at(-1) ?? [])
@@ -328,13 +335,13 @@ function scoreOf(query: Features, entry: Entry<SearchableGoods>): number {
   if (!isNamed(parts, query, soundAlikes) || !isMadeOf(written, [parts.first, ...parts.others])) return 0
   if (query.terms.every(isChinese) && isVague(written, parts)) return 0
   const name = query.terms.join('')
-  const isComplete = !remaining.length && !figures.length
+  const isComplete = !figures.length && remaining.every((term) => varietySuffixes.includes(term))
   const holdsFirstWord = parts.first === name || (parts.first.length > 1 && !misheard && name.includes(parts.first))
   const isContiguous = entry.terms.join('').includes(name)
   // SPF50 means the goods SPF50 rather than SPF30 50ml.
   const hasModel = parts.models.some((model) => /[a-z]\d/.test(model) && query.text.includes(model))
   // The order of the characters counts, too: 双控单开开关 has the same ones as 双开开关 单控.
-  const score = isComplete ? 8 : holdsFirstWord ? 6 : isContiguous ? 4 : 2
+  const score = isComplete ? (remaining.length ? 7 : 8) : holdsFirstWord ? 6 : isContiguous ? 4 : 2
   return score - (misheard ? 1 : 0) + (hasModel ? 0.5 : 0) + (holdsFirstWord ? 0.2 : 0)
 }
 
@@ -363,6 +370,8 @@ interface Index<Goods> {
   byFigure: Map<number, Goods[]>
   /** The goods by their folded names, numbers and barcodes. */
   byCode: Map<string, Goods[]>
+  /** The names without sizes, as `productOf` returns them. */
+  products: Set<string>
   /** Filled as goods are first compared with a query. All of them would take much memory. */
   entries: Map<Goods, Entry<Goods>>
 }
@@ -388,10 +397,12 @@ function indexFor<Goods extends SearchableGoods>(catalogue: Goods[]): Index<Good
     withTerm: (term) => (bySound.has(soundOf(term)) ? withSound(soundOf(term)) : new Set()),
     byFigure: new Map(),
     byCode: new Map(),
+    products: new Set(),
     entries: new Map(),
   }
   for (const goods of catalogue) {
     const entry = entryOf(goods)
+    index.products.add(productOf(entry))
     for (const { terms, figures } of [entry, entry.choices]) {
       for (const term of terms) goodsWith(term).push(goods)
       for (const { value, factor } of figures) {
@@ -408,7 +419,7 @@ function indexFor<Goods extends SearchableGoods>(catalogue: Goods[]): Index<Good
 
 /** Returns a function that finds the goods for a name. If there is none, it tries the synonyms of the name. */
 export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]): Matcher<Goods> {
-  const { withTerm, byFigure, byCode, entries } = indexFor(catalogue)
+  const { withTerm, byFigure, byCode, products, entries } = indexFor(catalogue)
   const withFigure = ({ value, factor }: Figure) =>
     (byFigure.get(value) ?? []).concat((factor !== 1 && byFigure.get(value * factor)) || [])
 
@@ -447,11 +458,15 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
     }
     matches.sort((a, b) => b.score - a.score)
     const isShort = matches.length > 0 && !entryFor(matches[0].goods).text.includes(query.text)
+    // 鸡肉味2kg does not mean 鸡肉三文鱼味2kg if there is a 鸡肉味10kg.
+    const isOtherProduct =
+      matches.length > 0 && products.has(productOf(query)) && productOf(entryFor(matches[0].goods)) !== productOf(query)
     return {
       goods: matches.map(({ goods }) => goods),
       isSure:
         compared <= mostCompared &&
         !(isShort && isBeginning) &&
+        !isOtherProduct &&
         (matches.length === 1 || matches[0]?.score > matches[1]?.score),
     }
   }

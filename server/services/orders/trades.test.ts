@@ -508,6 +508,17 @@ const trades: Record<string, Trade> = {
       ['生日贺卡101 2包\n生日贺卡102 3包\n102改成5', ['生日贺卡101|2|包', '生日贺卡102|5|包']],
     ],
   },
+  petFood: {
+    goods:
+      '皇家猫粮鸡肉味2kg, 皇家猫粮鸡肉三文鱼味2kg, 皇家猫粮鸡肉三文鱼味5kg, 渴望猫粮牛肉味2kg, 小佩项圈红色S号, 小佩项圈红色XL号',
+    units: '袋 个',
+    orders: [
+      ['皇家猫粮鸡肉2kg 3袋\n皇家猫粮鸡肉三文鱼2kg 2袋', ['皇家猫粮鸡肉味2kg|3|袋', '皇家猫粮鸡肉三文鱼味2kg|2|袋']],
+      ['小佩项圈红色XL 3个', ['小佩项圈红色XL号|3|个']],
+      // Another flavour has this size.
+      ['皇家猫粮鸡肉味5kg 3袋', ['?皇家猫粮鸡肉味5kg|3|袋']],
+    ],
+  },
 }
 
 describe.each(Object.entries(trades))('%s', (_, { goods, units, orders }) => {
