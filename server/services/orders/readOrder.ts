@@ -1,5 +1,6 @@
 import { accMul } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
+import { memoize } from '../../core/memo'
 import { colours, goodsMatcher, type Matcher, type NamedGoods } from './matching'
 import { figure, valueOf, withLengthsWritten, withWeightsWritten } from './numerals'
 import { masker, placeholder } from './nameMasking'
@@ -239,7 +240,9 @@ export function readOrder(
 ): RecognisedRow[] {
   const unit = unitPattern(units)
   const { mask, unmask } = masker(names, unit, codes)
-  const toRows = rowReader({ unmask, matchOf, varieties: varietiesOf(names, matchOf, choices), usualPrices })
+  const varieties = varietiesOf(names, matchOf, choices)
+  const beginsGoods = memoize((word) => word.length > 1 && names.some((name) => name !== word && name.startsWith(word)))
+  const toRows = rowReader({ unmask, matchOf, varieties, beginsGoods, usualPrices })
   const written = withStylesNamed(withModelsWritten(normalise(text, unit, names), names, unit), styles, choices)
   const order = withSizesMarked(written, names, unit, choices.at(1))
   const isName = (rest: string) => beginsWithName(rest, names)

@@ -70,6 +70,8 @@ export interface NameLookup {
   unmask(text: string): string
   matchOf: Matcher<NamedGoods>
   varieties: Varieties
+  /** Whether a goods of the book begins with this word, as 伊利酸奶 with 伊利. */
+  beginsGoods(word: string): boolean
   /** The usual prices for one such unit of the goods that a name surely means. */
   usualPrices(name: string, unit: string): number[]
 }
@@ -86,6 +88,7 @@ export function spanFinder({
   unmask,
   matchOf,
   varieties,
+  beginsGoods,
 }: Omit<NameLookup, 'usualPrices'>): (tokens: Token[]) => Segment[] {
   const plainName = memoize((words) => unmask(withoutFiller(words)))
 
@@ -396,9 +399,12 @@ export function spanFinder({
     }
   }
 
-  function scoreOfSkipping(token: Token): number {
+  function scoreOfSkipping([token, gap, next]: Token[]): number {
     if (isFigure(token)) return figureScores.skipped[token.certainty]
     if (token.kind !== 'words') return kindsForSeveralNames.has(token.kind) ? -1 : 0
+    // 伊利 纯牛奶 does not mean 蒙牛纯牛奶 where the book has other goods of 伊利.
+    const isBeforeName = gap?.kind === 'gap' && gap.separator === 'blank' && next?.kind === 'words'
+    if (isBeforeName && !placeholder.test(token.text) && beginsGoods(plainName(token.text))) return -6
     const isMeaningful = placeholder.test(token.text) || varieties.isVariety(plainName(token.text))
     return isMeaningful ? -2 : -0.4
   }
@@ -409,15 +415,15 @@ export function spanFinder({
     const keepIfBetter = (end: number, reading: BestReading) => {
       if (!best[end] || reading.score > best[end].score) best[end] = reading
     }
-    tokens.forEach((token, start) => {
+    for (let start = 0; start < tokens.length; start++) {
       const { score, hasNames } = best[start]
-      const skipScore = scoreOfSkipping(token)
+      const skipScore = scoreOfSkipping(tokens.slice(start, start + 3))
       keepIfBetter(start + 1, { score: score + skipScore, start, hasNames })
       for (const [end, span] of spansFrom(tokens, start)) {
         const isVarietyWithoutName = !hasNames && span.names.length > 0 && varieties.isVariety(span.names[0])
         keepIfBetter(end, { score: score + span.score - (isVarietyWithoutName ? 1.5 : 0), start, span, hasNames: true })
       }
-    })
+    }
     const segments: Segment[] = []
     for (let end = tokens.length; end > 0; end = best[end].start) segments.unshift({ ...best[end], end })
     return segments

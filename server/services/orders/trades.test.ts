@@ -517,6 +517,9 @@ const trades: Record<string, Trade> = {
       ['小佩项圈红色XL 3个', ['小佩项圈红色XL号|3|个']],
       // Another flavour has this size.
       ['皇家猫粮鸡肉味5kg 3袋', ['?皇家猫粮鸡肉味5kg|3|袋']],
+      // Another brand has this flavour.
+      ['渴望 猫粮鸡肉味2kg 3袋', ['?渴望 猫粮鸡肉味2kg|3|袋']],
+      ['渴望 猫粮牛肉味2kg 3袋', ['渴望猫粮牛肉味2kg|3|袋']],
     ],
   },
 }
