@@ -1586,6 +1586,38 @@ test.each([
 )
 
 test.each([
+  ['销售订单', '发货日期', 'edited'],
+  ['采购订单', '到货日期', 'copied'],
+])(
+  '%s: who changes the %s of an order that is %s is told that goods with a date of their own keep it',
+  async (...given) => {
+    const [name, title, state] = given
+    const shop = createShop()
+    await signInTo(shop, shop.hire(allPermissions).user)
+    const page = await openBill(name)
+    await pick(page, ['圆钉', '木螺丝'])
+    const { editor } = page
+    const postpone = async (day: string) => {
+      messages.length = 0
+      editor.bill.value.dueDate = day
+      await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
+      return messages.filter((message) => message.includes(title))
+    }
+    expect(await postpone('2026-06-10')).toEqual([])
+    editor.bill.value.lines[0].dueDate = '2026-06-08'
+    await editor.confirmSave()
+    await settled()
+    if (state === 'copied') await editor.handleCopyBill()
+    expect(await postpone('2026-07-10')).toEqual([`有商品单独填写了${title}，没有随之更改，请核对`])
+    await saveAndAudit(page)
+    expect(bills.get<Trade>(editor.bill.value.id)!.lines.map(({ dueDate }) => dueDate)).toEqual([
+      '2026-06-08',
+      undefined,
+    ])
+  },
+)
+
+test.each([
   ['其他入库', 'salePrice', 45],
   ['其他入库', 'discountUnitPrice', 45],
   ['其他入库', 'discountRate', 95],

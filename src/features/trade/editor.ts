@@ -19,6 +19,7 @@ import { hiddenFigure } from '@rules/exact'
 import { computed, inject, provide } from 'vue'
 import { hidesPrices } from './checks'
 import { partnerOf, type TradeDefinition } from './definition'
+import { useDueDateChange } from './dueDateChange'
 import { tradePrintData } from './printData'
 import { sourcesOf } from './sources'
 import { readTrade, writeTrade } from './wire'
@@ -80,6 +81,7 @@ export function useTradeEditor(definition: TradeDefinition) {
   })
   editor.join({ refusals: () => Object.fromEntries(notOverridable.map((code) => [code, showText])) })
   usePartnerChange(editor, { partner: partnerOf(kind), pricesHidden: () => goods.pricesHidden.value })
+  useDueDateChange(editor, definition.dueDate)
   const amounts = computed(() => {
     const { rebate, paid, logistics } = editor.bill.value
     const lines = goods.lists.map(({ side, total }) => ({ side, allPrice: total.value }))
