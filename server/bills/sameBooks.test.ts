@@ -730,6 +730,23 @@ test.each(['其他入库', '其他出库'].flatMap((name) => ['00', '01', '10', 
   },
 )
 
+test.each(['报损', '报溢', '同价调拨'])('%s: a scanned service, which has no stock, is left out', async (name) => {
+  const shop = createShop()
+  const unit = { id: '1', unit: '次', scale: 1, barCode: '333' }
+  shop.addGoods('调音', {
+    goodsNatureId: '2',
+    barCodes: ' 333 ',
+    defaultUnit: '次',
+    goodsWarnings: [],
+    goodsManyNorms: [unit],
+  })
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const { editor, goods } = await openBill(name)
+  for (const code of ['333', '111']) await goods.lists[0].handlePDAGoods(code)
+  expect(editor.bill.value.lines).toMatchObject([{ goodsName: '圆钉', number: 1 }])
+  expect(messages.join()).toContain('调音是服务，没有库存')
+})
+
 test.each([1, 2])('a random series of bills, some of them changed after their audit: %s', (seed) => {
   const names = Object.keys(pages).filter((name) => !costed.includes(name) && name !== '生产退料')
   const owned = ['圆钉', '木螺丝', '垫圈', '胶水']

@@ -4,6 +4,7 @@ import type { BillEditor } from '@/features/bill/editor'
 import type { Params } from '@/platform/stack'
 import { delays } from '@/platform/timing'
 import type { BillLine } from '@rules/bill/types'
+import { nature } from '@rules/goods/choices'
 import type { GoodsLine } from '@rules/goods/types'
 import { withoutDuplicates } from './checks'
 import { useLineChoices } from './unitAndStorehouse'
@@ -46,6 +47,10 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
 
   async function handleGoods(goods: GoodsLine[], method: EntryMethod = 'picker') {
     if (locked.value) return showText(lockedMessage)
+    // Scans find services, too, which the pickers of stock bills leave out.
+    const onlyStocked = list.picker(bill.value).goodsNatureId === nature.goods
+    const service = onlyStocked && goods.find(({ goodsNatureId }) => goodsNatureId === nature.service)
+    if (service) return showText(`${service.goodsName}是服务，没有库存`, null, delays.noticeToast)
     const isStillEditable = watchEditable()
     const newLines = goods.map((record) => newBillLine(record, list.side, storehouseId()))
     if (list.inOneStorehouse) newLines.forEach((line) => (line.hmxStorehouseId = storehouseId()))
