@@ -104,6 +104,24 @@ test('who may only view opening data is told so before he types figures that the
   }
 })
 
+test('who may not audit deliveries is told above a saved one that he cannot save changes', async ({
+  phone,
+  server,
+}) => {
+  await restrictSalespeople(server, { 销售出库: ['view', 'enter', 'edit'] })
+  const bill = new BillPage(phone)
+  await phone.signIn('13800000001')
+  await phone.settles()
+  await phone.open('pages/salesBills/salesDelivery/salesDelivery')
+  await bill.choosePartner('客户', '老街水暖店')
+  await bill.addGoods('六角螺母 M6')
+  const note = phone.page.getByText('没有审核权限，修改的内容不能保存')
+  expect(await note.count()).toBe(0)
+  await bill.press('保存')
+  await note.waitFor()
+  expect(await phone.button('保存').isDisabled()).toBe(true)
+})
+
 test('a user who may not see costs gets no fields for the amounts of a purchase', async ({ phone, server }) => {
   await restrictSalespeople(server, { 采购入库: write, 采购订单: write })
   const bill = new BillPage(phone)

@@ -11,6 +11,8 @@ export interface BillButton {
   offered(): boolean
   /** Highlights the button as the most likely next step. */
   next?(): boolean
+  /** A text above the bill, for users who would otherwise fill it in before they find the button disabled. */
+  warning?(): string | undefined
   run(): unknown
 }
 
@@ -44,6 +46,7 @@ export function billButtons<B extends Bill>(editor: BillEditor<B>) {
       icon: Save,
       offered: () => (isNew.value || mayAudit.value) && usable.value,
       next: () => isNew.value,
+      warning: () => (isNew.value || locked.value || mayAudit.value ? undefined : '没有审核权限，修改的内容不能保存'),
       run: editor.confirmSave,
     },
     audit,
