@@ -99,6 +99,21 @@ test('a generated receipt has the prices and rebate of its order, even if the us
   expect(bills.head(copied.buyOrderPage.id)).toMatchObject({ total: 120 })
 })
 
+test('a copy by a user who may not see costs keeps the rebate, unless that exceeds its amount', async () => {
+  const { shop, nails } = business()
+  const received = bill(shop.addPartner('新街'), [line(nails, 100, 8, { side: 'in' })], { rebate: 50 })
+  const original = shop.save(billTypes.receipt, received)
+  const clerk = shop.hire({ 采购入库: ['view', 'enter', 'edit'] })
+
+  async function copy(number: number) {
+    const request = receiptRequest(original.hmxCompanyId, [line(nails, number, 0, { copiedId: original.lines[0].id })])
+    const { buyOrderPage } = await clerk.ask('POST /hmxBuyOrder/hmxBuyOrder/add', request)
+    return bills.get<TradeBill>(buyOrderPage.id)
+  }
+  expect(await copy(100)).toMatchObject({ total: 800, rebate: 50, due: 750 })
+  expect(await copy(5)).toMatchObject({ total: 40, rebate: 0, due: 40 })
+})
+
 test('a generated receipt has only the open colours and sizes', async () => {
   const { shop, audited } = business()
   const [red, small, large] = ['红', 'S', 'L'].map(

@@ -52,11 +52,14 @@ function proposedPrice(line: BillLine, bill: Trade, call: Call): number {
   return suggestedPrice(line, call.user.id) || proposedPurchasePrice(line, storehouse, supplier, call)
 }
 
-/** The rebate of the bill that was copied, up to the amount of the copy. Pages that show the rebate keep it, too. */
+/**
+ * The rebate of the bill that was copied. Pages that show the rebate keep it, too. Where it exceeds the amount of the copy,
+ * they ask for another one. Who may not see it cannot answer, so then there is none, or the goods would cost nothing.
+ */
 function copiedRebate(bill: Trade & { kind: number }, sent: BillLine[]): number {
   const copied = lineRowWithId(sent.find(({ copiedId }) => copiedId)?.copiedId ?? '')
   const rebate = (copied && bills.head<Trade>(copied.bill)?.rebate) || 0
-  return rebate && Math.max(0, Math.min(rebate, billAmounts({ ...bill, rebate: 0 }, billKinds[bill.kind]).due))
+  return rebate <= billAmounts({ ...bill, rebate: 0 }, billKinds[bill.kind]).due ? rebate : 0
 }
 
 function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
