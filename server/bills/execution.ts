@@ -228,6 +228,14 @@ export const waitingIn = ({ status }: Pick<Head, 'status'>, calling: ExecutingLi
 /** The numbers of saved bills that will execute or return the lines of a bill once they are audited, by these lines. */
 export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>) => waitingIn(bill, executingLines(bill))
 
+/** The numbers of the production plans into which the lines of a sales order were called in, by these lines. */
+export const plansOf = (order: ExecutedBill): Map<string, string> =>
+  new Map(
+    executingLines(order, billTypes.plan)
+      .filter(({ bill }) => bills.head(bill)!.execution !== execution.terminated)
+      .map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]),
+  )
+
 /**
  * Returns a function for the fields of a line that was called in before. Other bills take over its full quantity again,
  * so the phone asks the user first.

@@ -1,5 +1,7 @@
 import * as sources from '@/features/production/sourceKinds'
+import { orderToPlan } from '@/features/production/sources'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
+import type { TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import { sql } from '../core/database'
 import { today } from '../core/time'
@@ -102,6 +104,32 @@ test('a plan names the saved picking that will take materials for it, until that
   expect(await waiting()).toBe(saved.orderNumber)
   await command(pickings, saved.id, commandCodes.audit)
   expect(await waiting()).toBeUndefined()
+})
+
+test('an order called into a plan names its goods that were planned or delivered already', async () => {
+  const customer = shop.addPartner('甲')
+  const ordered = [table, wood, screws].map((goods) => billLine(goods, 4, 30, { side: 'none', goodsName: '' }))
+  const order = shop.save(billTypes.salesOrder, bill(customer, ordered))
+  shop.command(order.id, commandCodes.audit)
+  const take = (kind: number, index: number, side: 'none' | 'out') => {
+    const source = { callDocumentId: order.lines[index].id, callDocumentType: String(billTypes.salesOrder) }
+    return shop.save(kind, bill(customer, [{ ...order.lines[index], ...source, id: '', side, number: 1 }]))
+  }
+  const plannedFor = async (orderNumber = '') => {
+    const period = { createTime_begin: '2026-01-01', createTime_end: today() }
+    const [found] = await shop.ask('GET /hmxSaleOrder/hmxSaleOrder/list', period)
+    const lines = found.hmxSaleOrderInfoList.map((one: object) => ({ ...one, selected: true }))
+    return orderToPlan.bring({ ...found, hmxSaleOrderInfoList: lines }, { orderNumber } as TradeBill).planned
+  }
+  expect(await plannedFor()).toEqual([])
+
+  const plan = take(billTypes.plan, 0, 'none')
+  expect([await plannedFor(), await plannedFor(plan.orderNumber)]).toEqual([['桌子'], []])
+  shop.command(plan.id, commandCodes.audit)
+  shop.command(take(billTypes.delivery, 1, 'out').id, commandCodes.audit)
+  expect(await plannedFor()).toEqual(['桌子', '木板'])
+  shop.command(plan.id, commandCodes.terminate)
+  expect(await plannedFor()).toEqual(['木板'])
 })
 
 test('the product lines of a picking cannot be returned, since only its materials have left the stock', async () => {

@@ -58,6 +58,14 @@ test.each([
     ['木箱已有领料单但还未完工，会按全部未完工数量再次领料。'],
   ],
   [
+    'an order of which goods are planned already',
+    plan,
+    order,
+    [],
+    called({ planned: ['木箱', '木箱'] }),
+    ['木箱已有生产计划或已出库，会按订购数量再次计划。'],
+  ],
+  [
     'a second order, of another customer',
     delivery,
     order,

@@ -22,6 +22,8 @@ export interface CallInSource {
   done?: string[]
   /** The names of products that have a picking already, but are not finished. They come again, too. */
   picked?: string[]
+  /** The names of ordered goods that were planned or delivered already. Their full quantity is planned again. */
+  planned?: string[]
   /** The rebate of the whole source bill, which is not part of its lines. */
   rebate?: number
   /** What the bills that execute or return the source bill have left of its rebate. */
@@ -58,7 +60,7 @@ function doubtsAboutLines(
   source: BillKind,
   taken: CallInSource,
 ): string[] {
-  const { orderNumber = '', waiting = [], ended, done = [], picked = [] } = taken
+  const { orderNumber = '', waiting = [], ended, done = [], picked = [], planned = [] } = taken
   const others = waiting.filter((number) => number !== bill.orderNumber)
   const existing = new Set(bill.lines.map(({ callDocumentId }) => callDocumentId))
   const isExecuted = executedBy[source.type] === type
@@ -70,6 +72,7 @@ function doubtsAboutLines(
     saved && `待审核的${name}${saved}已有这些商品，会重复。`,
     goods && `${goods}已调用过，会按原数量再次调入。`,
     picked.length > 0 && `${listed(picked)}已有领料单但还未完工，会按全部未完工数量再次领料。`,
+    planned.length > 0 && `${listed(planned)}已有生产计划或已出库，会按订购数量再次计划。`,
   ].flatMap((doubt) => doubt || [])
 }
 

@@ -47,10 +47,13 @@ const withStorehouse = (hmxStorehouseId: unknown) => (line: BillLine) => ({
 export const orderToPlan: Source<TradeBill> = {
   kind: salesOrders.kind,
   picker: picker({ title: '销售订单', from: 'productionPlan', callback: 'handleCallBillData' }),
-  bring: (order) => ({
+  bring: (order, { orderNumber }) => ({
     orderNumber: text(order.orderNumber),
     head: { ...partnerOf(order), ...handlerOf(order), hmxStorehouseId: text(order.hmxStorehouseId) },
     rebate: figure(order.orderDiscountPrice),
+    planned: selectedLines(order, salesOrders).flatMap(({ deliverNumber, planNumber, goodsName }) =>
+      figure(deliverNumber) || (planNumber && planNumber !== orderNumber) ? text(goodsName) : [],
+    ),
     lines: selectedLines(order, salesOrders)
       .map((line) => calledInLine(line, 'none', { useNumber: figure(line.number) }))
       .map(withStorehouse(order.hmxStorehouseId)),
