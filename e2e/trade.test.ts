@@ -498,6 +498,20 @@ test('a number of boxes that is typed while a single piece arrives stays a numbe
   expect(await line.innerText()).toContain('3.00箱')
 })
 
+test('goods that were scanned before another warehouse is chosen stay in theirs, also if they arrive later', async ({
+  phone,
+}) => {
+  const { page } = phone
+  const bill = new BillPage(phone)
+  await phone.signIn()
+  await phone.open(delivery)
+  const arrive = await scanAhead(phone, '2000000002972')
+  await bill.choose('出货仓库', '城北分仓')
+  await arrive()
+  await expect.poll(() => bill.row('出货仓库').innerText()).toContain('城北分仓')
+  expect(await page.locator('article:visible').innerText()).toContain('文三路主仓')
+})
+
 test('boxes that are typed while the stock of another warehouse arrives stay boxes', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
