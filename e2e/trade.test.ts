@@ -512,6 +512,22 @@ test('goods that were scanned before another warehouse is chosen stay in theirs,
   expect(await page.locator('article:visible').innerText()).toContain('文三路主仓')
 })
 
+test('goods that are scanned while picked ones still wait for their prices are added after them', async ({ phone }) => {
+  const { page } = phone
+  const bill = new BillPage(phone)
+  await phone.signIn()
+  await phone.open('pages/purchaseBills/purchaseWarehousing/purchaseWarehousing')
+  await bill.choosePartner('供应商', '海宁紧固件厂')
+  const arrive = await holdBack(page, '**/getAppPriorityConfValById*')
+  await bill.addGoods('圆钉 75mm')
+  await phone.shows('pages/goods_info/goods_select')
+  const scanned = scan(phone, '2000000002972')
+  arrive()
+  await scanned
+  const names = async () => (await page.locator('article:visible').allInnerTexts()).map((text) => text.split('\n')[0])
+  await expect.poll(names).toEqual(['圆钉 75mm', '成套配电箱 8回路'])
+})
+
 test('boxes that are typed while the stock of another warehouse arrives stay boxes', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
