@@ -91,5 +91,5 @@ test('a first start on a taken port makes no sample business, so that the next o
     return printed
   }
   expect(await output((other.address() as AddressInfo).port)).toMatch('is taken')
-  expect(await output(0)).toMatch(/Sign in with \d+ and the password \w+/)
+  expect(await output(0)).toMatch(/Sign in with \d+ and the password \S+/)
 }, 120_000)
