@@ -228,13 +228,21 @@ export const waitingIn = ({ status }: Pick<Head, 'status'>, calling: ExecutingLi
 /** The numbers of saved bills that will execute or return the lines of a bill once they are audited, by these lines. */
 export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>) => waitingIn(bill, executingLines(bill))
 
-/** The numbers of the production plans into which the lines of a sales order were called in, by these lines. */
-export const plansOf = (order: ExecutedBill): Map<string, string> =>
-  new Map(
-    executingLines(order, billTypes.plan)
-      .filter(({ bill }) => bills.head(bill)!.execution !== execution.terminated)
-      .map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]),
+/**
+ * Returns a function for the numbers of the production plan and of the purchase order into which a line of a sales order
+ * was called in.
+ */
+export function preparationsOf(order: ExecutedBill) {
+  const [plans, purchases] = [billTypes.plan, billTypes.purchaseOrder].map(
+    (kind) =>
+      new Map(
+        executingLines(order, kind)
+          .filter(({ bill }) => bills.head(bill)!.execution !== execution.terminated)
+          .map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]),
+      ),
   )
+  return ({ id }: { id: string }) => ({ planNumber: plans.get(id), purchaseNumber: purchases.get(id) })
+}
 
 /**
  * Returns a function for the fields of a line that was called in before. Other bills take over its full quantity again,

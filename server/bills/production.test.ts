@@ -1,5 +1,7 @@
 import * as sources from '@/features/production/sourceKinds'
 import { orderToPlan } from '@/features/production/sources'
+import { sourcesOf } from '@/features/trade/sources'
+import { definition as purchaseOrder } from '@/pages/purchaseBills/purchaseOrder/purchaseOrder'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
@@ -106,30 +108,44 @@ test('a plan names the saved picking that will take materials for it, until that
   expect(await waiting()).toBeUndefined()
 })
 
-test('an order called into a plan names its goods that were planned or delivered already', async () => {
+/** Reads an order as the picker of the production plan does, and as a purchase order does, and calls it in. */
+const ways = {
+  [billTypes.plan]: async ({ id }: { id: string }, orderNumber: string) => {
+    const period = { createTime_begin: '2026-01-01', createTime_end: today() }
+    const orders = await shop.ask('GET /hmxSaleOrder/hmxSaleOrder/list', period)
+    const order = orders.find((one: { id: string }) => one.id === id)
+    const lines = order.hmxSaleOrderInfoList.map((one: object) => ({ ...one, selected: true }))
+    return orderToPlan.bring({ ...order, hmxSaleOrderInfoList: lines }, { orderNumber } as TradeBill)
+  },
+  [billTypes.purchaseOrder]: async ({ id }: { id: string }, orderNumber: string) => {
+    const source = sourcesOf(purchaseOrder).find(({ kind }) => kind.type === billTypes.salesOrder)!
+    const reply = await shop.ask(`GET ${source.kind.path}/${source.read}`, { id })
+    return source.bring(reply, { orderNumber } as TradeBill)
+  },
+}
+
+test.each([
+  ['production plan', billTypes.plan],
+  ['purchase order', billTypes.purchaseOrder],
+] as const)('an order called into a %s names its goods that are on another one, or delivered', async (_name, kind) => {
   const customer = shop.addPartner('甲')
   const ordered = [table, wood, screws].map((goods) => billLine(goods, 4, 30, { side: 'none', goodsName: '' }))
   const order = shop.save(billTypes.salesOrder, bill(customer, ordered))
   shop.command(order.id, commandCodes.audit)
-  const take = (kind: number, index: number, side: 'none' | 'out') => {
+  const take = (type: number, index: number, side: 'none' | 'out') => {
     const source = { callDocumentId: order.lines[index].id, callDocumentType: String(billTypes.salesOrder) }
-    return shop.save(kind, bill(customer, [{ ...order.lines[index], ...source, id: '', side, number: 1 }]))
+    return shop.save(type, bill(customer, [{ ...order.lines[index], ...source, id: '', side, number: 1 }]))
   }
-  const plannedFor = async (orderNumber = '') => {
-    const period = { createTime_begin: '2026-01-01', createTime_end: today() }
-    const [found] = await shop.ask('GET /hmxSaleOrder/hmxSaleOrder/list', period)
-    const lines = found.hmxSaleOrderInfoList.map((one: object) => ({ ...one, selected: true }))
-    return orderToPlan.bring({ ...found, hmxSaleOrderInfoList: lines }, { orderNumber } as TradeBill).planned
-  }
-  expect(await plannedFor()).toEqual([])
+  const comingAgain = async (orderNumber = '') => (await ways[kind](order, orderNumber)).planned
+  expect(await comingAgain()).toEqual([])
 
-  const plan = take(billTypes.plan, 0, 'none')
-  expect([await plannedFor(), await plannedFor(plan.orderNumber)]).toEqual([['桌子'], []])
-  shop.command(plan.id, commandCodes.audit)
+  const planned = take(kind, 0, 'none')
+  expect([await comingAgain(), await comingAgain(planned.orderNumber)]).toEqual([['桌子'], []])
+  shop.command(planned.id, commandCodes.audit)
   shop.command(take(billTypes.delivery, 1, 'out').id, commandCodes.audit)
-  expect(await plannedFor()).toEqual(['桌子', '木板'])
-  shop.command(plan.id, commandCodes.terminate)
-  expect(await plannedFor()).toEqual(['木板'])
+  expect(await comingAgain()).toEqual(['桌子', '木板'])
+  shop.command(planned.id, commandCodes.terminate)
+  expect(await comingAgain()).toEqual(['木板'])
 })
 
 test('the product lines of a picking cannot be returned, since only its materials have left the stock', async () => {

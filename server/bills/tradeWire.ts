@@ -11,7 +11,7 @@ import { carrierName, carriers } from '../records/carriers'
 import { accountName } from '../records/moneyAccounts'
 import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { plansOf, progressIn } from './execution'
+import { preparationsOf, progressIn } from './execution'
 import type { Entered } from './family'
 import { linesField } from './goodsLines'
 import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from './head'
@@ -171,7 +171,7 @@ export function tradeHeadToReply(head: Head<Trade>, call: Call, names: TradeName
 export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, order, progress }: TradeNames) {
   const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const progressOf = progress && progressIn(bill)
-  const plans = bill.kind === billTypes.salesOrder ? plansOf(bill) : undefined
+  const preparations = bill.kind === billTypes.salesOrder ? preparationsOf(bill) : undefined
   return bill.lines.map(({ dueDate, ...line }) => {
     const lineProgress = progressOf?.(line)
     return {
@@ -182,7 +182,7 @@ export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, o
       ...(lineProgress && { [progress!.executed]: lineProgress.executed, [progress!.open]: lineProgress.open }),
       calledNumber: lineProgress?.calledNumber,
       waitingNumber: lineProgress?.waitingNumber,
-      planNumber: plans?.get(line.id),
+      ...preparations?.(line),
     }
   })
 }

@@ -3,11 +3,12 @@ import { billTypes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { doubtsAbout, rebateNotCalledIn, type CallInSource } from './doubts'
 
-const [order, delivery, plan, picking] = [
+const [order, delivery, plan, picking, purchase] = [
   billTypes.salesOrder,
   billTypes.delivery,
   billTypes.plan,
   billTypes.picking,
+  billTypes.purchaseOrder,
 ].map((type) => billKinds[type])
 
 const calling = (callDocumentId: string) => ({ callDocumentId })
@@ -64,6 +65,14 @@ test.each([
     [],
     called({ planned: ['木箱', '木箱'] }),
     ['木箱已有生产计划或已出库，会按订购数量再次计划。'],
+  ],
+  [
+    'an order of which goods are bought already',
+    purchase,
+    order,
+    [],
+    called({ planned: ['木箱'] }),
+    ['木箱已有采购订单或已出库，会按订购数量再次采购。'],
   ],
   [
     'a second order, of another customer',

@@ -22,7 +22,10 @@ export interface CallInSource {
   done?: string[]
   /** The names of products that have a picking already, but are not finished. They come again, too. */
   picked?: string[]
-  /** The names of ordered goods that were planned or delivered already. Their full quantity is planned again. */
+  /**
+   * The names of ordered goods that were delivered already, or planned or purchased for the order. Their full quantity
+   * comes again.
+   */
   planned?: string[]
   /** The rebate of the whole source bill, which is not part of its lines. */
   rebate?: number
@@ -56,7 +59,7 @@ const listed = (names: string[]) => [...new Set(names)].filter(Boolean).join('�
 /** Warns of goods that would be delivered or received twice, and of those that the audit would refuse. */
 function doubtsAboutLines(
   bill: CurrentBill,
-  { name, type }: Partial<BillKind>,
+  { name, type, trade }: Partial<BillKind>,
   source: BillKind,
   taken: CallInSource,
 ): string[] {
@@ -72,7 +75,8 @@ function doubtsAboutLines(
     saved && `待审核的${name}${saved}已有这些商品，会重复。`,
     goods && `${goods}已调用过，会按原数量再次调入。`,
     picked.length > 0 && `${listed(picked)}已有领料单但还未完工，会按全部未完工数量再次领料。`,
-    planned.length > 0 && `${listed(planned)}已有生产计划或已出库，会按订购数量再次计划。`,
+    planned.length > 0 &&
+      `${listed(planned)}已有${trade ? name : '生产计划'}或已出库，会按订购数量再次${trade ? '采购' : '计划'}。`,
   ].flatMap((doubt) => doubt || [])
 }
 

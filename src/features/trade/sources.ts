@@ -155,13 +155,18 @@ export function shareOfRebate(called: BillLine[], { lines, rebateLeft = 0, amoun
 export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
   (definition.callIn?.from ?? []).map(({ contents, ...source }) => ({
     ...source,
-    bring(reply) {
+    bring(reply, { orderNumber }) {
       const called = contents(reply)
       // The price of a transfer can be the cost.
       if (!source.kind.trade && !seesCosts()) called.lines.forEach(takeRetailPrice)
       const unfinished = called.lines.filter(openQuantity)
       const isRest = executedBy[source.kind.type] === definition.kind.type && unfinished.length
-      return asCalledIn(definition, isRest ? { ...called, lines: unfinished } : called)
+      const isBoughtFor = source.kind === salesOrders.kind && definition.kind.type === billTypes.purchaseOrder
+      const planned = called.lines.flatMap(({ goodsName, executed, passthrough }) => {
+        const purchase = text(passthrough?.purchaseNumber)
+        return isBoughtFor && (executed || (purchase && purchase !== orderNumber)) ? goodsName : []
+      })
+      return { ...asCalledIn(definition, isRest ? { ...called, lines: unfinished } : called), planned }
     },
     ...(areOppositeTrades(source.kind, definition.kind) && {
       // The partner who was chosen before, since the one of the source bill has no prices here.
