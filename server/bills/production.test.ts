@@ -871,8 +871,12 @@ test.for([
   // Their shares would tell the costs of the templates.
   const seen = await shop.hire({ 生产领料: ['view'] }).ask(`GET ${pickings}/queryById`, { id })
   expect(seen.hmxClaimMaterialOrderInfoList[0]).not.toHaveProperty('weight')
-  // A later template changes nothing for what was picked before.
+  // A later template changes nothing for what was picked before, even if its remark is corrected.
   await addTemplate(chair, { [wood]: 50 })
+  await command(pickings, id, commandCodes.unaudit)
+  const stored = await shop.ask(`GET ${pickings}/queryById`, { id })
+  await shop.ask(`PUT ${pickings}/edit`, { ...stored, remark: '更正' })
+  await command(pickings, id, commandCodes.audit)
   await audited(receipts, received(line(table, 4, 300, ofTable)), 'productReceiveOrderPage')
   await audited(receipts, received(line(chair, 6, 100, ofChair)), 'productReceiveOrderPage')
   expect([table, chair].map((goods) => stockOf(goods, '2').costPrice * stockOf(goods, '2').number)).toEqual(each.shares)

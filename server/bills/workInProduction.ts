@@ -69,11 +69,32 @@ function weightsOf(products: ProductionLine[]): number[] {
 export function withShares(bill: ProductionBill): ProductionLine[] | undefined {
   const products = productsOf(bill)
   if (!products.length) return undefined
+  if (products.every(({ weight, needs }) => weight !== undefined && needs)) return bill.lines
   const weights = weightsOf(products)
   const noted = new Map(
     products.map((line, index) => [line.id, { weight: weights[index], needs: [...templateNeeds(line)] }]),
   )
   return bill.lines.map((line) => ({ ...line, weight: undefined, needs: undefined, ...noted.get(line.id) }))
+}
+
+/** A text that differs if other goods, quantities or templates were chosen. */
+const contentOf = (lines: ProductionLine[]) =>
+  lines
+    .map((line) => [line.id, line.goodsId, basicUnits(line), line.templateId].join())
+    .sort()
+    .join(';')
+
+/**
+ * The lines of a picking that is being saved, with what its last audit has noted on them if they are still the same. Else
+ * a corrected remark would share the materials by templates that were changed since.
+ */
+export function withFormerShares(lines: ProductionLine[], former: ProductionLine[] = []): ProductionLine[] {
+  if (contentOf(lines) !== contentOf(former)) return lines
+  const formerLines = new Map(former.map((line) => [line.id, line]))
+  return lines.map((line) => {
+    const { weight, needs } = formerLines.get(line.id)!
+    return { ...line, weight, needs }
+  })
 }
 
 /** The materials that a picking took for one of its products, less those that were returned. */

@@ -9,7 +9,7 @@ import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
-import { withShares } from '../workInProduction'
+import { withFormerShares, withShares } from '../workInProduction'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
@@ -61,6 +61,10 @@ export default defineFamily<Picking>({
     const { bill, consent } = readProduction(body, body, definition)
     return { bill: { ...bill, plan: readPlan(body) }, consent }
   },
+  compute: (bill, context) => ({
+    ...bill,
+    lines: withFormerShares(shared.compute(bill, context).lines, context.stored?.lines),
+  }),
   checkSave(bill) {
     shared.checkSave(bill)
     if (!bill.lines.some(({ side }) => side === 'out')) throw new Refusal('请选择领料商品')
