@@ -4,6 +4,7 @@ import { withinBook } from '../core/database'
 import { copyPictureToBook } from '../core/files'
 import { field, readSent } from '../core/input'
 import { now } from '../core/time'
+import { checkOpeningDate } from '../bills/checks'
 import { withdrawPreAudits } from '../bills/families/counts'
 import { refuseOutdated, textFields, withNextRevision } from '../records/masters'
 import { createFirstRecords } from '../records/newBook'
@@ -133,6 +134,7 @@ export default {
   'GET /openAccount/openAccount': needs(canOpen, 'edit', (call) => {
     const { book, data } = call
     const enableDate = field.required(field.day('启用时间'), '请选择启用时间')(data.enableDate)
+    checkOpeningDate(enableDate)
     openBook(book, openingWay(data.openAccountType), enableDate)
     noteOperation(call, { object: '账套', type: '启用', subject: enableDate })
   }),

@@ -1,8 +1,9 @@
 import { refusalCodes } from '@rules/bill/numbers'
 import { nature } from '@rules/goods/choices'
-import type { BillLine, Consent } from '@rules/bill/types'
+import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
 import { isOn, seesCosts, staff } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
+import { sql } from '../core/database'
 import { field } from '../core/input'
 import { daysAfter, today } from '../core/time'
 import { balance, type Account, type Entry } from '../ledger/entries'
@@ -30,6 +31,18 @@ export function checkDate({ date, isSupplement }: Head, { book }: Call): void {
   if (date > latestDate()) throw new Refusal('单据日期不能晚于今天')
   if (book.enableDate && date < book.enableDate)
     throw new Refusal(`${isSupplement ? '补单' : '单据'}日期不能早于账套启用时间${book.enableDate}`)
+}
+
+/**
+ * Refuses to open an account book later than the bills that were un-audited to correct its opening data. They could not be
+ * audited any more, and would get another date as soon as they are saved.
+ */
+export function checkOpeningDate(enableDate: string): void {
+  const early = sql(
+    `SELECT number, date FROM former_posting JOIN bill ON bill.id = former_posting.bill
+     WHERE status = ${billStatus.saved} AND execution = ${execution.open} AND date < ? ORDER BY date, bill.id LIMIT 1`,
+  ).get(enableDate) as { number: string; date: string } | undefined
+  if (early) throw new Refusal(`${early.number}反审后尚未重新审核，启用时间不能晚于${early.date}`)
 }
 
 /** The warehouses of a bill and its lines. */

@@ -276,6 +276,27 @@ test('the opening data of an open account book is fixed, and only audited bills 
   ])
 })
 
+test('bills that were un-audited to correct the opening data can be audited on their days again', async () => {
+  const open = (enableDate: string) => get(`openAccount/openAccount?openAccountType=1&enableDate=${enableDate}`)
+  await open('2026-01-01')
+  const [early, late] = ['2026-01-05', '2026-01-08'].map((date) => {
+    const sold = bill(buyer, [line(nail, 1, 5, { side: 'in', unit: '个', hmxStorehouseId: main })], {
+      hmxStorehouseId: main,
+      date,
+    })
+    const { id } = business.save(billTypes.receipt, sold)
+    business.command(id, commandCodes.audit)
+    business.command(id, commandCodes.unaudit)
+    return id
+  })
+  await takeBack()
+  expect((await open('2026-01-06')).message).toContain('启用时间不能晚于2026-01-05')
+  business.command(early, commandCodes.cancel)
+  expect((await open('2026-01-09')).message).toContain('启用时间不能晚于2026-01-08')
+  expect((await open('2026-01-08')).code).toBe(200)
+  expect(business.command(late, commandCodes.audit).date).toBe('2026-01-08')
+})
+
 test('the opening balances of carriers and accounts are posted, even if these are added later', async () => {
   const addCarrier = async (expressName: string) =>
     (await send('POST', 'hmxExpress/hmxExpress/add', { expressName, startCollectPrice: 70, startPayPrice: 20 })).result
