@@ -725,6 +725,34 @@ test.each([
   expect([...[table, chair, cushion].map((one) => stockOf(one, '2').costPrice), inProduction()]).toEqual([...costs, 0])
 })
 
+test.each([[[5]], [[2, 3]]])(
+  'a frame that is exchanged after the tables are finished does not come out of the cushions, received as %j',
+  async (parts) => {
+    const [frame, cloth, cushion] = ['桌架', '布料', '坐垫'].map((name) => shop.addGoods(name))
+    openingOf(frame, '1', 3, 270)
+    openingOf(cloth, '1', 5, 50)
+    // They have only the screws in common.
+    await addTemplate(table, { [frame]: 1, [wood]: 2, [screws]: 4 })
+    await addTemplate(cushion, { [cloth]: 1, [screws]: 1 })
+    const hmxProductionPlanInfoList = [line(table, 2, 300), line(cushion, 5, 30)]
+    const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+    const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+    const [ofTables, ofCushions] = plan.hmxProductionPlanInfoList.map((one: { id: string }) => calling(one, 37))
+    const products = [line(table, 2, 0, ofTables), line(cushion, 5, 0, ofCushions)]
+    const materials = [line(frame, 2, 0), line(wood, 4, 0), line(cloth, 5, 0), line(screws, 13, 0)]
+    const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), ...materials)
+    const taken = (await audited(pickings, sent)).hmxClaimMaterialOrderInfoList
+    await audited(receipts, received(products[0]), 'productReceiveOrderPage')
+    await giveBack(taken.slice(products.length), [1])
+    // The plan offers no table any more for which the other frame could be picked.
+    await audited(pickings, picked(line(frame, 1, 0)))
+    for (const part of parts)
+      await audited(receipts, received(line(cushion, part, 0, ofCushions)), 'productReceiveOrderPage')
+    // Their cloth is left to them. Only their screws can have gone into the tables.
+    expect(stockOf(cushion, '2').costPrice).toBeCloseTo(10, 6)
+  },
+)
+
 test.each([
   ['some', [1, 4, 0], [0, 6, 2]],
   ['those of the first', [1, 4, 0], [1, 6, 2]],

@@ -291,8 +291,10 @@ interface Rest {
   costOfPiece?: number
   /** What would be left if each received piece had taken just what it needs. */
   leftByNeed: number
-  /** The materials that were picked for it and that its template names. */
-  materials: string[]
+  /** The value of each material that was picked for it and that its template names. */
+  materials: Map<string, number>
+  /** The value of its part of the materials that no template names. */
+  otherValue: number
   /** The materials of which far more was picked than all pieces need, such as whole rolls. */
   spare: string[]
   isComplete: boolean
@@ -349,7 +351,8 @@ function restOf(planLine: { id: string; bill: string; number: number }, pickedBy
   const picked = sumUnits(pickings, ({ value }) => value)
   // Substitutes take the place of materials of which too little was picked.
   const pieces = covered || 1
-  const ofOthers = sumUnits(pickings, ({ otherValue }) => otherValue) / pieces
+  const otherValue = sumUnits(pickings, (one) => one.otherValue)
+  const ofOthers = otherValue / pieces
   const ofMissing = sumUnits(materials, ({ left, perPiece, cost }) => cost * Math.max(0, 1 - left / perPiece / pieces))
   const costOfPiece = sumUnits(materials, ({ cost }) => cost) + Math.max(0, ofOthers - ofMissing)
   return {
@@ -359,7 +362,8 @@ function restOf(planLine: { id: string; bill: string; number: number }, pickedBy
     openPieces: planLine.number - receivedPieces,
     costOfPiece: materials.length ? costOfPiece : undefined,
     leftByNeed: picked - receivedPieces * costOfPiece,
-    materials: materials.map(({ goods }) => goods),
+    materials: new Map(materials.map(({ goods, left, perPiece, cost }) => [goods, (left / perPiece) * cost])),
+    otherValue,
     spare: materials
       .filter(({ left, perPiece }) => left > 1.2 * perPiece * Math.max(planLine.number, receivedPieces))
       .map(({ goods }) => goods),
@@ -373,7 +377,8 @@ const nothingPicked: Rest = {
   furtherPieces: 0,
   openPieces: 0,
   leftByNeed: 0,
-  materials: [],
+  materials: new Map(),
+  otherValue: 0,
   spare: [],
   isComplete: true,
 }
@@ -384,6 +389,13 @@ const nothingPicked: Rest = {
  */
 const unusedBy = ({ value, leftByNeed }: Rest): number =>
   value < 0 === leftByNeed < 0 ? roundToCents(Math.sign(value) * Math.min(Math.abs(value), Math.abs(leftByNeed))) : 0
+
+/** The value of the materials of a product that can also have gone into others. */
+const commonValue = ({ materials, otherValue }: Rest, others: Rest[]): number =>
+  roundToCents(
+    otherValue +
+      sumUnits([...materials], ([goods, value]) => (others.some((one) => one.materials.has(goods)) ? value : 0)),
+  )
 
 /** What a product has taken beyond its materials for pieces for which nothing was picked. */
 const unpickedBy = (rest: Rest): number =>
@@ -436,10 +448,15 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
    * `ofFurther` the value of those for which nothing was picked.
    */
   function valueByNeed(rest: Rest, ofPlan: Rest[], pieces: number, needed: number, ofFurther: number) {
-    const others = ofPlan.filter((one) => one !== rest && one.materials.some((goods) => rest.materials.includes(goods)))
+    const others = ofPlan.filter(
+      (one) => one !== rest && [...one.materials.keys()].some((id) => rest.materials.has(id)),
+    )
     const open = others.filter(({ openPieces }) => openPieces > 0)
-    // They are made of the same rolls, so they can have taken more than their share, or have left something.
-    const shared = rest.value + sumUnits(others, (one) => Math.min(0, unusedBy(one)) + unpickedBy(one))
+    // They are made of the same rolls, so they can have taken more than their share, or have left something. But what they
+    // alone need, such as a part that was exchanged after they were finished, does not come out of these materials.
+    const taken = 0 - sumUnits(others, (one) => Math.min(0, unusedBy(one)) + unpickedBy(one))
+    const unused = sumUnits(others, (one) => Math.max(0, unusedBy(one)))
+    const shared = rest.value - Math.min(taken, unused + commonValue(rest, others))
     // Pieces that came in before their materials were booked have taken nothing but spare materials.
     const spare = Math.max(0, shared - Math.max(needed, roundToCents(rest.openPieces * rest.costOfPiece!)))
     const own = shared - Math.min(spare, sumUnits(others, unpickedBy))
@@ -454,7 +471,7 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
       const available = own + sumUnits(open, ({ value }) => Math.max(0, value))
       return (isAboutNeed(own, needed) || needed > available ? Math.max(0, own) : needed) + ofFurther
     }
-    const left = Math.max(0, own + sumUnits(others, (one) => Math.max(0, unusedBy(one))))
+    const left = Math.max(0, own + unused)
     // Pieces for which nothing was picked use the spare materials first.
     return Math.max(left, Math.min(left, needed) + ofFurther)
   }
