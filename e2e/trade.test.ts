@@ -528,6 +528,20 @@ test('goods that are scanned while picked ones still wait for their prices are a
   await expect.poll(names).toEqual(['圆钉 75mm', '成套配电箱 8回路'])
 })
 
+test.for([
+  ['the list of customers', ({ page }: Phone) => page.locator('.row > .title', { hasText: '客户' }).click()],
+  ['the goods picker', (phone: Phone) => phone.press('选择商品')],
+] as const)('goods that are scanned while %s covers the bill are named as missing', async ([, cover], { phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  await cover(phone)
+  await page.locator(`[data-page="${delivery}"]:visible`).waitFor({ state: 'detached' })
+  await phone.settles()
+  await scan(phone, '2000000002972')
+  await page.getByRole('dialog').getByText('请重新扫描').getByText('2000000002972').waitFor()
+})
+
 test('boxes that are typed while the stock of another warehouse arrives stay boxes', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

@@ -18,8 +18,11 @@ export function on(name: string, handler: Handler, page?: OpenPage): () => void 
   return () => void (listeners = listeners.filter((other) => other !== listener))
 }
 
-const send = (receivers: Listener[], payload: unknown[]) =>
+/** Returns whether anybody has received the event. */
+function send(receivers: Listener[], payload: unknown[]): boolean {
   receivers.forEach(({ handler }) => handler(...(payload as never[])))
+  return receivers.length > 0
+}
 
 /** Sends an event to all listeners. */
 export function emit(name: string, ...payload: unknown[]): void {
@@ -29,15 +32,14 @@ export function emit(name: string, ...payload: unknown[]): void {
   )
 }
 
-/** Sends an event to the listeners of one page. */
-export function emitTo(page: OpenPage, name: string, ...payload: unknown[]): void {
+/** Sends an event to the listeners of one page. Returns whether it has any. */
+export const emitTo = (page: OpenPage, name: string, ...payload: unknown[]): boolean =>
   send(
     listeners.filter((listener) => listener.name === name && listener.page === page),
     payload,
   )
-}
 
-/** Sends an event, such as a scanned code, to the listeners of the page in front. */
+/** Sends an event, such as a scanned code, to the listeners of the page in front. Returns whether it has any. */
 export const emitToTop = (name: string, ...payload: unknown[]) => emitTo(openPages.value.at(-1)!, name, ...payload)
 
 /**
@@ -48,11 +50,7 @@ export function answer(sender: OpenPage, name: string, ...payload: unknown[]): n
   const pages = openPages.value
   const place = pages.indexOf(sender)
   for (let below = place - 1; below >= 0; below--) {
-    const receivers = listeners.filter((listener) => listener.name === name && listener.page === pages[below])
-    if (receivers.length) {
-      send(receivers, payload)
-      return place - below
-    }
+    if (emitTo(pages[below], name, ...payload)) return place - below
   }
   return 1
 }

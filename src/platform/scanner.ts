@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import { platformName } from './device'
 import { withLoading } from './dialogs'
-import { emitToTop, on } from './events'
+import { answer, emitToTop, on } from './events'
 import { currentPage } from './page'
 import { topPage } from './stack'
 import { storage } from './storage'
@@ -25,7 +25,10 @@ export async function scanWithCamera(): Promise<string | undefined> {
   })
 }
 
-const sendToPage = (code?: string) => emitToTop('scanCodeByPda', { code })
+/** If the page in front takes no scans, as a list of partners, the bill below it tells the user that the goods are missing. */
+function sendToPage(code?: string): void {
+  if (!emitToTop('scanCodeByPda', { code })) answer(topPage.value!, 'scanMissed', { code })
+}
 
 /** A number field for refunds has the text keyboard, because that has a minus, but is marked as typed by now. */
 const figureField = '[data-typed], [inputmode=decimal], [inputmode=numeric], [type=number]'

@@ -1,3 +1,4 @@
+import { nameMissing } from '@/common/utils/scanning'
 import type { BillEditor } from '@/features/bill/editor'
 import { usePage } from '@/platform/page'
 import type { BillLine, Side } from '@rules/bill/types'
@@ -64,6 +65,7 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
     const list = listOf((pdaGoodsType.value ??= lists[0].side))!
     if (list.mayTake('handset', code)) list.handlePDAGoods(code)
   })
+  page.on('scanMissed', ({ code }: { code: string }) => void (editor.locked.value || nameMissing(code)))
 
   const goods = {
     lists,
