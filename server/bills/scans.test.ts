@@ -105,6 +105,22 @@ test.each<[string, Component, object]>([
   ])
 })
 
+test.each([
+  ['1', '颜色尺码'],
+  ['2', '序列号'],
+])('another scan of goods with special function %s asks for their %s', async (specialFunctionType, counted) => {
+  const goodsManyNorms = [{ id: '壳', unit: '个', scale: 1, retailPrice: 25, barCode: '333' }]
+  shop.addGoods('手机壳', { barCodes: ' 333 ', goodsWarnings: [], goodsManyNorms, specialFunctionType })
+  const editor = await newDelivery()
+  scan('333')
+  await settled()
+  expect(messages).toEqual([])
+  scan('333')
+  await settled()
+  expect(messages).toEqual([`手机壳没有增加，请补充${counted}`])
+  expect(editor.bill.value.lines).toMatchObject([{ number: 0 }])
+})
+
 /** Delivers one piece of the first goods. Returns the id of the delivery. */
 function sell(partner: string, price: number): string {
   const consent = { negativeInventory: true, allowZeroCost: true }

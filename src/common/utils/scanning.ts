@@ -1,6 +1,8 @@
 import { getAction, RequestFailed, SignedOut } from '@/common/http/interface'
+import { showText } from './toast'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { scanWithCamera } from '@/platform/scanner'
+import { delays } from '@/platform/timing'
 import type { UnitRow } from '@rules/goods/goodsLine'
 import { hasColorSize } from '@rules/goods/record'
 
@@ -74,6 +76,12 @@ export async function orNameMissing<T>(barCode: string, adding: Promise<T>): Pro
     if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
     void nameMissing(barCode)
   }
+}
+
+/** Says that another scan of goods in the list has added none: their colours and sizes, or serial numbers, tell how many. */
+export function tellUncounted(line: { goodsName: string; specialFunctionType?: string }): void {
+  const missingPart = hasColorSize(line) ? '颜色尺码' : '序列号'
+  showText(`${line.goodsName}没有增加，请补充${missingPart}`, null, delays.noticeToast)
 }
 
 /** Scans a code with the camera. If that fails, shows a message and returns undefined. */

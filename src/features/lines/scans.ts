@@ -1,5 +1,5 @@
 import { hasSerialNumbers } from '@rules/goods/record'
-import { nameMissing, orNameMissing, scanByPda, type BarcodeHint } from '@/common/utils/scanning'
+import { nameMissing, orNameMissing, scanByPda, tellUncounted, type BarcodeHint } from '@/common/utils/scanning'
 import { showText } from '@/common/utils/toast'
 import type { BillDefinition } from '@/features/bill/definition'
 import { figure } from '@/features/bill/wire'
@@ -110,9 +110,10 @@ export function useScans<B extends GoodsBill>(
   }
 
   async function addScanned(line: BillLine, scanned: number, { time }: { time: number }) {
+    if (hasDerivedQuantity(line)) return tellUncounted(line)
     const pieces = () => accAdd(accMul(line.number, line.unitScale), scanned)
     // A quantity that the user has typed after the scan already includes it.
-    const isIncluded = () => hasDerivedQuantity(line) || isTypedSince(line, time)
+    const isIncluded = () => isTypedSince(line, time)
     if (isIncluded()) return
     if (limited() && (await isShort(line, pieces()))) return showText('已超出最大可用库存')
     if (isIncluded()) return
