@@ -26,7 +26,7 @@ export async function scanWithCamera(): Promise<string | undefined> {
 }
 
 /** If the page in front takes no scans, as a list of partners, the bill below it tells the user that the goods are missing. */
-function sendToPage(code?: string): void {
+export function sendToPage(code?: string): void {
   if (!emitToTop('scanCodeByPda', { code })) answer(topPage.value!, 'scanMissed', { code })
 }
 
