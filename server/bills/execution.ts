@@ -228,20 +228,33 @@ export const waitingIn = ({ status }: Pick<Head, 'status'>, calling: ExecutingLi
 /** The numbers of saved bills that will execute or return the lines of a bill once they are audited, by these lines. */
 export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>) => waitingIn(bill, executingLines(bill))
 
+/** The kinds of bills that make or buy the goods of a sales order. They do not execute it. */
+const preparingKinds: number[] = [billTypes.plan, billTypes.purchaseOrder]
+
+/** The lines of bills of such a kind into which the lines of a sales order were called in. */
+const preparingLines = (order: ExecutedBill, kind: number) =>
+  executingLines(order, kind).filter(({ bill }) => bills.head(bill)!.execution !== execution.terminated)
+
 /**
- * Returns a function for the numbers of the production plan and of the purchase order into which a line of a sales order
- * was called in.
+ * Returns a function for what is planned and purchased for a line of a sales order: the number of such a plan and purchase
+ * order, and the quantities in basic units.
  */
 export function preparationsOf(order: ExecutedBill) {
-  const [plans, purchases] = [billTypes.plan, billTypes.purchaseOrder].map(
-    (kind) =>
-      new Map(
-        executingLines(order, kind)
-          .filter(({ bill }) => bills.head(bill)!.execution !== execution.terminated)
-          .map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]),
-      ),
-  )
-  return ({ id }: { id: string }) => ({ planNumber: plans.get(id), purchaseNumber: purchases.get(id) })
+  const [plans, purchases] = preparingKinds.map((kind) => {
+    const lines = preparingLines(order, kind)
+    const numbers = new Map(lines.map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
+    const quantities = quantitiesBySource(lines)
+    return (id: string) => ({ number: numbers.get(id), quantity: fromUnits(quantities.get(id) ?? 0) })
+  })
+  return function ({ id }: { id: string }) {
+    const [plan, purchase] = [plans(id), purchases(id)]
+    return {
+      planNumber: plan.number,
+      plannedQuantity: plan.quantity,
+      purchaseNumber: purchase.number,
+      purchasedQuantity: purchase.quantity,
+    }
+  }
 }
 
 /**
@@ -265,19 +278,24 @@ type SentCall = Pick<CallingLine, 'number' | 'callDocumentId'> & {
 
 /**
  * Names a bill that has called in the same lines since the phone read them, if too little is left for both, as when two
- * people deliver one order. The user can save all the same: the phone then leaves `calledBefore` out.
+ * people deliver one order, or buy the goods for it. The user can save all the same: the phone then leaves `calledBefore`
+ * out.
  */
 export function linesCalledSince(
   kind: number,
   lines: (Partial<SentCall> & { id: string })[],
   ownBill?: string,
 ): string[] {
+  const isPreparing = preparingKinds.includes(kind)
   // Pickings do not execute a plan, but its materials should be picked only once, too.
-  const sourceKind = sourceKindOf(kind)
+  const sourceKind = isPreparing ? billTypes.salesOrder : sourceKindOf(kind)
   const calls = lines.filter(({ callDocumentId, calledBefore }) => callDocumentId && calledBefore !== undefined)
   if (!calls.length || !sourceKind) return []
-  const ids = [...new Set(calls.map(({ callDocumentId }) => callDocumentId!))]
-  const others = executingLines({ kind: sourceKind, lines: ids.map((id) => ({ id })) }, kind).filter(
+  const called = [...new Set(calls.map(({ callDocumentId }) => callDocumentId!))]
+  // A purchase order can also copy the lines of receipts and deliveries.
+  const ids = isPreparing ? called.filter((id) => lineRowWithId(id)?.kind === sourceKind) : called
+  const linesCalling = isPreparing ? preparingLines : executingLines
+  const others = linesCalling({ kind: sourceKind, lines: ids.map((id) => ({ id })) }, kind).filter(
     ({ bill }) => bill !== ownBill,
   )
   const calledByOthers = quantitiesBySource(others)

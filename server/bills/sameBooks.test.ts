@@ -18,6 +18,7 @@ import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
 import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
+import { pickings, plans, salesOrders } from '@/features/production/sourceKinds'
 import { templatePath, type Template } from '@/features/production/template'
 import { templateFrom } from '@/features/production/templateLines'
 import TemplateOffer from '@/features/production/TemplateOffer.vue'
@@ -307,7 +308,8 @@ const calledIn = (source: string, only: string[]): [string, Road] => [
     async enter(name, billId) {
       const page = await openBill(name)
       const kind = billKinds[pages[source][0]]
-      emitToTop('transferBill', costed.includes(name) ? await billsToCall(kind) : { billId, billName: kind.name })
+      const isPicked = [...costed, '生产计划'].includes(name)
+      emitToTop('transferBill', isPicked ? await billsToCall(kind) : { billId, billName: kind.name })
       await settled()
       return page
     },
@@ -317,7 +319,7 @@ const calledIn = (source: string, only: string[]): [string, Road] => [
 /** The bills of today, with all their goods chosen, as production bills call them in. */
 async function billsToCall({ path, type }: BillKind) {
   const { result } = await getAction<Wire[]>(`${path}/list`, { createTime_begin: '2026-06-01' })
-  const lines = type === billTypes.plan ? 'hmxProductionPlanInfoList' : 'hmxClaimMaterialOrderInfoList'
+  const { lines } = [salesOrders, plans, pickings].find(({ kind }) => kind.type === type)!
   const isChosen = ({ claimMaterialType = 2 }: Wire) => claimMaterialType === 2
   return result.map((source) => ({
     ...source,
@@ -823,6 +825,8 @@ test.each([
   ['生产计划', '成品入库'],
   ['生产计划', '生产领料'],
   ['生产领料', '生产退料'],
+  ['销售订单', '采购订单'],
+  ['销售订单', '生产计划'],
 ])('two people call in the same %s before they save their %s: the second one is asked', async (source, name) => {
   const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
   await booksAfter(

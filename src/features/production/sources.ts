@@ -55,7 +55,9 @@ export const orderToPlan: Source<TradeBill> = {
       figure(deliverNumber) || (planNumber && planNumber !== orderNumber) ? text(goodsName) : [],
     ),
     lines: selectedLines(order, salesOrders)
-      .map((line) => calledInLine(line, 'none', { useNumber: figure(line.number) }))
+      .map((line) =>
+        calledInLine({ ...line, calledNumber: line.plannedQuantity }, 'none', { useNumber: figure(line.number) }),
+      )
       .map(withStorehouse(order.hmxStorehouseId)),
   }),
 }

@@ -166,6 +166,10 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
         const purchase = text(passthrough?.purchaseNumber)
         return isBoughtFor && (executed || (purchase && purchase !== orderNumber)) ? goodsName : []
       })
+      // Else nobody would notice that somebody else buys the same goods at the same time.
+      if (isBoughtFor)
+        for (const line of called.lines)
+          line.passthrough = { ...line.passthrough, calledNumber: line.passthrough?.purchasedQuantity }
       return { ...asCalledIn(definition, isRest ? { ...called, lines: unfinished } : called), planned }
     },
     ...(areOppositeTrades(source.kind, definition.kind) && {
