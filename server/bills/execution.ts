@@ -39,8 +39,21 @@ export function checkLinks(links: Link[], { lines }: BillColumns, { endedOrders 
   }
 }
 
-/** The kind of bill whose lines this kind executes or returns, or, for a picking, takes materials for. */
-const sourceKindOf = (kind: number) => (kind === billTypes.picking ? billTypes.plan : executedKind(kind))
+/** The kinds of bills that make or buy the goods of a sales order. They do not execute it. */
+const preparingKinds: number[] = [billTypes.plan, billTypes.purchaseOrder]
+
+/**
+ * The kind of bill whose lines this kind executes or returns, or whose goods it makes or buys, or, for a picking, takes
+ * materials for.
+ */
+function sourceKindOf(kind: number): number | undefined {
+  if (preparingKinds.includes(kind)) return billTypes.salesOrder
+  return kind === billTypes.picking ? billTypes.plan : executedKind(kind)
+}
+
+/** The quantities of a line by colour and size. */
+const colorsOf = ({ attributeOrderInfoRequest: cells = [] }: Partial<BillLine>) =>
+  cells.map(({ colorId, sizeId, number }) => [colorId, sizeId, Number(number)].join()).sort()
 
 /**
  * What other bills take over from this one: its partner, warehouses, goods, quantities and prices. The costs of materials
@@ -50,16 +63,30 @@ function termsOf(bill: StoredBill): string {
   const { partner, storehouse, outStorehouse, rebate, lines } = familyOf(bill.kind).columns(bill)
   const isPriced = billKinds[bill.kind].trade
   const terms = lines.map(({ goods, storehouse, number, gift, list, amount, tax }, index) => {
-    const { attributeOrderInfoRequest: cells = [] } = bill.lines[index] as Partial<BillLine>
-    const colors = cells.map(({ colorId, sizeId, number }) => [colorId, sizeId, Number(number)].join()).sort()
+    const colors = colorsOf(bill.lines[index])
     return JSON.stringify([goods, storehouse, number, gift, colors, isPriced && [list, amount, tax]])
   })
   return JSON.stringify([partner, storehouse, outStorehouse, rebate, terms.sort()])
 }
 
-/** The revision of a bill in which its terms were changed last; 0 if they never were. `stored` is the former version. */
-export const termsRevisionOf = (bill: StoredBill, stored?: StoredBill): number =>
-  stored && executedBy[bill.kind] && termsOf(stored) !== termsOf(bill) ? bill.revision : (stored?.termsRevision ?? 0)
+/** How much of which goods a bill has: all that matters to those who make or buy them for an order. */
+function quantitiesOf(bill: StoredBill): string {
+  const { lines } = familyOf(bill.kind).columns(bill)
+  return JSON.stringify(
+    lines.map(({ goods, number }, index) => JSON.stringify([goods, number, colorsOf(bill.lines[index])])).sort(),
+  )
+}
+
+/**
+ * The revisions of a bill in which its terms, and its quantities, were changed last; 0 if they never were. `stored` is the
+ * former version.
+ */
+export function revisionsOf(bill: StoredBill, stored?: StoredBill) {
+  const { termsRevision = 0, quantityRevision = 0 } = stored ?? {}
+  if (!stored || !executedBy[bill.kind] || termsOf(stored) === termsOf(bill)) return { termsRevision, quantityRevision }
+  const isSame = quantitiesOf(stored) === quantitiesOf(bill)
+  return { termsRevision: bill.revision, quantityRevision: isSame ? quantityRevision : bill.revision }
+}
 
 const presentRevision = (id: string) => bills.head(id)!.termsRevision ?? 0
 
@@ -90,15 +117,24 @@ export function sourcesOf(
 /**
  * Asks the user before a bill is audited if any from which it was called in has other terms now: it still has the former
  * partner, quantities and prices. So does a purchase return if its receipt does not count any more, as when that was
- * voided and entered anew; all other bills are refused then. Returns the present revisions, so that the next audit does
- * not ask again about the terms.
+ * voided and entered anew, and a purchase order or plan if its sales order does not; all other bills are refused then.
+ * Returns the present revisions, so that the next audit does not ask again about the terms.
  */
-export function refuseChangedSources({ sources = {} }: Head, { compulsory }: Consent): Record<string, number> {
+export function refuseChangedSources(
+  { kind: ownKind, sources = {} }: Head,
+  { compulsory }: Consent,
+): Record<string, number> {
+  const isPreparing = preparingKinds.includes(ownKind)
   const present = Object.fromEntries(Object.keys(sources).map((id) => [id, presentRevision(id)]))
   const changes = Object.keys(sources).flatMap((id) => {
-    const { kind, orderNumber, status } = bills.head(id)!
-    const counts = status === billStatus.audited
-    const change = counts ? sources[id] < present[id] && '在调用后有修改' : `现在${getOrderStatusText(status)}`
+    const source = bills.head(id)!
+    const { kind, orderNumber, quantityRevision = 0 } = source
+    const isEnded = isPreparing && source.execution === execution.terminated
+    const status = isEnded ? billStatus.terminated : source.status
+    // Goods can be bought or made for an order before its audit. Selling prices do not matter to that.
+    const counts = status === billStatus.audited || (isPreparing && status === billStatus.saved)
+    const changed = isPreparing ? quantityRevision : present[id]
+    const change = counts ? sources[id] < changed && '在调用后有修改' : `现在${getOrderStatusText(status)}`
     return change ? billKinds[kind].name + orderNumber + change : []
   })
   if (compulsory || !changes.length) return present
@@ -228,9 +264,6 @@ export const waitingIn = ({ status }: Pick<Head, 'status'>, calling: ExecutingLi
 /** The numbers of saved bills that will execute or return the lines of a bill once they are audited, by these lines. */
 export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>) => waitingIn(bill, executingLines(bill))
 
-/** The kinds of bills that make or buy the goods of a sales order. They do not execute it. */
-const preparingKinds: number[] = [billTypes.plan, billTypes.purchaseOrder]
-
 /** The lines of bills of such a kind into which the lines of a sales order were called in. */
 const preparingLines = (order: ExecutedBill, kind: number) =>
   executingLines(order, kind).filter(({ bill }) => bills.head(bill)!.execution !== execution.terminated)
@@ -288,7 +321,7 @@ export function linesCalledSince(
 ): string[] {
   const isPreparing = preparingKinds.includes(kind)
   // Pickings do not execute a plan, but its materials should be picked only once, too.
-  const sourceKind = isPreparing ? billTypes.salesOrder : sourceKindOf(kind)
+  const sourceKind = sourceKindOf(kind)
   const calls = lines.filter(({ callDocumentId, calledBefore }) => callDocumentId && calledBefore !== undefined)
   if (!calls.length || !sourceKind) return []
   const called = [...new Set(calls.map(({ callDocumentId }) => callDocumentId!))]

@@ -952,7 +952,11 @@ test.each([
   ['销售出库', '销售退货'],
   ['生产计划', '生产领料'],
   ['生产计划', '成品入库'],
+  ['销售订单', '采购订单'],
+  ['销售订单', '生产计划'],
 ])('a %s is changed after a %s has called it in: the audit asks once, if it matters', async (source, name) => {
+  // Who buys or makes the ordered goods only has to know which, and how many.
+  const isPreparing = ['采购订单', '生产计划'].includes(name)
   const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
   await booksAfter(
     true,
@@ -987,7 +991,7 @@ test.each([
       await save('下午')
       expect([await isAsked(), await isAsked()]).toEqual([true, false])
       await change({ hmxStorehouseId: '2' })
-      expect([await isAsked(), await isAsked()]).toEqual([true, false])
+      expect([await isAsked(), await isAsked()]).toEqual([!isPreparing, false])
 
       // Also if the page had called it in, but not saved yet.
       await page.editor.updateOrder(page.editor.definition.commands.cancel!)
@@ -1001,7 +1005,7 @@ test.each([
       const [{ salePrice, discountRate, allPrice }] = order.editor.bill.value.lines
       await change({}, { salePrice: salePrice * 2, discountRate: discountRate / 2 })
       expect(order.editor.bill.value.lines[0].allPrice).toBe(allPrice)
-      expect([await isAsked(), await isAsked()]).toEqual([source !== '生产计划', false])
+      expect([await isAsked(), await isAsked()]).toEqual([source !== '生产计划' && !isPreparing, false])
 
       // A remark that was added meanwhile does not matter.
       await page.editor.updateOrder(page.editor.definition.commands.cancel!)

@@ -123,6 +123,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   endedOrders?: string[]
   /** The revision in which its partner, goods, quantities or prices were changed last; 0 if they never were. */
   termsRevision?: number
+  /** The revision in which its goods or their quantities were changed last. */
+  quantityRevision?: number
   /** That of each bill from which lines were called in, as it was then or at the last audit, by the ids of these bills. */
   sources?: Record<string, number>
   /** A digest of the figures from which the lines would have been computed when the bill was un-audited. */
