@@ -336,7 +336,10 @@ export function linesCalledSince(
     const own = calls.filter(({ callDocumentId }) => callDocumentId === id)
     const since = calledByOthers.get(id) ?? 0
     const wanted = sumUnits(own, ({ number = 0, enteredScale = 1 }) => basicUnits({ number, unitScale: enteredScale }))
-    return since > toUnits(own[0].calledBefore!) && since + wanted > (lineRowWithId(id)?.number ?? Infinity)
+    if (since <= toUnits(own[0].calledBefore!)) return false
+    const called = lineRowWithId(id)
+    // Who buys the same as last time takes nothing from the former receipt.
+    return called !== undefined && called.kind !== kind && since + wanted > called.number
   }
   const exceeded = new Set(ids.filter(isExceeded))
   const [last] = others

@@ -849,6 +849,18 @@ test.each([
   }
 })
 
+test('who calls in the same receipt each week, to buy the same again, is not asked', async () => {
+  const [, { before, enter }] = calledIn('采购入库', ['采购入库'])
+  await booksAfter(
+    true,
+    async (shop, id) => {
+      for (let week = 0; week < 3; week++) await saveAndAudit(await enter('采购入库', id, shop))
+      expect(messages.join()).not.toContain('刚刚也调用了')
+    },
+    (shop) => before!('采购入库', shop),
+  )
+})
+
 /** Kinds of bills with the kinds that call them in, and deduct their rebate. */
 const deductingRebates = [
   ['采购订单', '采购入库'],
