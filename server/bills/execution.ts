@@ -324,9 +324,11 @@ export function linesCalledSince(
   const sourceKind = sourceKindOf(kind)
   const calls = lines.filter(({ callDocumentId, calledBefore }) => callDocumentId && calledBefore !== undefined)
   if (!calls.length || !sourceKind) return []
-  const called = [...new Set(calls.map(({ callDocumentId }) => callDocumentId!))]
-  // A purchase order can also copy the lines of receipts and deliveries.
-  const ids = isPreparing ? called.filter((id) => lineRowWithId(id)?.kind === sourceKind) : called
+  // Who buys the same as last time takes nothing from the former bill.
+  const isUsedUp = (called?: number) => (isPreparing ? called === sourceKind : called !== kind)
+  const ids = [...new Set(calls.map(({ callDocumentId }) => callDocumentId!))].filter((id) =>
+    isUsedUp(lineRowWithId(id)?.kind),
+  )
   const linesCalling = isPreparing ? preparingLines : executingLines
   const others = linesCalling({ kind: sourceKind, lines: ids.map((id) => ({ id })) }, kind).filter(
     ({ bill }) => bill !== ownBill,
@@ -336,10 +338,7 @@ export function linesCalledSince(
     const own = calls.filter(({ callDocumentId }) => callDocumentId === id)
     const since = calledByOthers.get(id) ?? 0
     const wanted = sumUnits(own, ({ number = 0, enteredScale = 1 }) => basicUnits({ number, unitScale: enteredScale }))
-    if (since <= toUnits(own[0].calledBefore!)) return false
-    const called = lineRowWithId(id)
-    // Who buys the same as last time takes nothing from the former receipt.
-    return called !== undefined && called.kind !== kind && since + wanted > called.number
+    return since > toUnits(own[0].calledBefore!) && since + wanted > (lineRowWithId(id)?.number ?? Infinity)
   }
   const exceeded = new Set(ids.filter(isExceeded))
   const [last] = others
