@@ -486,6 +486,29 @@ test.each(['the tables of the day', 'all open tables, as the page proposes'])(
   },
 )
 
+test.each([0, 2])(
+  'tables cost the materials of their day while wood becomes dearer, also with %i chairs a day that need the same screws',
+  async (chairs) => {
+    const chair = shop.addGoods('椅子')
+    await addTemplate(table, { [wood]: 1, [screws]: 4 })
+    await addTemplate(chair, { [screws]: 4 })
+    const products = [line(table, 3, 0), line(chair, chairs, 0)].filter(({ number }) => number)
+    const hmxProductionPlanInfoList = products.map((one) => ({ ...one, number: 4 * one.number }))
+    const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+    const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+    for (const day of [1, 2, 3, 4]) {
+      openingOf(wood, '1', 100, 4000 * day)
+      for (const [index, product] of products.entries()) {
+        const made = { ...product, ...calling(plan.hmxProductionPlanInfoList[index], 37) }
+        const materials = [line(wood, 3, 0), line(screws, 4 * product.number, 0)].slice(index)
+        await audited(pickings, picked({ ...made, claimMaterialType: 1 }, ...materials))
+        await audited(receipts, received(made), 'productReceiveOrderPage')
+        expect([day, inProduction()]).toEqual([day, 0])
+      }
+    }
+  },
+)
+
 test('tables whose materials are picked daily from two warehouses cost the same each day', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   openingOf(screws, '2', 100, 50)

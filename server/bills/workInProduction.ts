@@ -124,6 +124,13 @@ interface NeededMaterial {
   cost: number
 }
 
+/** All that was picked of a material for a plan line. */
+interface PickedInAll extends NeededMaterial {
+  /** What a piece takes of it at the lowest and at the highest price at which it was picked. */
+  lowest: number
+  highest: number
+}
+
 /** How many pieces of each material a product of a picking needs by its template. */
 function templateNeeds(product: ProductionLine): Map<string, number> {
   const template = templateUsed(product)
@@ -320,15 +327,23 @@ function piecesOf(pickings: Covered[]): number {
 }
 
 /** All that was picked of each material that a product needs. */
-function materialsPicked(pickings: Covered[]): NeededMaterial[] {
+function materialsPicked(pickings: Covered[]): PickedInAll[] {
   const materials = pickings.flatMap((one) => one.materials)
   return [...new Set(materials.map(({ goods }) => goods))].map((goods) => {
     const same = materials.filter((one) => one.goods === goods)
     const taken = sumUnits(same, (one) => one.taken)
     const average = (figure: (one: NeededMaterial) => number) =>
       sumUnits(same, (one) => (figure(one) * one.taken) / taken)
-    const left = sumUnits(same, (one) => one.left)
-    return { goods, taken, left, perPiece: average(({ perPiece }) => perPiece), cost: average(({ cost }) => cost) }
+    const costs = same.map(({ cost }) => cost)
+    return {
+      goods,
+      taken,
+      left: sumUnits(same, (one) => one.left),
+      perPiece: average(({ perPiece }) => perPiece),
+      cost: average(({ cost }) => cost),
+      lowest: Math.min(...costs),
+      highest: Math.max(...costs),
+    }
   })
 }
 
@@ -354,14 +369,23 @@ function restOf(planLine: { id: string; bill: string; number: number }, pickedBy
   const otherValue = sumUnits(pickings, (one) => one.otherValue)
   const ofOthers = otherValue / pieces
   const ofMissing = sumUnits(materials, ({ left, perPiece, cost }) => cost * Math.max(0, 1 - left / perPiece / pieces))
-  const costOfPiece = sumUnits(materials, ({ cost }) => cost) + Math.max(0, ofOthers - ofMissing)
+  const ofSubstitutes = Math.max(0, ofOthers - ofMissing)
+  const [average, lowest, highest] = (['cost', 'lowest', 'highest'] as const).map(
+    (figure) => sumUnits(materials, (one) => one[figure]) + ofSubstitutes,
+  )
+  // If the price of a material has changed between the pickings, the value that is left tells at which price it was picked.
+  // All values are rounded to cents, so it can be a little beyond the lowest or the highest price.
+  const value = picked - sumUnits(received, (one) => one.value)
+  const costOfLeft = value / (pickedFor - receivedPieces)
+  const tellsPrice = highest > 1.001 * lowest && costOfLeft > 0.998 * lowest && costOfLeft < 1.002 * highest
+  const costOfPiece = tellsPrice ? costOfLeft : average
   return {
-    value: picked - sumUnits(received, ({ value }) => value),
+    value,
     pieces: pickedFor - receivedPieces,
     furtherPieces: Math.max(0, sumUnits(pickings, ({ named }) => named) - pickedFor),
     openPieces: planLine.number - receivedPieces,
     costOfPiece: materials.length ? costOfPiece : undefined,
-    leftByNeed: picked - receivedPieces * costOfPiece,
+    leftByNeed: tellsPrice ? value : picked - receivedPieces * costOfPiece,
     materials: new Map(materials.map(({ goods, left, perPiece, cost }) => [goods, (left / perPiece) * cost])),
     otherValue,
     spare: materials
