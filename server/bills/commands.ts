@@ -12,9 +12,10 @@ import { checkTakingBack } from '../ledger/takingBack'
 import { billsSettledBy, debtOf } from '../ledger/items'
 import { sourceBillsOf } from '../ledger/links'
 import { hasOldRules } from '../ledger/movements'
-import { erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
+import { bookedMoves, erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
+import { quantitiesMoved, refuseCountedDifferences } from './countDoubts'
 import { checkLinks, refuseChangedSources, updateExecution } from './execution'
 import {
   checkCosts,
@@ -113,6 +114,7 @@ export const audit: Command = {
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
     const sources = refuseChangedSources(bill, consent)
+    refuseCountedDifferences(bill, bill.formerQuantities, moves, consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
@@ -134,6 +136,7 @@ export const voidBill: Command = {
   allows: (bill) => bill.status === saved || (bill.status === audited && bill.execution === terminated),
   run(bill, context) {
     if (bill.status === audited) takeBack(bill, context, erase)
+    else refuseCountedDifferences(bill, bill.formerQuantities, [], context.consent)
     releaseReservation(bill.id)
     return { status: voided }
   },
@@ -151,10 +154,13 @@ export const unaudit: Command = {
     takeBack(bill, context, erase)
     // A piece that was sold, returned and sold again can be reserved by the second sale, which was un-audited before.
     // It belongs to the first sale now, which has to be audited again first.
-    reserve(bill.id, family.posting(bill), { takesOver: !family.takesReserved?.(bill) })
+    const rows = family.posting(bill)
+    reserve(bill.id, rows, { takesOver: !family.takesReserved?.(bill) })
+    const formerQuantities = quantitiesMoved(rows.moves)
     const audited = family.completeAtAudit?.(bill)
     const basis = audited && digestOf(audited)
-    return { status: saved, auditName: undefined, auditTime: undefined, endedOrders, basis, hasOldRules: oldRules }
+    const remembered = { endedOrders, formerQuantities, basis, hasOldRules: oldRules }
+    return { status: saved, auditName: undefined, auditTime: undefined, ...remembered }
   },
 }
 
@@ -163,6 +169,7 @@ export const redReverse: Command = {
   name: '红冲',
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
+    refuseCountedDifferences(bill, quantitiesMoved(bookedMoves(bill.id)), [], context.consent)
     takeBack(bill, context, reverse)
     deleteMarksOfBill(bill.id)
     return { status: reversed }

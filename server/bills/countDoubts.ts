@@ -1,8 +1,9 @@
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
-import { billStatus, preAudited } from '@rules/bill/types'
+import { billTypes, refusalCodes } from '@rules/bill/numbers'
+import { billStatus, preAudited, type Consent } from '@rules/bill/types'
+import { Refusal } from '../core/api'
 import { sql } from '../core/database'
-import { quantityInStock } from '../ledger/stock'
+import { quantityInStock, type Quantity } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
 import { goodsName } from './checks'
 import type { Finding, Findings } from './counting'
@@ -300,4 +301,71 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
   // If only colours or sizes differ, the page generates no bills that the user could correct.
   const remedy = bill.generated?.length ? '修改报损单或报溢单' : '重新盘点这些商品'
   return `${named(ids)}在预审核后录入或更正的${listed(numbers, '张单据')}中。如果差异由此产生，请先${remedy}，否则会重复调整。`
+}
+
+type Quantities = Record<string, number>
+
+/** How much a bill brings (above 0) or takes (below 0), by goods and warehouse, in ledger units. */
+export function quantitiesMoved(moves: Quantity[] = []): Quantities {
+  const quantities: Quantities = {}
+  for (const { goods, storehouse, number } of moves) {
+    const place = `${goods}/${storehouse}`
+    quantities[place] = (quantities[place] ?? 0) + number
+  }
+  return quantities
+}
+
+interface Correction {
+  number: string
+  count: string
+  /** Whether the count came after the bill. Null if the bill was never audited. */
+  isLater: number | null
+}
+
+/**
+ * The losses and overflows by which confirmed counts have already corrected what changes the stock now: a wrong quantity in
+ * a bill from before the count, or a bill that was forgotten then and is entered with its own day.
+ */
+function countedDifferences({ id, date, createOrderDate }: StoredBill, before: Quantities, after: Quantities) {
+  const corrections = sql(
+    `SELECT bill.number, category AS count, posting > coalesce(
+       (SELECT posting FROM former_posting WHERE bill = ?1), (SELECT id FROM posting WHERE bill = ?1 AND live)) AS isLater
+     FROM movement INDEXED BY movement_kind JOIN bill ON bill.id = movement.bill
+     WHERE goods = ?2 AND live = 1 AND movement.kind = ?3 AND movement.date >= ?4 AND movement.storehouse = ?5
+       AND category <> ''`,
+  )
+  const isForgotten = createOrderDate.slice(0, 10) > date
+  function includesBill({ count, isLater }: Correction): boolean {
+    const { status, preAuditTime } = bills.head<Count & Findings>(count)!
+    // A count that waits for its final confirmation asks itself (`doubtAboutReasons`).
+    if (status !== billStatus.audited) return false
+    if (isLater !== null || !preAuditTime) return Boolean(isLater)
+    return isForgotten && preAuditTime < createOrderDate && preAuditTime.slice(0, 10) >= date
+  }
+  return Object.keys({ ...before, ...after }).flatMap((place) => {
+    const change = (after[place] ?? 0) - (before[place] ?? 0)
+    if (!change) return []
+    const [goodsId, storehouse] = place.split('/')
+    const found = corrections.all(Number(id), goodsId, change < 0 ? loss : overflow, date, storehouse)
+    return (found as unknown as Correction[]).filter(includesBill).map(({ number }) => ({ goodsId, number }))
+  })
+}
+
+/**
+ * Asks before a bill that is audited, voided or reversed corrects the stock once more by what a count has corrected. `before`
+ * is what the bill had moved until now, or until it was un-audited.
+ */
+export function refuseCountedDifferences(
+  bill: StoredBill & { count?: string },
+  before: Quantities = {},
+  moves: Quantity[] = [],
+  { compulsory }: Consent = {},
+): void {
+  const found = compulsory || bill.count ? [] : countedDifferences(bill, before, quantitiesMoved(moves))
+  if (!found.length) return
+  const [ids, numbers] = [found.map(({ goodsId }) => goodsId), found.map(({ number }) => number)]
+  throw new Refusal(
+    `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由本单产生，请先反审并修改该单据，否则会重复调整。`,
+    refusalCodes.sourceChanged,
+  )
 }

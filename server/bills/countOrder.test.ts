@@ -1,6 +1,6 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { billStatus } from '@rules/bill/types'
-import { expect, test } from 'vitest'
+import { billStatus, type TradeBill } from '@rules/bill/types'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { stockOf } from '../ledger/stock'
 import { seededRandom } from '../sample/seededRandom'
 import { bill, createBusiness, line } from '../testing'
@@ -39,7 +39,10 @@ test.for([3, 5])('counts that are confirmed in random order end at the newest (s
 
     function trade(goodsId: string, number: number) {
       const [kind, side] = number > 0 ? ([billTypes.receipt, 'in'] as const) : ([billTypes.delivery, 'out'] as const)
-      const { id } = shop.save(kind, bill(partner, [line(goodsId, Math.abs(number), 5, { side })]))
+      const { id } = shop.save(
+        kind,
+        bill(partner, [line(goodsId, Math.abs(number), 5, { side })], { isSupplement: false }),
+      )
       shop.command(id, audit)
       moved.set(goodsId, moved.get(goodsId)! + number)
     }
@@ -94,3 +97,49 @@ test.for([3, 5])('counts that are confirmed in random order end at the newest (s
   for (let round = 0; round < 50; round++) await tryOrder(round)
   expect(checked).toBeGreaterThan(50)
 })
+
+const boughtWrong = { kind: billTypes.receipt, side: 'in', number: 10 } as const
+const soldTwice = { kind: billTypes.delivery, side: 'out', number: 10 } as const
+
+test.each([
+  ['a receipt that gets its right quantity', boughtWrong, 190, [unaudit, { number: 100 }, audit], 'BYD'],
+  ['a sale that was entered twice, and is reversed', soldTwice, 100, [reverse], 'BYD'],
+  ['a sale that was entered twice, and is voided', soldTwice, 100, [unaudit, cancel], 'BYD'],
+  ['a forgotten sale that is entered with its own day', undefined, 97, [], 'BSD'],
+  ['a receipt that is un-audited and audited again', boughtWrong, 190, [unaudit, audit]],
+  ['a receipt whose goods were counted as the books say', boughtWrong, 110, [unaudit, { number: 100 }, audit]],
+  ['a receipt that loses goods, of which more were found', boughtWrong, 190, [unaudit, { number: 4 }, audit]],
+] as [string, typeof boughtWrong | typeof soldTwice | undefined, number, (number | { number: number })[], string?][])(
+  'the stock that a count has corrected is not corrected once more without a question: %s',
+  async (_name, wrong, shelf, steps, correction) => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
+    vi.setSystemTime('2026-12-28T10:00')
+    const shop = createBusiness()
+    const [partner, drills] = [shop.addPartner('甲'), shop.addGoods('钻头')]
+    const enter = (kind: number, number: number, side: 'in' | 'out', more = {}) =>
+      shop.save(kind, bill(partner, [line(drills, number, 5, { side })], { isSupplement: false, ...more })).id
+    shop.command(enter(billTypes.receipt, 100, 'in'), audit)
+    const id = wrong && enter(wrong.kind, wrong.number, wrong.side)
+    if (id) shop.command(id, audit)
+
+    vi.setSystemTime('2026-12-31T18:00')
+    const counted = [{ goodsId: drills, number: shelf, unitId: '1' }]
+    const count = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: counted })
+    for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id: count.id })
+
+    vi.setSystemTime('2027-01-04T09:00')
+    shop.command(enter(billTypes.delivery, 3, 'out'), audit)
+    function correct() {
+      if (!id)
+        return shop.command(enter(billTypes.delivery, 3, 'out', { isSupplement: true, date: '2026-12-30' }), audit)
+      for (const step of steps) {
+        const { kind, lines, ...head } = bills.get<TradeBill>(id)!
+        if (typeof step === 'number') shop.command(id, step)
+        else shop.save(kind, { ...head, lines: [{ ...lines[0], ...step }] })
+      }
+    }
+    if (correction) expect(correct).toThrow(new RegExp(`^钻头盘点后已由${correction}\\d+调整`))
+    else correct()
+  },
+)

@@ -59,7 +59,7 @@ async function countShop(seed: number, trades: number) {
   const partner = shop.addPartner('甲')
   const enter = (goods: Goods, pieces: Pieces, side: 'in' | 'out') => {
     const kind = side === 'in' ? billTypes.receipt : billTypes.delivery
-    return shop.save(kind, bill(partner, [lineOf(goods, pieces, side)]), consent).id
+    return shop.save(kind, bill(partner, [lineOf(goods, pieces, side)], { isSupplement: false }), consent).id
   }
   const stock = assortment.map((one): Goods => {
     const goods = { ...one, id: shop.addGoods(one.name, one.record), shelves: [new Map(), new Map()] }

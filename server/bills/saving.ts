@@ -62,6 +62,7 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     finished: stored?.finished ?? '',
     formerlyFinished: stored?.formerlyFinished,
     endedOrders: stored?.endedOrders,
+    formerQuantities: stored?.formerQuantities,
     // A bill that was saved since its last audit is computed anew.
     basis: undefined,
     hasOldRules: undefined,

@@ -39,14 +39,15 @@ export interface EditorCore<B extends Bill> extends BillState<B> {
   startAnew(): void
 }
 
-const askToAudit = (message: string) =>
-  askForConsent({ compulsory: true }, { title: '是否继续审核？', content: message })
-
-const questions: Refusals = {
-  [refusalCodes.overCredit]: (message) =>
-    askForConsent({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
-  [refusalCodes.sourceChanged]: askToAudit,
-  [refusalCodes.spareMaterials]: askToAudit,
+function questionsOf({ name = '审核' }: { name?: string } = {}): Refusals {
+  const askToContinue = (message: string) =>
+    askForConsent({ compulsory: true }, { title: `是否继续${name}？`, content: message })
+  return {
+    [refusalCodes.overCredit]: (message) =>
+      askForConsent({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
+    [refusalCodes.sourceChanged]: askToContinue,
+    [refusalCodes.spareMaterials]: askToContinue,
+  }
 }
 
 async function consentFor<B extends Bill>(command: Command<B>, parts: EditorPart[]): Promise<Consent | undefined> {
@@ -87,7 +88,7 @@ export function useCommandRunner<B extends Bill>(
   const refusalsOf = (command?: Command<B>): Refusals =>
     Object.assign(
       { [refusalCodes.calledSince]: acceptRepeatedCalls },
-      questions,
+      questionsOf(command),
       ...parts.map((part) => part.refusals?.(command)),
     )
 
