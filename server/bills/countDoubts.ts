@@ -327,6 +327,8 @@ interface Correction {
  * a bill from before the count, or a bill that was forgotten then and is entered with its own day.
  */
 function countedDifferences({ id, date, createOrderDate }: StoredBill, before: Quantities, after: Quantities) {
+  const isForgotten = createOrderDate.slice(0, 10) > date
+  if (!isForgotten && !Object.keys(before).length) return []
   const corrections = sql(
     `SELECT bill.number, category AS count, posting > coalesce(
        (SELECT posting FROM former_posting WHERE bill = ?1), (SELECT id FROM posting WHERE bill = ?1 AND live)) AS isLater
@@ -334,7 +336,6 @@ function countedDifferences({ id, date, createOrderDate }: StoredBill, before: Q
      WHERE goods = ?2 AND live = 1 AND movement.kind = ?3 AND movement.date >= ?4 AND movement.storehouse = ?5
        AND category <> ''`,
   )
-  const isForgotten = createOrderDate.slice(0, 10) > date
   function includesBill({ count, isLater }: Correction): boolean {
     const { status, preAuditTime } = bills.head<Count & Findings>(count)!
     // A count that waits for its final confirmation asks itself (`doubtAboutReasons`).
