@@ -99,6 +99,5 @@ export const refusalCodes = {
   calledSince: 731,
   adjustmentChanged: 732,
   doubtfulCount: 733,
-  sourceChanged: 734,
-  spareMaterials: 735,
+  doubt: 734,
 }

@@ -110,12 +110,17 @@ export function refuseUnseenZeroCost({ lines }: { lines: BillLine[] }, { call }:
   if (names) throw new Refusal(`${names}还没有成本价，请由有查看成本价权限的人填写单价后审核`)
 }
 
-/** Materials that come back after the last products no longer lower the cost of these. */
-export function refuseSpare(materials: string[] = [], { compulsory }: Consent): void {
-  if (compulsory || !materials.length) return
-  const fault = '的领用数量远超所需，将全部计入成品成本。如果有剩余，请先退料。'
-  throw new Refusal(goodsNames(materials) + fault, refusalCodes.spareMaterials)
+/** Asks about all doubts of a command in one question, since there is one answer. */
+export function refuseDoubts(doubts: (string | undefined)[], { compulsory }: Consent): void {
+  const question = doubts.join('')
+  if (question && !compulsory) throw new Refusal(question, refusalCodes.doubt)
 }
+
+/** Materials that come back after the last products no longer lower the cost of these. */
+export const doubtAboutSpare = (materials: string[] = []): string | undefined =>
+  materials.length
+    ? `${goodsNames(materials)}的领用数量远超所需，将全部计入成品成本。如果有剩余，请先退料。`
+    : undefined
 
 /** Refuses to move goods without a known cost, unless the user or the account book allows it. */
 export function refuseWithoutCost(id: string, consent: Consent): void {

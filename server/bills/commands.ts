@@ -15,15 +15,16 @@ import { hasOldRules } from '../ledger/movements'
 import { bookedMoves, erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
-import { quantitiesMoved, refuseCountedDifferences } from './countDoubts'
-import { checkLinks, refuseChangedSources, updateExecution } from './execution'
+import { doubtAboutCounted, quantitiesMoved } from './countDoubts'
+import { checkLinks, doubtAboutSources, presentSources, updateExecution } from './execution'
 import {
   checkCosts,
   checkDate,
   checkParties,
   reversalOptionsOf,
   refuseShort,
-  refuseSpare,
+  doubtAboutSpare,
+  refuseDoubts,
   refuseWithoutCost,
 } from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
@@ -88,15 +89,14 @@ function postingOfBill(bill: StoredBill): Posting {
   return bill.hasOldRules ? { ...rows, moves: rows.moves?.map((move) => ({ ...move, presetCost: undefined })) } : rows
 }
 
-/** Completes the lines of a bill for its audit. */
-function completeForAudit(stored: StoredBill, { consent }: CommandContext): StoredBill {
+/** Completes the lines of a bill for its audit. Returns the materials, too, of which far more was picked than it needs. */
+function completeForAudit(stored: StoredBill, { consent }: CommandContext): { bill: StoredBill; spare?: string[] } {
   const lines = stored.lines.map(withPresentSerials)
   const bill = isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
   const audited = familyOf(bill.kind).completeAtAudit?.(bill)
-  if (!audited || digestOf(audited) === bill.basis) return bill
+  if (!audited || digestOf(audited) === bill.basis) return { bill }
   audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
-  refuseSpare(audited.spare, consent)
-  return replaceLines(bill, audited.lines)
+  return { bill: replaceLines(bill, audited.lines), spare: audited.spare }
 }
 
 export const audit: Command = {
@@ -107,14 +107,14 @@ export const audit: Command = {
     const { call, consent, time } = context
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const family = familyOf(stored.kind)
-    const bill = completeForAudit(stored, context)
+    const { bill, spare } = completeForAudit(stored, context)
     const [columns, rows] = [family.columns(bill), postingOfBill(bill)]
     const { moves = [], serials = [], entries = [], links = [] } = rows
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
-    const sources = refuseChangedSources(bill, consent)
-    refuseCountedDifferences(bill, bill.formerQuantities, moves, consent)
+    const counted = doubtAboutCounted(bill, bill.formerQuantities, moves)
+    refuseDoubts([doubtAboutSpare(spare), doubtAboutSources(bill), counted], consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
@@ -125,7 +125,13 @@ export const audit: Command = {
     storeNamedSerials(id, serials)
     const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
-    return { status: audited, auditName: nameOfUser(call), auditTime: time, sources, lines: bill.lines }
+    return {
+      status: audited,
+      auditName: nameOfUser(call),
+      auditTime: time,
+      sources: presentSources(bill),
+      lines: bill.lines,
+    }
   },
 }
 
@@ -136,7 +142,7 @@ export const voidBill: Command = {
   allows: (bill) => bill.status === saved || (bill.status === audited && bill.execution === terminated),
   run(bill, context) {
     if (bill.status === audited) takeBack(bill, context, erase)
-    else refuseCountedDifferences(bill, bill.formerQuantities, [], context.consent)
+    else refuseDoubts([doubtAboutCounted(bill, bill.formerQuantities)], context.consent)
     releaseReservation(bill.id)
     return { status: voided }
   },
@@ -169,7 +175,7 @@ export const redReverse: Command = {
   name: '红冲',
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
-    refuseCountedDifferences(bill, quantitiesMoved(bookedMoves(bill.id)), [], context.consent)
+    refuseDoubts([doubtAboutCounted(bill, quantitiesMoved(bookedMoves(bill.id)))], context.consent)
     takeBack(bill, context, reverse)
     deleteMarksOfBill(bill.id)
     return { status: reversed }

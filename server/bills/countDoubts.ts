@@ -1,7 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes, refusalCodes } from '@rules/bill/numbers'
-import { billStatus, preAudited, type Consent } from '@rules/bill/types'
-import { Refusal } from '../core/api'
+import { billTypes } from '@rules/bill/numbers'
+import { billStatus, preAudited } from '@rules/bill/types'
 import { sql } from '../core/database'
 import { quantityInStock, type Quantity } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
@@ -353,20 +352,16 @@ function countedDifferences({ id, date, createOrderDate }: StoredBill, before: Q
 }
 
 /**
- * Asks before a bill that is audited, voided or reversed corrects the stock once more by what a count has corrected. `before`
- * is what the bill had moved until now, or until it was un-audited.
+ * The question before a bill that is audited, voided or reversed corrects the stock once more by what a count has corrected.
+ * `before` is what the bill had moved until now, or until it was un-audited.
  */
-export function refuseCountedDifferences(
+export function doubtAboutCounted(
   bill: StoredBill & { count?: string },
   before: Quantities = {},
   moves: Quantity[] = [],
-  { compulsory }: Consent = {},
-): void {
-  const found = compulsory || bill.count ? [] : countedDifferences(bill, before, quantitiesMoved(moves))
-  if (!found.length) return
+): string | undefined {
+  const found = bill.count ? [] : countedDifferences(bill, before, quantitiesMoved(moves))
+  if (!found.length) return undefined
   const [ids, numbers] = [found.map(({ goodsId }) => goodsId), found.map(({ number }) => number)]
-  throw new Refusal(
-    `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由本单产生，请先反审并修改该单据，否则会重复调整。`,
-    refusalCodes.sourceChanged,
-  )
+  return `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由本单产生，请先反审并修改该单据，否则会重复调整。`
 }

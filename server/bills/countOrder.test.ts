@@ -143,3 +143,28 @@ test.each([
     else correct()
   },
 )
+
+test('an audit asks about all that is doubtful in one question', async () => {
+  const shop = createBusiness()
+  const [partner, drills] = [shop.addPartner('甲'), shop.addGoods('钻头')]
+  const { purchaseOrder, receipt } = billTypes
+  const order = shop.save(purchaseOrder, bill(partner, [line(drills, 100, 5, { side: 'none' })]))
+  shop.command(order.id, audit)
+  const source = { callDocumentId: order.lines[0].id, callDocumentType: String(purchaseOrder) }
+  const wrong = bill(partner, [line(drills, 10, 5, { side: 'in', ...source })], { isSupplement: false })
+  const { id } = shop.save(receipt, wrong)
+  shop.command(id, audit)
+  const counted = [{ goodsId: drills, number: 100, unitId: '1' }]
+  const count = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: counted })
+  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id: count.id })
+
+  function correct(billId: string, changes: object) {
+    shop.command(billId, unaudit)
+    const { kind, lines, ...head } = bills.get<TradeBill>(billId)!
+    shop.save(kind, { ...head, lines: [{ ...lines[0], ...changes }] })
+  }
+  correct(id, { number: 100 })
+  correct(order.id, { salePrice: 6, allPrice: 600 })
+  shop.command(order.id, audit)
+  expect(() => shop.command(id, audit)).toThrow(/在调用后有修改.*钻头盘点后已由BYD\d+调整/)
+})

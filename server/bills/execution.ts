@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
-import { billGroups, billTypes, executedBy, executedKind, refusalCodes } from '@rules/bill/numbers'
+import { billGroups, billTypes, executedBy, executedKind } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
-import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
+import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { Refusal } from '../core/api'
 import { sql } from '../core/database'
@@ -90,6 +90,10 @@ export function revisionsOf(bill: StoredBill, stored?: StoredBill) {
 
 const presentRevision = (id: string) => bills.head(id)!.termsRevision ?? 0
 
+/** The present revisions of the bills from which lines were called in, so that the next audit does not ask again. */
+export const presentSources = ({ sources = {} }: Head): Record<string, number> =>
+  Object.fromEntries(Object.keys(sources).map((id) => [id, presentRevision(id)]))
+
 /**
  * The bills from which lines were called in, each with its `termsRevision` when that was done. Lines that the `stored`
  * version already has keep theirs. If the lines of a bill came at different times, the first counts.
@@ -115,30 +119,24 @@ export function sourcesOf(
 }
 
 /**
- * Asks the user before a bill is audited if any from which it was called in has other terms now: it still has the former
+ * The question before the audit of a bill if any from which it was called in has other terms now: it still has the former
  * partner, quantities and prices. So does a purchase return if its receipt does not count any more, as when that was
  * voided and entered anew, and a purchase order or plan if its sales order does not; all other bills are refused then.
- * Returns the present revisions, so that the next audit does not ask again about the terms.
  */
-export function refuseChangedSources(
-  { kind: ownKind, sources = {} }: Head,
-  { compulsory }: Consent,
-): Record<string, number> {
+export function doubtAboutSources({ kind: ownKind, sources = {} }: Head): string | undefined {
   const isPreparing = preparingKinds.includes(ownKind)
-  const present = Object.fromEntries(Object.keys(sources).map((id) => [id, presentRevision(id)]))
   const changes = Object.keys(sources).flatMap((id) => {
     const source = bills.head(id)!
-    const { kind, orderNumber, quantityRevision = 0 } = source
+    const { kind, orderNumber, termsRevision = 0, quantityRevision = 0 } = source
     const isEnded = isPreparing && source.execution === execution.terminated
     const status = isEnded ? billStatus.terminated : source.status
     // Goods can be bought or made for an order before its audit. Selling prices do not matter to that.
     const counts = status === billStatus.audited || (isPreparing && status === billStatus.saved)
-    const changed = isPreparing ? quantityRevision : present[id]
+    const changed = isPreparing ? quantityRevision : termsRevision
     const change = counts ? sources[id] < changed && '在调用后有修改' : `现在${getOrderStatusText(status)}`
     return change ? billKinds[kind].name + orderNumber + change : []
   })
-  if (compulsory || !changes.length) return present
-  throw new Refusal(`${changes.join('、')}，本单没有随之更改，请核对。`, refusalCodes.sourceChanged)
+  return changes.length ? `${changes.join('、')}，本单没有随之更改，请核对。` : undefined
 }
 
 /**

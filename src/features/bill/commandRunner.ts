@@ -45,8 +45,7 @@ function questionsOf({ name = '审核' }: { name?: string } = {}): Refusals {
   return {
     [refusalCodes.overCredit]: (message) =>
       askForConsent({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
-    [refusalCodes.sourceChanged]: askToContinue,
-    [refusalCodes.spareMaterials]: askToContinue,
+    [refusalCodes.doubt]: askToContinue,
   }
 }
 
