@@ -6,6 +6,7 @@ import { quantityInStock, type Quantity } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
 import { goodsName } from './checks'
 import type { Finding, Findings } from './counting'
+import { steps } from './processLog'
 import type { CostedLine, StockBill } from './stockBills'
 import { bills, lineRowsOf, type StoredBill } from './store'
 
@@ -315,6 +316,7 @@ export function quantitiesMoved(moves: Quantity[] = []): Quantities {
 }
 
 interface Correction {
+  id: string
   number: string
   count: string
   /** Whether the count came after the bill. Null if the bill was never audited. */
@@ -325,20 +327,27 @@ interface Correction {
  * The losses and overflows by which confirmed counts have already corrected what changes the stock now: a wrong quantity in
  * a bill from before the count, or a bill that was forgotten then and is entered with its own day.
  */
-function countedDifferences({ id, date, createOrderDate }: StoredBill, before: Quantities, after: Quantities) {
+function countedDifferences(bill: StoredBill, before: Quantities, after: Quantities) {
+  const { id, date, createOrderDate } = bill
   const isForgotten = createOrderDate.slice(0, 10) > date
   if (!isForgotten && !Object.keys(before).length) return []
   const corrections = sql(
-    `SELECT bill.number, category AS count, posting > coalesce(
+    `SELECT CAST(bill.id AS TEXT) AS id, bill.number, category AS count, posting > coalesce(
        (SELECT posting FROM former_posting WHERE bill = ?1), (SELECT id FROM posting WHERE bill = ?1 AND live)) AS isLater
      FROM movement INDEXED BY movement_kind JOIN bill ON bill.id = movement.bill
      WHERE goods = ?2 AND live = 1 AND movement.kind = ?3 AND movement.date >= ?4 AND movement.storehouse = ?5
        AND category <> ''`,
   )
-  function includesBill({ count, isLater }: Correction): boolean {
-    const { status, preAuditTime } = bills.head<Count & Findings>(count)!
+  /** Whether the user has corrected the loss or overflow since he saved or un-audited the bill, as the question says. */
+  function isAdjusted(correction: string, confirmed = ''): boolean {
+    const { auditTime = '' } = bills.head(correction)!
+    if (bill.status !== billStatus.saved || auditTime <= confirmed) return false
+    return steps.find({ orderId: id }).every(({ createTime }) => createTime < auditTime)
+  }
+  function includesBill({ id: correction, count, isLater }: Correction): boolean {
+    const { status, preAuditTime, auditTime } = bills.head<Count & Findings>(count)!
     // A count that waits for its final confirmation asks itself (`doubtAboutReasons`).
-    if (status !== billStatus.audited) return false
+    if (status !== billStatus.audited || isAdjusted(correction, auditTime)) return false
     if (isLater !== null || !preAuditTime) return Boolean(isLater)
     return isForgotten && preAuditTime < createOrderDate && preAuditTime.slice(0, 10) >= date
   }

@@ -167,4 +167,35 @@ test('an audit asks about all that is doubtful in one question', async () => {
   correct(order.id, { salePrice: 6, allPrice: 600 })
   shop.command(order.id, audit)
   expect(() => shop.command(id, audit)).toThrow(/在调用后有修改.*钻头盘点后已由BYD\d+调整/)
+
+test('who lowers the loss of a count, as the question says, can enter the forgotten sale without another one', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime('2026-12-28T10:00')
+  const shop = createBusiness()
+  const [partner, drills] = [shop.addPartner('甲'), shop.addGoods('钻头')]
+  const enter = (kind: number, number: number, side: 'in' | 'out', more = {}) =>
+    shop.save(kind, bill(partner, [line(drills, number, 5, { side })], { isSupplement: false, ...more })).id
+  shop.command(enter(billTypes.receipt, 100, 'in'), audit)
+
+  vi.setSystemTime('2026-12-30T10:00')
+  const counted = [{ goodsId: drills, number: 95, unitId: '1' }]
+  const count = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: counted })
+  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id: count.id })
+
+  vi.setSystemTime('2026-12-31T09:00')
+  const forgotten = { isSupplement: true, date: '2026-12-29' }
+  const sale = enter(billTypes.delivery, 3, 'out', forgotten)
+  expect(() => shop.command(sale, audit)).toThrow('调整')
+  vi.setSystemTime('2026-12-31T09:01')
+  const { id, kind, lines, ...head } = bills.find<Difference>({ kinds: [billTypes.loss] })[0]
+  shop.command(id, unaudit)
+  shop.save<Difference>(kind, { ...head, id, lines: [{ ...lines[0], number: 2 }] })
+  shop.command(id, audit)
+  shop.command(sale, audit)
+  expect(stockOf(drills, '1').number).toBe(95)
+
+  vi.setSystemTime('2026-12-31T09:02')
+  const another = enter(billTypes.delivery, 1, 'out', forgotten)
+  expect(() => shop.command(another, audit)).toThrow('调整')
 })
