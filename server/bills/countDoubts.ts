@@ -2,6 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
 import { sql } from '../core/database'
+import { memoize } from '../core/memo'
 import { quantityInStock, type Quantity } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
 import { goodsName } from './checks'
@@ -338,14 +339,16 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
      WHERE goods = ?2 AND live = 1 AND movement.kind = ?3 AND movement.date >= ?4 AND movement.storehouse = ?5
        AND category <> ''`,
   )
+  // A count of the whole shop is long, and has corrected many of the goods.
+  const head = memoize((id: string) => bills.head<Count & Findings>(id)!)
   /** Whether the user has corrected the loss or overflow since he saved or un-audited the bill, as the question says. */
   function isAdjusted(correction: string, confirmed = ''): boolean {
-    const { auditTime = '' } = bills.head(correction)!
+    const { auditTime = '' } = head(correction)
     if (bill.status !== billStatus.saved || auditTime <= confirmed) return false
     return steps.find({ orderId: id }).every(({ createTime }) => createTime < auditTime)
   }
   function includesBill({ id: correction, count, isLater }: Correction): boolean {
-    const { status, preAuditTime, auditTime } = bills.head<Count & Findings>(count)!
+    const { status, preAuditTime, auditTime } = head(count)
     // A count that waits for its final confirmation asks itself (`doubtAboutReasons`).
     if (status !== billStatus.audited || isAdjusted(correction, auditTime)) return false
     if (isLater !== null || !preAuditTime) return Boolean(isLater)

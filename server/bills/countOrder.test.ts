@@ -199,3 +199,27 @@ test('who lowers the loss of a count, as the question says, can enter the forgot
   const another = enter(billTypes.delivery, 1, 'out', forgotten)
   expect(() => shop.command(another, audit)).toThrow('调整')
 })
+
+test('a forgotten sale of many goods reads the count that has corrected them only once', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime('2026-12-30T10:00')
+  const shop = createBusiness()
+  const partner = shop.addPartner('甲')
+  const assortment = Array.from({ length: 20 }, (_, index) => shop.addGoods(`钻头${index}`))
+  const enter = (kind: number, number: number, side: 'in' | 'out', more = {}) => {
+    const lines = assortment.map((goodsId) => line(goodsId, number, 5, { side }))
+    return shop.save(kind, bill(partner, lines, { isSupplement: false, ...more })).id
+  }
+  shop.command(enter(billTypes.receipt, 10, 'in'), audit)
+  const counted = assortment.map((goodsId) => ({ goodsId, number: 9, unitId: '1' }))
+  const count = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: counted })
+  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id: count.id })
+
+  vi.setSystemTime('2026-12-31T09:00')
+  const sale = enter(billTypes.delivery, 1, 'out', { isSupplement: true, date: '2026-12-29' })
+  const reads = vi.spyOn(bills, 'head')
+  onTestFinished(() => reads.mockRestore())
+  expect(() => shop.command(sale, audit)).toThrow('调整')
+  expect(reads.mock.calls.filter(([id]) => id === count.id)).toHaveLength(1)
+})
