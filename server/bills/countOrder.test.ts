@@ -167,6 +167,7 @@ test('an audit asks about all that is doubtful in one question', async () => {
   correct(order.id, { salePrice: 6, allPrice: 600 })
   shop.command(order.id, audit)
   expect(() => shop.command(id, audit)).toThrow(/在调用后有修改.*钻头盘点后已由BYD\d+调整/)
+})
 
 test('who lowers the loss of a count, as the question says, can enter the forgotten sale without another one', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
