@@ -107,7 +107,9 @@ export function sourcesOf(
   const storedLines = new Set(stored?.lines.map(({ id }) => id))
   const read = new Map(sent.map(({ callDocumentId, calledRevision }) => [callDocumentId, calledRevision]))
   const present = memoize(presentRevision)
-  const sources: Record<string, number> = {}
+  // Nothing tells any more from which bill a line came that has been deleted there.
+  const isDeleted = lines.some(({ id, source }) => source && storedLines.has(id) && !lineRowWithId(source))
+  const sources: Record<string, number> = { ...(isDeleted && stored?.sources) }
   for (const { id, source } of lines) {
     const called = source ? lineRowWithId(source) : undefined
     if (!called || called.kind !== sourceKindOf(kind)) continue

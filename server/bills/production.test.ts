@@ -148,6 +148,23 @@ test.each([
   expect(await comingAgain()).toEqual(['木板'])
 })
 
+test.each([
+  ['production plan', billTypes.plan],
+  ['purchase order', billTypes.purchaseOrder],
+])('a %s asks at its audit if its goods are no longer ordered, also if it was corrected since', (_name, kind) => {
+  const customer = shop.addPartner('甲')
+  const ordered = [table, wood].map((goods) => billLine(goods, 4, 30, { side: 'none' }))
+  const order = shop.save(billTypes.salesOrder, bill(customer, ordered))
+  const source = { callDocumentId: order.lines[0].id, callDocumentType: String(billTypes.salesOrder) }
+  const saved = shop.save(kind, bill(customer, [{ ...order.lines[0], ...source, id: '' }]))
+  shop.save(billTypes.salesOrder, { ...order, lines: order.lines.slice(1) })
+  const corrected = shop.save(kind, { ...saved, remark: '加急' })
+  expect(() => shop.command(saved.id, commandCodes.audit)).toThrow(`${order.orderNumber}在调用后有修改`)
+
+  shop.save(kind, { ...corrected, lines: [billLine(table, 4, 30, { side: 'none' })] })
+  shop.command(saved.id, commandCodes.audit)
+})
+
 test('the product lines of a picking cannot be returned, since only its materials have left the stock', async () => {
   const products = [table, shop.addGoods('椅子')].map((goods) => line(goods, 2, 0, { claimMaterialType: 1 }))
   const picking = await audited(pickings, picked(...products, line(wood, 10, 0)))
