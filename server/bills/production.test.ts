@@ -125,9 +125,9 @@ const ways = {
 }
 
 test.each([
-  ['production plan', billTypes.plan],
-  ['purchase order', billTypes.purchaseOrder],
-] as const)('an order called into a %s names its goods that are on another one, or delivered', async (_name, kind) => {
+  ['production plan', billTypes.plan, billTypes.purchaseOrder],
+  ['purchase order', billTypes.purchaseOrder, billTypes.plan],
+] as const)('an order called into a %s names goods that are made, bought or delivered', async (_name, kind, other) => {
   const customer = shop.addPartner('甲')
   const ordered = [table, wood, screws].map((goods) => billLine(goods, 4, 30, { side: 'none', goodsName: '' }))
   const order = shop.save(billTypes.salesOrder, bill(customer, ordered))
@@ -146,6 +146,8 @@ test.each([
   expect(await comingAgain()).toEqual(['桌子', '木板'])
   shop.command(planned.id, commandCodes.terminate)
   expect(await comingAgain()).toEqual(['木板'])
+  take(other, 2, 'none')
+  expect(await comingAgain()).toEqual(['木板', '螺丝'])
 })
 
 test.each([

@@ -64,7 +64,7 @@ test.each([
     order,
     [],
     called({ planned: ['木箱', '木箱'] }),
-    ['木箱已有生产计划或已出库，会按订购数量再次计划。'],
+    ['木箱已有生产计划、采购订单或已出库，会按订购数量再次调入。'],
   ],
   [
     'an order of which goods are bought already',
@@ -72,7 +72,7 @@ test.each([
     order,
     [],
     called({ planned: ['木箱'] }),
-    ['木箱已有采购订单或已出库，会按订购数量再次采购。'],
+    ['木箱已有生产计划、采购订单或已出库，会按订购数量再次调入。'],
   ],
   [
     'a second order, of another customer',

@@ -59,7 +59,7 @@ const listed = (names: string[]) => [...new Set(names)].filter(Boolean).join('�
 /** Warns of goods that would be delivered or received twice, and of those that the audit would refuse. */
 function doubtsAboutLines(
   bill: CurrentBill,
-  { name, type, trade }: Partial<BillKind>,
+  { name, type }: Partial<BillKind>,
   source: BillKind,
   taken: CallInSource,
 ): string[] {
@@ -75,8 +75,7 @@ function doubtsAboutLines(
     saved && `待审核的${name}${saved}已有这些商品，会重复。`,
     goods && `${goods}已调用过，会按原数量再次调入。`,
     picked.length > 0 && `${listed(picked)}已有领料单但还未完工，会按全部未完工数量再次领料。`,
-    planned.length > 0 &&
-      `${listed(planned)}已有${trade ? name : '生产计划'}或已出库，会按订购数量再次${trade ? '采购' : '计划'}。`,
+    planned.length > 0 && `${listed(planned)}已有生产计划、采购订单或已出库，会按订购数量再次调入。`,
   ].flatMap((doubt) => doubt || [])
 }
 

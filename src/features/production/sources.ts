@@ -51,8 +51,8 @@ export const orderToPlan: Source<TradeBill> = {
     orderNumber: text(order.orderNumber),
     head: { ...partnerOf(order), ...handlerOf(order), hmxStorehouseId: text(order.hmxStorehouseId) },
     rebate: figure(order.orderDiscountPrice),
-    planned: selectedLines(order, salesOrders).flatMap(({ deliverNumber, planNumber, goodsName }) =>
-      figure(deliverNumber) || (planNumber && planNumber !== orderNumber) ? text(goodsName) : [],
+    planned: selectedLines(order, salesOrders).flatMap(({ deliverNumber, planNumber, purchaseNumber, goodsName }) =>
+      figure(deliverNumber) || purchaseNumber || (planNumber && planNumber !== orderNumber) ? text(goodsName) : [],
     ),
     lines: selectedLines(order, salesOrders)
       .map((line) =>

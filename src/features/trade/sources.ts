@@ -163,8 +163,9 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
       const isRest = executedBy[source.kind.type] === definition.kind.type && unfinished.length
       const isBoughtFor = source.kind === salesOrders.kind && definition.kind.type === billTypes.purchaseOrder
       const planned = called.lines.flatMap(({ goodsName, executed, passthrough }) => {
-        const purchase = text(passthrough?.purchaseNumber)
-        return isBoughtFor && (executed || (purchase && purchase !== orderNumber)) ? goodsName : []
+        const { planNumber, purchaseNumber } = passthrough ?? {}
+        const isPrepared = planNumber || (purchaseNumber && purchaseNumber !== orderNumber)
+        return isBoughtFor && (executed || isPrepared) ? goodsName : []
       })
       // Else nobody would notice that somebody else buys the same goods at the same time.
       if (isBoughtFor)
