@@ -528,6 +528,36 @@ test.each([0, 2])(
   },
 )
 
+test.each([
+  [9, 10],
+  [18, 20],
+  [19, 20],
+])(
+  'tables cost the same if materials for %i of %i are picked first, also if chairs of their plan need the same screws',
+  async (first, total) => {
+    const chair = shop.addGoods('椅子')
+    await addTemplate(table, { [wood]: 1, [screws]: 1 })
+    await addTemplate(chair, { [screws]: 2 })
+    const hmxProductionPlanInfoList = [line(table, total, 0), line(chair, 5, 0)]
+    const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+    const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+    const [ofTables, ofChairs] = plan.hmxProductionPlanInfoList.map((one: { id: string }) => calling(one, 37))
+    const [tables, chairs] = [(number: number) => line(table, number, 0, ofTables), line(chair, 5, 0, ofChairs)]
+    const product = { claimMaterialType: 1 }
+    const pick = (number: number, ...more: object[]) =>
+      audited(pickings, picked({ ...tables(number), ...product }, ...more, line(wood, number, 0)))
+    const receive = async (made: object) => {
+      const { id } = await audited(receipts, received(made), 'productReceiveOrderPage')
+      return fromUnits(bookedMoves(id)[0].value)
+    }
+    await pick(first, { ...chairs, ...product }, line(screws, first + 10, 0))
+    expect(await receive(tables(first - 1))).toBe(20.5 * (first - 1))
+    await pick(total - first, line(screws, total - first, 0))
+    expect(await receive(tables(total - first + 1))).toBe(20.5 * (total - first + 1))
+    expect([await receive(chairs), inProduction()]).toEqual([5, 0])
+  },
+)
+
 test('tables whose materials are picked daily from two warehouses cost the same each day', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   openingOf(screws, '2', 100, 50)

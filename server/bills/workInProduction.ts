@@ -487,7 +487,10 @@ export function productValues(typed: ProductionLine[]): (line: ProductionLine) =
     const isAboutNeed = (value: number, need: number) => value >= 0.9 * need && value <= 1.2 * need
     if (pieces < rest.openPieces) {
       // Spare materials may still come back, or be used for the next pieces. A little more or less is waste, or thrift.
-      const isPickedFor = pieces <= rest.pieces && !others.length
+      // Other products can have used common materials, unless what is left is just the need of the pieces picked for.
+      const ofPicked = rest.pieces * rest.costOfPiece!
+      const isExact = Math.abs(own - ofPicked) < 0.01 * ofPicked
+      const isPickedFor = pieces <= rest.pieces && (isExact || !others.length)
       const all = isPickedFor ? Math.min(rest.pieces, rest.openPieces) : rest.openPieces
       return isAboutNeed(own, all * rest.costOfPiece!) ? shareInCents(own, pieces, all) : needed
     }
