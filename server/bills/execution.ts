@@ -185,6 +185,7 @@ export interface ExecutingLine {
   bill: string
   orderNumber: string
   status: number
+  execution: number
   /** In ledger units. */
   number: number
 }
@@ -197,7 +198,7 @@ const idsOf = (lines: { id: string }[]) => JSON.stringify(lines.map(({ id }) => 
 export const executingLines = ({ kind, lines }: ExecutedBill, by = executedBy[kind]) =>
   sql(
     `SELECT CAST(source AS TEXT) AS sourceLine, CAST(bill.id AS TEXT) AS bill, bill.number AS orderNumber, bill.status,
-       line.number
+       bill.execution, line.number
      FROM line INDEXED BY line_source JOIN bill ON bill.id = line.bill
      WHERE bill.kind = ? AND bill.status IN (${billStatus.saved}, ${billStatus.audited})
        AND source > 0 AND source IN (SELECT value FROM json_each(?))`,
@@ -266,7 +267,7 @@ export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>) => waiti
 
 /** The lines of bills of such a kind into which the lines of a sales order were called in. */
 const preparingLines = (order: ExecutedBill, kind: number) =>
-  executingLines(order, kind).filter(({ bill }) => bills.head(bill)!.execution !== execution.terminated)
+  executingLines(order, kind).filter((line) => line.execution !== execution.terminated)
 
 /**
  * Returns a function for what is planned and purchased for a line of a sales order: the number of such a plan and purchase
