@@ -98,6 +98,27 @@ test.for([3, 5])('counts that are confirmed in random order end at the newest (s
   expect(checked).toBeGreaterThan(50)
 })
 
+/** Counts this many pieces of each goods, and confirms the count. Returns its id. */
+async function confirmCount(shop: ReturnType<typeof createBusiness>, goods: string[], number: number): Promise<string> {
+  const hmxCheckOrderInfoList = goods.map((goodsId) => ({ goodsId, number, unitId: '1' }))
+  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id })
+  return id
+}
+
+/** A shop that has bought 100 drills on 28 December. */
+function shopWithDrills() {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime('2026-12-28T10:00')
+  const shop = createBusiness()
+  const [partner, drills] = [shop.addPartner('甲'), shop.addGoods('钻头')]
+  const enter = (kind: number, number: number, side: 'in' | 'out', more = {}) =>
+    shop.save(kind, bill(partner, [line(drills, number, 5, { side })], { isSupplement: false, ...more })).id
+  shop.command(enter(billTypes.receipt, 100, 'in'), audit)
+  return { shop, drills, enter }
+}
+
 const boughtWrong = { kind: billTypes.receipt, side: 'in', number: 10 } as const
 const soldTwice = { kind: billTypes.delivery, side: 'out', number: 10 } as const
 
@@ -112,21 +133,12 @@ test.each([
 ] as [string, typeof boughtWrong | typeof soldTwice | undefined, number, (number | { number: number })[], string?][])(
   'the stock that a count has corrected is not corrected once more without a question: %s',
   async (_name, wrong, shelf, steps, correction) => {
-    vi.useFakeTimers({ toFake: ['Date'] })
-    onTestFinished(() => void vi.useRealTimers())
-    vi.setSystemTime('2026-12-28T10:00')
-    const shop = createBusiness()
-    const [partner, drills] = [shop.addPartner('甲'), shop.addGoods('钻头')]
-    const enter = (kind: number, number: number, side: 'in' | 'out', more = {}) =>
-      shop.save(kind, bill(partner, [line(drills, number, 5, { side })], { isSupplement: false, ...more })).id
-    shop.command(enter(billTypes.receipt, 100, 'in'), audit)
+    const { shop, drills, enter } = shopWithDrills()
     const id = wrong && enter(wrong.kind, wrong.number, wrong.side)
     if (id) shop.command(id, audit)
 
     vi.setSystemTime('2026-12-31T18:00')
-    const counted = [{ goodsId: drills, number: shelf, unitId: '1' }]
-    const count = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: counted })
-    for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id: count.id })
+    await confirmCount(shop, [drills], shelf)
 
     vi.setSystemTime('2027-01-04T09:00')
     shop.command(enter(billTypes.delivery, 3, 'out'), audit)
@@ -154,9 +166,7 @@ test('an audit asks about all that is doubtful in one question', async () => {
   const wrong = bill(partner, [line(drills, 10, 5, { side: 'in', ...source })], { isSupplement: false })
   const { id } = shop.save(receipt, wrong)
   shop.command(id, audit)
-  const counted = [{ goodsId: drills, number: 100, unitId: '1' }]
-  const count = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: counted })
-  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id: count.id })
+  await confirmCount(shop, [drills], 100)
 
   function correct(billId: string, changes: object) {
     shop.command(billId, unaudit)
@@ -170,19 +180,10 @@ test('an audit asks about all that is doubtful in one question', async () => {
 })
 
 test('who lowers the loss of a count, as the question says, can enter the forgotten sale without another one', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  onTestFinished(() => void vi.useRealTimers())
-  vi.setSystemTime('2026-12-28T10:00')
-  const shop = createBusiness()
-  const [partner, drills] = [shop.addPartner('甲'), shop.addGoods('钻头')]
-  const enter = (kind: number, number: number, side: 'in' | 'out', more = {}) =>
-    shop.save(kind, bill(partner, [line(drills, number, 5, { side })], { isSupplement: false, ...more })).id
-  shop.command(enter(billTypes.receipt, 100, 'in'), audit)
+  const { shop, drills, enter } = shopWithDrills()
 
   vi.setSystemTime('2026-12-30T10:00')
-  const counted = [{ goodsId: drills, number: 95, unitId: '1' }]
-  const count = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: counted })
-  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id: count.id })
+  await confirmCount(shop, [drills], 95)
 
   vi.setSystemTime('2026-12-31T09:00')
   const forgotten = { isSupplement: true, date: '2026-12-29' }
@@ -213,14 +214,12 @@ test('a forgotten sale of many goods reads the count that has corrected them onl
     return shop.save(kind, bill(partner, lines, { isSupplement: false, ...more })).id
   }
   shop.command(enter(billTypes.receipt, 10, 'in'), audit)
-  const counted = assortment.map((goodsId) => ({ goodsId, number: 9, unitId: '1' }))
-  const count = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: counted })
-  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id: count.id })
+  const count = await confirmCount(shop, assortment, 9)
 
   vi.setSystemTime('2026-12-31T09:00')
   const sale = enter(billTypes.delivery, 1, 'out', { isSupplement: true, date: '2026-12-29' })
   const reads = vi.spyOn(bills, 'head')
   onTestFinished(() => reads.mockRestore())
   expect(() => shop.command(sale, audit)).toThrow('调整')
-  expect(reads.mock.calls.filter(([id]) => id === count.id)).toHaveLength(1)
+  expect(reads.mock.calls.filter(([id]) => id === count)).toHaveLength(1)
 })
