@@ -24,6 +24,7 @@ import {
   reversalOptionsOf,
   refuseShort,
   doubtAboutSpare,
+  doubtAboutWorthless,
   refuseDoubts,
   refuseWithoutCost,
 } from './checks'
@@ -89,14 +90,18 @@ function postingOfBill(bill: StoredBill): Posting {
   return bill.hasOldRules ? { ...rows, moves: rows.moves?.map((move) => ({ ...move, presetCost: undefined })) } : rows
 }
 
-/** Completes the lines of a bill for its audit. Returns the materials, too, of which far more was picked than it needs. */
-function completeForAudit(stored: StoredBill, { consent }: CommandContext): { bill: StoredBill; spare?: string[] } {
+/** Completes the lines of a bill for its audit. Returns the goods, too, whose costs may not be what the user expects. */
+function completeForAudit(
+  stored: StoredBill,
+  { consent }: CommandContext,
+): { bill: StoredBill } & Pick<AuditedLines, 'spare' | 'worthless'> {
   const lines = stored.lines.map(withPresentSerials)
   const bill = isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
   const audited = familyOf(bill.kind).completeAtAudit?.(bill)
   if (!audited || digestOf(audited) === bill.basis) return { bill }
   audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
-  return { bill: replaceLines(bill, audited.lines), spare: audited.spare }
+  const { spare, worthless } = audited
+  return { bill: replaceLines(bill, audited.lines), spare, worthless }
 }
 
 export const audit: Command = {
@@ -107,14 +112,14 @@ export const audit: Command = {
     const { call, consent, time } = context
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const family = familyOf(stored.kind)
-    const { bill, spare } = completeForAudit(stored, context)
+    const { bill, spare, worthless } = completeForAudit(stored, context)
     const [columns, rows] = [family.columns(bill), postingOfBill(bill)]
     const { moves = [], serials = [], entries = [], links = [] } = rows
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
     const counted = doubtAboutCounted(bill, bill.formerQuantities, moves)
-    refuseDoubts([doubtAboutSpare(spare), doubtAboutSources(bill), counted], consent)
+    refuseDoubts([doubtAboutSpare(spare), doubtAboutWorthless(worthless), doubtAboutSources(bill), counted], consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)

@@ -34,6 +34,8 @@ export interface AuditedLines<Lines = AnyBill['lines']> {
   withoutCost: string[]
   /** The ids of materials of which far more was picked than the products need. The audit asks whether some will come back. */
   spare?: string[]
+  /** The ids of goods that get a cost of 0, because the typed costs of others take the whole value. The audit asks. */
+  worthless?: string[]
 }
 
 export interface Family<B extends AnyBill = AnyBill> {

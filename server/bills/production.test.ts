@@ -1064,6 +1064,26 @@ test('waste at a typed price of 0 leaves its value to the other parts, unless no
     expect(await valuesOf(part(screws, 0, true), part(painting, 60, isPriceTyped))).toEqual([20])
 })
 
+test.for([
+  { typed: 12, asks: false, values: [12, 8] },
+  { typed: 20, asks: true, values: [20, 0] },
+  { typed: 25, asks: true, values: [25, 0] },
+])('the audit asks before typed prices leave nothing for the other parts: %o', async ({ typed, asks, values }) => {
+  const hmxDisAssemblyOrderInfoList = [
+    line(table, 1, typed, { commitGoodsType: '2', isPriceTyped: true }),
+    line(screws, 4, 0.5, { commitGoodsType: '2', isPriceTyped: false }),
+    line(wood, 1, 0, { commitGoodsType: '1' }),
+  ]
+  const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
+  const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
+  const audit = (consent = {}) => shop.ask(`GET ${disassemblies}/audit`, { id, ...consent })
+  if (asks) {
+    await expect(audit()).rejects.toThrow('螺丝的成本将为0')
+    await audit({ compulsory: 1 })
+  } else await audit()
+  expect(bookedMoves(id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))).toEqual(values)
+})
+
 test('a typed price of 0 is the cost of a by-product, but that of a product is computed', async () => {
   const sawdust = shop.addGoods('木屑')
   const typed = (goodsId: string, price: number, more = {}) => line(goodsId, 1, price, { isPriceTyped: true, ...more })

@@ -39,12 +39,16 @@ function read(body: RequestRecord) {
   return { bill, consent: readConsent(body) }
 }
 
+/** What a line without a typed cost is worth by its proposed or its known cost; 0 if it has never been in stock. */
+const knownAmount = (line: ProductionLine) =>
+  toUnits(line.allPrice) || roundToCents(basicUnits(line) * costOnArrival(line))
+
 /**
  * Shares a value among lines by their amounts. Lines without an amount have never been in stock: they share what the
  * others leave, by pieces.
  */
 function shareValue(value: number, lines: ProductionLine[]): number[] {
-  const amounts = lines.map((line) => toUnits(line.allPrice) || roundToCents(basicUnits(line) * costOnArrival(line)))
+  const amounts = lines.map(knownAmount)
   const isNew = amounts.map((amount) => !amount)
   const known = isNew.includes(true)
     ? Math.min(
@@ -71,13 +75,15 @@ function completeAtAudit(bill: StoredBill<ProductionBill>) {
     () => ({}),
   )
   const leaving = sumUnits(valuesAtAudit(bill.id, moves), (value) => value)
-  const rest = Math.max(0, leaving - sumUnits(typed, (line) => toUnits(typedValue(line))))
+  const typedSum = sumUnits(typed, (line) => toUnits(typedValue(line)))
+  const rest = Math.max(0, leaving - typedSum)
   const shares = shareValue(rest, unpriced)
   const valueOf = new Map(unpriced.map(({ id }, index) => [id, shares[index]]))
   return {
     lines: bill.lines.map((line) => (valueOf.has(line.id) ? atComputedValue(line, valueOf.get(line.id)!) : line)),
     basis: [rest, unpriced.map((line) => [line.id, basicUnits(line)])],
     withoutCost: [],
+    worthless: typedSum && !rest ? unpriced.filter(knownAmount).map(({ goodsId }) => goodsId) : [],
   }
 }
 
