@@ -1084,6 +1084,24 @@ test.for([
   expect(bookedMoves(id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))).toEqual(values)
 })
 
+test.for([
+  { scrap: '3', alone: false, values: [20, 0] },
+  { scrap: '1', alone: false, values: [2, 18] },
+  { scrap: '3', alone: true, values: [20] },
+])('parts that are kept without cost leave the value to the others: %o', async ({ scrap, alone, values }) => {
+  const part = (goodsId: string, number: number, price: number) =>
+    line(goodsId, number, price, { commitGoodsType: '2', isPriceTyped: false })
+  const hmxDisAssemblyOrderInfoList = [
+    ...(alone ? [] : [part(screws, 4, 0.5)]),
+    part(shop.addGoods('废料', { goodsNatureId: scrap }), 2, 0),
+    line(wood, 1, 0, { commitGoodsType: '1' }),
+  ]
+  const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
+  const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
+  await shop.ask(`GET ${disassemblies}/audit`, { id })
+  expect(bookedMoves(id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))).toEqual(values)
+})
+
 test('a typed price of 0 is the cost of a by-product, but that of a product is computed', async () => {
   const sawdust = shop.addGoods('木屑')
   const typed = (goodsId: string, price: number, more = {}) => line(goodsId, 1, price, { isPriceTyped: true, ...more })

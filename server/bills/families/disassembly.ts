@@ -1,5 +1,6 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
+import { nature } from '@rules/goods/choices'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
@@ -43,6 +44,8 @@ function read(body: RequestRecord) {
 const knownAmount = (line: ProductionLine) =>
   toUnits(line.allPrice) || roundToCents(basicUnits(line) * costOnArrival(line))
 
+const isCostless = (line: ProductionLine) => line.goodsNatureId === nature.costless && !knownAmount(line)
+
 /**
  * Shares a value among lines by their amounts. Lines without an amount have never been in stock: they share what the
  * others leave, by pieces.
@@ -66,9 +69,11 @@ function shareValue(value: number, lines: ProductionLine[]): number[] {
 
 /** Goods without a typed cost share the value that leaves, less what the typed ones are worth. */
 function completeAtAudit(bill: StoredBill<ProductionBill>) {
-  const unpriced = unpricedParts(bill)
-  if (!unpriced.length) return undefined
   const incoming = bill.lines.filter((line) => line.side === 'in' && movesStock(line))
+  // Goods that are kept without cost, such as scrap, take none, unless nothing else comes in.
+  const takesNone = incoming.every(isCostless) ? () => false : isCostless
+  const unpriced = unpricedParts(bill).filter((line) => !takesNone(line))
+  if (!unpriced.length) return undefined
   const typed = incoming.filter((line) => !unpriced.includes(line))
   const { moves } = stockMovements(
     bill.lines.filter(({ side }) => side === 'out'),
