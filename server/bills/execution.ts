@@ -291,6 +291,10 @@ export function preparationsOf(order: ExecutedBill) {
   }
 }
 
+/** The numbers of the losses that write off the lines of a sales return, by these lines. */
+export const lossesOf = (salesReturn: ExecutedBill) =>
+  new Map(executingLines(salesReturn, billTypes.loss).map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
+
 /**
  * Returns a function for the fields of a line that was called in before. Other bills take over its full quantity again,
  * so the phone asks the user first.

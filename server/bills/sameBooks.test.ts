@@ -1728,6 +1728,25 @@ test('the loss of returned goods does not include a service that was refunded wi
   expect(toUnits(sumOfLines(lines))).toBe(-value)
 })
 
+test('who calls a sales return into a second loss is asked, unless the first one was voided', async () => {
+  const shop = createShop()
+  const billId = shop.enter(billTypes.salesReturn, customer, [line('1', 2, 30, { side: 'in' })])
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const callReturn = async () => {
+    const page = await openBill('报损')
+    messages.length = 0
+    emitToTop('transferBill', { billId, billName: '销售退货单' })
+    await settled()
+    const asked = messages.join().includes('圆钉已有报损单')
+    await page.editor.confirmSave()
+    await settled()
+    return [asked, page.editor.bill.value.id] as const
+  }
+  const [asked, first] = await callReturn()
+  shop.command(first, commandCodes.cancel)
+  expect([asked, (await callReturn())[0], (await callReturn())[0]]).toEqual([false, false, true])
+})
+
 test('a box at a typed price of 0 keeps it if too little stock is left and the line changes to pieces', async () => {
   const shop = createShop()
   shop.setParameter('allow_negative_inventory', '0')

@@ -11,7 +11,7 @@ import { carrierName, carriers } from '../records/carriers'
 import { accountName } from '../records/moneyAccounts'
 import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { preparationsOf, progressIn } from './execution'
+import { lossesOf, preparationsOf, progressIn } from './execution'
 import type { Entered } from './family'
 import { linesField } from './goodsLines'
 import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from './head'
@@ -172,6 +172,7 @@ export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, o
   const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const progressOf = progress && progressIn(bill)
   const preparations = bill.kind === billTypes.salesOrder ? preparationsOf(bill) : undefined
+  const losses = bill.kind === billTypes.salesReturn ? lossesOf(bill) : undefined
   return bill.lines.map(({ dueDate, ...line }) => {
     const lineProgress = progressOf?.(line)
     return {
@@ -183,6 +184,7 @@ export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, o
       calledNumber: lineProgress?.calledNumber,
       waitingNumber: lineProgress?.waitingNumber,
       ...preparations?.(line),
+      lossNumber: losses?.get(line.id),
     }
   })
 }

@@ -3,7 +3,7 @@ import { chosen } from '@/features/bill/checks'
 import { inDocuments } from '@/features/bill/domains'
 import { lineChanges } from '@/features/bill/lineChanges'
 import { commandsByAction } from '@/features/bill/statusCommands'
-import { records, yesIsOne } from '@/features/bill/wire'
+import { records, text, yesIsOne } from '@/features/bill/wire'
 import { hasGoods } from '@/features/lines/checks'
 import { atPrice, readCostedLine, writeCostedLine } from '@/features/lines/linesAtCost'
 import type { GoodsBill } from '@/features/lines/definition'
@@ -67,7 +67,7 @@ const salesReturn: Source<GoodsBill> = {
   kind: billKinds[billTypes.salesReturn],
   picker: inDocuments('sales', 2, '销售退货单'),
   read: 'getBuyOrderById',
-  bring(reply) {
+  bring(reply, loss) {
     const { orderNumber, hmxStorehouseId, sysUserId, sysUserName, lines } = readTrade(billTypes.salesReturn, reply)
     // A refunded service was never in stock. On the loss, it would be a part of the total that the books do not have.
     const stocked = lines.filter(({ goodsNatureId }) => goodsNatureId !== nature.service)
@@ -80,7 +80,11 @@ const salesReturn: Source<GoodsBill> = {
         callDocumentId: line.id,
         costPrice: line.salePrice / line.unitScale,
       })
-    return { orderNumber, head: { hmxStorehouseId, sysUserId, sysUserName }, lines: stocked.map(asLossLine) }
+    const lost = stocked.flatMap(({ goodsName, passthrough }) => {
+      const lossNumber = text(passthrough?.lossNumber)
+      return lossNumber && lossNumber !== loss.orderNumber ? goodsName : []
+    })
+    return { orderNumber, head: { hmxStorehouseId, sysUserId, sysUserName }, lines: stocked.map(asLossLine), lost }
   },
 }
 
