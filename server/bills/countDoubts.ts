@@ -7,7 +7,6 @@ import { quantityInStock, type Quantity } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
 import { goodsName } from './checks'
 import type { Finding, Findings } from './counting'
-import { steps } from './processLog'
 import type { CostedLine, StockBill } from './stockBills'
 import { bills, lineRowsOf, type StoredBill } from './store'
 
@@ -317,12 +316,36 @@ export function quantitiesMoved(moves: Quantity[] = []): Quantities {
 }
 
 interface Correction {
-  id: string
   number: string
   count: string
   /** Whether the count came after the bill. Null if the bill was never audited. */
   isLater: number | null
 }
+
+/** SQL: whether a bill was audited, voided or reversed after the last step of the bill ?1. */
+const isChangedSince = `bill_step.id > (SELECT max(id) FROM bill_step WHERE orderId = ?1)
+  AND doc ->> '$.operationType' IN ('审核', '作废', '红冲')`
+
+const correctionsSince = (bill: string) =>
+  sql(
+    `SELECT CAST(bill.id AS TEXT) AS id, bill.kind, status, storehouse, category AS count,
+       max(doc ->> '$.createTime') AS time
+     FROM bill INDEXED BY bill_list CROSS JOIN bill_step ON orderId = CAST(bill.id AS TEXT)
+     WHERE ${isCorrection} AND ${isChangedSince} GROUP BY bill.id`,
+  ).all(bill) as { id: string; kind: number; status: number; storehouse: string; count: string; time: string }[]
+
+/**
+ * The goods of other bills from before a count that were changed after its confirmation. The loss or overflow may have been
+ * corrected because of them.
+ */
+const otherGoodsSince = (bill: string, confirmed: string) =>
+  sql(
+    `SELECT DISTINCT goods FROM (
+       SELECT DISTINCT bill.id, kind, date FROM bill_step CROSS JOIN bill ON bill.id = CAST(orderId AS INTEGER)
+       WHERE ${isChangedSince} AND doc ->> '$.createTime' > ?2 AND date <= substr(?2, 1, 10) AND NOT ${isCorrection}
+     ) AS bill
+     JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)`,
+  ).all(bill, confirmed) as { goods: string }[]
 
 /**
  * The losses and overflows by which confirmed counts have already corrected what changes the stock now: a wrong quantity in
@@ -333,7 +356,7 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
   const isForgotten = createOrderDate.slice(0, 10) > date
   if (!isForgotten && !Object.keys(before).length) return []
   const corrections = sql(
-    `SELECT CAST(bill.id AS TEXT) AS id, bill.number, category AS count, posting > coalesce(
+    `SELECT bill.number, category AS count, posting > coalesce(
        (SELECT posting FROM former_posting WHERE bill = ?1), (SELECT id FROM posting WHERE bill = ?1 AND live)) AS isLater
      FROM movement INDEXED BY movement_kind JOIN bill ON bill.id = movement.bill
      WHERE goods = ?2 AND live = 1 AND movement.kind = ?3 AND movement.date >= ?4 AND movement.storehouse = ?5
@@ -341,16 +364,26 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
   )
   // A count of the whole shop is long, and has corrected many of the goods.
   const head = memoize((id: string) => bills.head<Count & Findings>(id)!)
-  /** Whether the user has corrected the loss or overflow since he saved or un-audited the bill, as the question says. */
-  function isAdjusted(correction: string, confirmed = ''): boolean {
-    const { auditTime = '' } = head(correction)
-    if (bill.status !== billStatus.saved || auditTime <= confirmed) return false
-    return steps.find({ orderId: id }).every(({ createTime }) => createTime < auditTime)
-  }
-  function includesBill({ id: correction, count, isLater }: Correction): boolean {
-    const { status, preAuditTime, auditTime } = head(count)
+  const corrected = memoize(() => correctionsSince(id))
+  const others = memoize((confirmed: string) => new Set(otherGoodsSince(id, confirmed).map(({ goods }) => goods)))
+  const linesOf = memoize((correction: string) => new Map(lineRowsOf(correction).map((row) => [row.goods, row.number])))
+  /**
+   * Whether the user has corrected a loss or overflow of the goods since the last step of the bill, as the question says. He
+   * then knows which of several counts the bill explains.
+   */
+  const isAdjusted = (goodsId: string, storehouse: string, kind: number) =>
+    corrected().some((one) => {
+      const { status, auditTime = '' } = head(one.count)
+      if (one.kind !== kind || one.storehouse !== storehouse || status !== billStatus.audited) return false
+      const number = linesOf(one.id).get(goodsId) ?? 0
+      const former = Math.abs(head(one.id).formerQuantities?.[`${goodsId}/${storehouse}`] ?? 0)
+      const [before, now] = one.status === billStatus.audited ? [former, number] : [former || number, 0]
+      return before !== now && one.time > auditTime && !others(auditTime).has(goodsId)
+    })
+  function includesBill({ count, isLater }: Correction): boolean {
+    const { status, preAuditTime } = head(count)
     // A count that waits for its final confirmation asks itself (`doubtAboutReasons`).
-    if (status !== billStatus.audited || isAdjusted(correction, auditTime)) return false
+    if (status !== billStatus.audited) return false
     if (isLater !== null || !preAuditTime) return Boolean(isLater)
     return isForgotten && preAuditTime < createOrderDate && preAuditTime.slice(0, 10) >= date
   }
@@ -358,8 +391,11 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
     const change = (after[place] ?? 0) - (before[place] ?? 0)
     if (!change) return []
     const [goodsId, storehouse] = place.split('/')
-    const found = corrections.all(Number(id), goodsId, change < 0 ? loss : overflow, date, storehouse)
-    return (found as unknown as Correction[]).filter(includesBill).map(({ number }) => ({ goodsId, number }))
+    const kind = change < 0 ? loss : overflow
+    const rows = corrections.all(Number(id), goodsId, kind, date, storehouse) as unknown as Correction[]
+    const found = rows.filter(includesBill)
+    if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
+    return found.map(({ number }) => ({ goodsId, number }))
   })
 }
 

@@ -181,25 +181,73 @@ test('an audit asks about all that is doubtful in one question', async () => {
 
 test('who lowers the loss of a count, as the question says, can enter the forgotten sale without another one', async () => {
   const { shop, drills, enter } = shopWithDrills()
+  const screws = shop.addGoods('螺丝')
+  shop.command(enter(billTypes.receipt, 100, 'in', { lines: [line(screws, 100, 5, { side: 'in' })] }), audit)
 
   vi.setSystemTime('2026-12-30T10:00')
-  await confirmCount(shop, [drills], 95)
+  await confirmCount(shop, [drills, screws], 95)
 
   vi.setSystemTime('2026-12-31T09:00')
   const forgotten = { isSupplement: true, date: '2026-12-29' }
-  const sale = enter(billTypes.delivery, 3, 'out', forgotten)
+  const [sale, nextSale] = [3, 2].map((number) => enter(billTypes.delivery, number, 'out', forgotten))
+  const saleOfScrews = enter(billTypes.delivery, 1, 'out', { ...forgotten, lines: [line(screws, 1, 5)] })
   expect(() => shop.command(sale, audit)).toThrow('调整')
   vi.setSystemTime('2026-12-31T09:01')
   const { id, kind, lines, ...head } = bills.find<Difference>({ kinds: [billTypes.loss] })[0]
   shop.command(id, unaudit)
-  shop.save<Difference>(kind, { ...head, id, lines: [{ ...lines[0], number: 2 }] })
+  shop.save<Difference>(kind, { ...head, id, lines: [{ ...lines[0], number: 2 }, lines[1]] })
   shop.command(id, audit)
   shop.command(sale, audit)
   expect(stockOf(drills, '1').number).toBe(95)
+  for (const id of [nextSale, saleOfScrews]) expect(() => shop.command(id, audit)).toThrow('调整')
 
   vi.setSystemTime('2026-12-31T09:02')
   const another = enter(billTypes.delivery, 1, 'out', forgotten)
   expect(() => shop.command(another, audit)).toThrow('调整')
+})
+
+test.each([
+  ['lowered', 97],
+  ['voided', 98],
+])('who has %s the loss of the count that missed a sale is not asked about a later count', async (_name, shelf) => {
+  const { shop, drills, enter } = shopWithDrills()
+  vi.setSystemTime('2026-12-30T10:00')
+  await confirmCount(shop, [drills], shelf)
+  vi.setSystemTime('2026-12-31T10:00')
+  await confirmCount(shop, [drills], shelf - 1)
+
+  vi.setSystemTime('2027-01-02T09:00')
+  const sale = enter(billTypes.delivery, 2, 'out', { isSupplement: true, date: '2026-12-29' })
+  expect(() => shop.command(sale, audit)).toThrow('调整')
+  vi.setSystemTime('2027-01-02T09:01')
+  const { id, kind, lines, ...head } = bills
+    .find<Difference>({ kinds: [billTypes.loss] })
+    .find(({ date }) => date === '2026-12-30')!
+  shop.command(id, unaudit)
+  if (lines[0].number === 2) shop.command(id, cancel)
+  else {
+    shop.save<Difference>(kind, { ...head, id, lines: [{ ...lines[0], number: 1 }] })
+    shop.command(id, audit)
+  }
+  shop.command(sale, audit)
+  expect(stockOf(drills, '1').number).toBe(shelf - 1)
+})
+
+test('a receipt that was entered twice can be reversed once the loss of the count is lowered', async () => {
+  const { shop, drills, enter } = shopWithDrills()
+  const twice = enter(billTypes.receipt, 10, 'in')
+  shop.command(twice, audit)
+  vi.setSystemTime('2026-12-30T10:00')
+  await confirmCount(shop, [drills], 95)
+
+  vi.setSystemTime('2027-01-02T09:00')
+  expect(() => shop.command(twice, reverse)).toThrow('调整')
+  const { id, kind, lines, ...head } = bills.find<Difference>({ kinds: [billTypes.loss] })[0]
+  shop.command(id, unaudit)
+  shop.save<Difference>(kind, { ...head, id, lines: [{ ...lines[0], number: 5 }] })
+  shop.command(id, audit)
+  shop.command(twice, reverse)
+  expect(stockOf(drills, '1').number).toBe(95)
 })
 
 test('a forgotten sale of many goods reads the count that has corrected them only once', async () => {
