@@ -395,7 +395,7 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
     const rows = corrections.all(Number(id), goodsId, kind, date, storehouse) as unknown as Correction[]
     const found = rows.filter(includesBill)
     if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
-    return found.map(({ number }) => ({ goodsId, number }))
+    return found.map(({ number }) => ({ goodsId, number, kind }))
   })
 }
 
@@ -407,9 +407,14 @@ export function doubtAboutCounted(
   bill: StoredBill & { count?: string },
   before: Quantities = {},
   moves: Quantity[] = [],
-): string | undefined {
+): string {
   const found = bill.count ? [] : countedDifferences(bill, before, quantitiesMoved(moves))
-  if (!found.length) return undefined
-  const [ids, numbers] = [found.map(({ goodsId }) => goodsId), found.map(({ number }) => number)]
-  return `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由本单产生，请先反审并修改该单据，否则会重复调整。`
+  function ask(kind: number, remedy: string): string {
+    const ofKind = found.filter((one) => one.kind === kind)
+    if (!ofKind.length) return ''
+    const [ids, numbers] = [ofKind.map(({ goodsId }) => goodsId), ofKind.map(({ number }) => number)]
+    return `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由本单产生，${remedy}，否则会重复调整。`
+  }
+  // What was found may have been sold since, and can't be taken back before this bill has brought it in.
+  return ask(loss, '请先反审并修改该单据') + ask(overflow, '请继续，然后反审并修改该单据')
 }

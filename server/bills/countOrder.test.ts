@@ -250,6 +250,21 @@ test('a receipt that was entered twice can be reversed once the loss of the coun
   expect(stockOf(drills, '1').number).toBe(95)
 })
 
+test('an overflow can be corrected as the question says, though its goods were sold since', async () => {
+  const { shop, drills, enter } = shopWithDrills()
+  vi.setSystemTime('2026-12-31T18:00')
+  await confirmCount(shop, [drills], 150)
+  vi.setSystemTime('2027-01-04T09:00')
+  shop.command(enter(billTypes.delivery, 120, 'out'), audit)
+
+  const forgotten = enter(billTypes.receipt, 50, 'in', { isSupplement: true, date: '2026-12-30' })
+  expect(() => shop.command(forgotten, audit)).toThrow('请继续，然后反审并修改该单据')
+  shop.command(forgotten, audit, { compulsory: true })
+  const [{ id }] = bills.find({ kinds: [billTypes.overflow] })
+  for (const code of [unaudit, cancel]) shop.command(id, code)
+  expect(stockOf(drills, '1').number).toBe(30)
+})
+
 test('a forgotten sale of many goods reads the count that has corrected them only once', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
