@@ -271,22 +271,20 @@ const preparingLines = (order: ExecutedBill, kind: number) =>
 
 /**
  * Returns a function for what is planned and purchased for a line of a sales order: the number of such a plan and purchase
- * order, and the quantities in basic units.
+ * order, and the quantity of both in basic units.
  */
 export function preparationsOf(order: ExecutedBill) {
   const [plans, purchases] = preparingKinds.map((kind) => {
     const lines = preparingLines(order, kind)
     const numbers = new Map(lines.map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
-    const quantities = quantitiesBySource(lines)
-    return (id: string) => ({ number: numbers.get(id), quantity: fromUnits(quantities.get(id) ?? 0) })
+    return { numbers, quantities: quantitiesBySource(lines) }
   })
   return function ({ id }: { id: string }) {
-    const [plan, purchase] = [plans(id), purchases(id)]
+    const prepared = sumUnits([plans, purchases], ({ quantities }) => quantities.get(id) ?? 0)
     return {
-      planNumber: plan.number,
-      plannedQuantity: plan.quantity,
-      purchaseNumber: purchase.number,
-      purchasedQuantity: purchase.quantity,
+      planNumber: plans.numbers.get(id),
+      purchaseNumber: purchases.numbers.get(id),
+      preparedQuantity: fromUnits(prepared),
     }
   }
 }
@@ -334,10 +332,12 @@ export function linesCalledSince(
   const ids = [...new Set(calls.map(({ callDocumentId }) => callDocumentId!))].filter((id) =>
     isUsedUp(lineRowWithId(id)?.kind),
   )
-  const linesCalling = isPreparing ? preparingLines : executingLines
-  const others = linesCalling({ kind: sourceKind, lines: ids.map((id) => ({ id })) }, kind).filter(
-    ({ bill }) => bill !== ownBill,
-  )
+  const source = { kind: sourceKind, lines: ids.map((id) => ({ id })) }
+  // What somebody else makes for an order need not be bought, either.
+  const calling = isPreparing
+    ? preparingKinds.flatMap((one) => preparingLines(source, one))
+    : executingLines(source, kind)
+  const others = calling.filter(({ bill }) => bill !== ownBill)
   const calledByOthers = quantitiesBySource(others)
   const isExceeded = (id: string) => {
     const own = calls.filter(({ callDocumentId }) => callDocumentId === id)

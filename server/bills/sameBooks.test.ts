@@ -827,7 +827,9 @@ test.each([
   ['生产领料', '生产退料'],
   ['销售订单', '采购订单'],
   ['销售订单', '生产计划'],
-])('two people call in the same %s before they save their %s: the second one is asked', async (source, name) => {
+  ['销售订单', '生产计划', '采购订单'],
+  ['销售订单', '采购订单', '生产计划'],
+])('two people call in one %s before they save a %s: the second one is asked', async (source, name, other = name) => {
   const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
   await booksAfter(
     true,
@@ -839,7 +841,7 @@ test.each([
   )
 
   async function enterTwice(shop: Shop, id: string) {
-    const [first, second] = [await enter(name, id, shop), await enter(name, id, shop)]
+    const [first, second] = [await enter(name, id, shop), await enter(other, id, shop)]
     const { orderNumber } = await saveAndAudit(second)
     expect(messages.join()).not.toContain('刚刚也调用了')
     await first.editor.confirmSave()

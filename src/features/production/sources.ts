@@ -56,7 +56,7 @@ export const orderToPlan: Source<TradeBill> = {
     ),
     lines: selectedLines(order, salesOrders)
       .map((line) =>
-        calledInLine({ ...line, calledNumber: line.plannedQuantity }, 'none', { useNumber: figure(line.number) }),
+        calledInLine({ ...line, calledNumber: line.preparedQuantity }, 'none', { useNumber: figure(line.number) }),
       )
       .map(withStorehouse(order.hmxStorehouseId)),
   }),

@@ -167,10 +167,10 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
         const isPrepared = planNumber || (purchaseNumber && purchaseNumber !== orderNumber)
         return isBoughtFor && (executed || isPrepared) ? goodsName : []
       })
-      // Else nobody would notice that somebody else buys the same goods at the same time.
+      // Else nobody would notice that somebody else buys or makes the same goods at the same time.
       if (isBoughtFor)
         for (const line of called.lines)
-          line.passthrough = { ...line.passthrough, calledNumber: line.passthrough?.purchasedQuantity }
+          line.passthrough = { ...line.passthrough, calledNumber: line.passthrough?.preparedQuantity }
       return { ...asCalledIn(definition, isRest ? { ...called, lines: unfinished } : called), planned }
     },
     ...(areOppositeTrades(source.kind, definition.kind) && {
