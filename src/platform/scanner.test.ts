@@ -27,24 +27,26 @@ const field = (kind: 'none' | 'text' | 'figure', value = '') => ({
 })
 
 let time = 1000
-function type(target: ReturnType<typeof field>, text: string, gap: number) {
+function type(target: ReturnType<typeof field>, text: string, gap: number, late = gap) {
   time += 1000
   for (const key of [...text, 'Enter']) {
-    listeners.keydown({ key, target, timeStamp: (time += gap), preventDefault() {} })
+    listeners.keydown({ key, target, timeStamp: (time += key === 'Enter' ? late : gap), preventDefault() {} })
     if (key !== 'Enter') target.value += key
   }
 }
 
 /** Inserts a code as Android handsets do, without telling its keys. */
-const inserted = (partsOf: (text: string) => string[]) => (target: ReturnType<typeof field>, text: string) => {
-  time += 1000
-  for (const data of partsOf(text)) {
-    listeners.keydown({ key: 'Unidentified', target, timeStamp: (time += 10) })
-    listeners.beforeinput({ inputType: 'insertText', data, target, timeStamp: time })
-    target.value += data
+const inserted =
+  (partsOf: (text: string) => string[]) =>
+  (target: ReturnType<typeof field>, text: string, gap: number, late = gap) => {
+    time += 1000
+    for (const data of partsOf(text)) {
+      listeners.keydown({ key: 'Unidentified', target, timeStamp: (time += gap) })
+      listeners.beforeinput({ inputType: 'insertText', data, target, timeStamp: time })
+      target.value += data
+    }
+    listeners.keydown({ key: 'Enter', target, timeStamp: (time += late), preventDefault() {} })
   }
-  listeners.keydown({ key: 'Enter', target, timeStamp: (time += 10), preventDefault() {} })
-}
 const roads = [
   ['typed', type],
   ['inserted at once', inserted((text) => [text])],
@@ -71,11 +73,22 @@ test.each(roads)('scans that are %s while the page is busy, and reach it all at 
   expect(received.map(({ code }) => code)).toEqual(['SN1', 'SN1', 'SN2'])
 })
 
-test.each(roads)('a scan that is %s into a quantity field restores the previous quantity, and enters it', (_, scan) => {
-  const quantity = field('figure', '12')
-  scan(quantity, '6901234567892', 10)
-  expect(quantity.value).toBe('12')
-  expect(quantity.dispatchEvent.mock.calls.map(([{ type }]) => type)).toEqual(['input', 'change'])
+test.each(roads.flatMap(([way, scan]) => [10, 70, 400].map((late) => [way, late, scan] as const)))(
+  'a scan that is %s into a quantity field, with Enter after %s ms, restores the previous quantity, and enters it',
+  (_, late, scan) => {
+    const quantity = field('figure', '12')
+    scan(quantity, '6901234567892', 10, late)
+    expect(received).toEqual([{ code: '6901234567892' }])
+    expect(quantity.value).toBe('12')
+    expect(quantity.dispatchEvent.mock.calls.map(([{ type }]) => type)).toEqual(['input', 'change'])
+  },
+)
+
+test('an amount that a keyboard inserts at once, as after handwriting, is no scan', () => {
+  const amount = field('figure')
+  inserted((text) => [text])(amount, '1280.50', 10, 400)
+  expect(received).toEqual([])
+  expect(amount.value).toBe('1280.50')
 })
 
 test.each(roads)('a code that is %s over another one replaces it, but is added to typed text', (_, scan) => {

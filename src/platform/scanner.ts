@@ -34,6 +34,8 @@ export function sendToPage(code?: string): void {
 const figureField = '[data-typed], [inputmode=decimal], [inputmode=numeric], [type=number]'
 /** A person can press two keys and Enter at almost the same time, but not more. */
 const shortestCode = 3
+/** Almost all amounts are shorter, and some keyboards insert them at once, as after handwriting. */
+const shortestBarcode = 8
 
 /** Whether typed keys are a barcode for the page. In a text field they stay as text; a number field wants none. */
 const isScan = (field: Element, typed: string) =>
@@ -60,8 +62,10 @@ function enter(field: HTMLInputElement, value: string, isTyped = true): void {
 /** Begins a new code, unless the event follows the one before faster than a person types. */
 function beginOrContinue({ target, timeStamp, key }: KeyboardEvent): void {
   const field = target as HTMLInputElement
-  // Some scanners press Enter later. Outside a field it still ends the code, or it would tap the button that has the focus.
-  const mayBeLate = key === 'Enter' && typed.length >= shortestCode && !field.matches(':read-write')
+  // Some scanners press Enter later. It still ends the code, or it would tap the button that has the focus, or make a
+  // quantity out of a barcode. In a number field, a person may have pressed it after an amount.
+  const shortest = field.matches(figureField) ? shortestBarcode : shortestCode
+  const mayBeLate = key === 'Enter' && typed.length >= shortest && isScan(field, typed)
   if (timeStamp - lastKey > (mayBeLate ? delays.second : delays.scannerKey) || (ended && key !== 'Enter')) {
     typed = ''
     ended = false
