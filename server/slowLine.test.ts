@@ -390,11 +390,13 @@ test('who has his bills audited as soon as they are saved cannot leave before th
   Object.assign(bill.value, { hmxStorehouseId: '1' })
   await stock.list.handlePDAGoods(barCode)
   Object.assign((bill.value as Count).lines[0], { salePrice: 2 })
-  await confirmSave()
+  const saving = confirmSave()
+  await expect.poll(() => bill.value.id).toBeTruthy()
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(bill.value.status).toBe(billStatus.saved)
   expect(mayLeave.value).toBe(false)
-  await expect.poll(() => bill.value.status, { timeout: 3000 }).toBe(billStatus.audited)
+  await saving
+  expect(bill.value.status).toBe(billStatus.audited)
 })
 
 test('a stock count does not take the book stock of the warehouse that was chosen before', async () => {

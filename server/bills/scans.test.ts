@@ -305,8 +305,13 @@ test('a bill is saved with all that was scanned before, also if a new one is sho
   ).toEqual(['圆钉', '合页'])
 })
 
-test('the user is told if goods that are scanned during a save come too late for the bill', async () => {
-  shop.setParameter('open_new_order_after_document_saved', '1')
+test.each([
+  ['saved', billStatus.saved, ['open_new_order_after_document_saved']],
+  ['audited', billStatus.audited, ['verify_order_after_document_saved', 'open_new_order_after_document_verify']],
+] as const)('the user is told if scanned goods come too late for a bill that is being %s', async (_, status, codes) => {
+  const received = bill('1', [line('1', 10, 2, { side: 'in', unit: '个', unit_id: '圆钉' })])
+  shop.command(shop.save(billTypes.receipt, received).id, commandCodes.audit)
+  for (const code of codes) shop.setParameter(code, '1')
   await loadParameters()
   const editor = await newDelivery()
   scan('111')
@@ -318,6 +323,7 @@ test('the user is told if goods that are scanned during a save come too late for
   await settled()
   expect(editor.bill.value).toMatchObject({ id: '', lines: [] })
   expect(messages.at(-1)).toBe('合页没有加入单据，请重新扫描')
+  expect(bills.find<Trade>({}).at(-1)).toMatchObject({ status, lines: [{ goodsName: '圆钉' }] })
 })
 
 test('goods that are scanned while another bill is on its way to the page are added to that one', async () => {

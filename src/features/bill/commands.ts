@@ -76,17 +76,17 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
   /** `confirmed`: the page has already asked for confirmation. */
   async function save(confirmed: boolean) {
     await postscriptStored()
-    if (await saveOnServer(definition, editor, runner, confirmed)) goOnAfterSave()
+    if (await saveOnServer(definition, editor, runner, confirmed)) await goOnAfterSave()
   }
 
-  function goOnAfterSave() {
+  /** Belongs to the save: goods that are scanned meanwhile, often those of the next customer, must not join this bill. */
+  async function goOnAfterSave() {
     const { id } = bill.value
     const { verify_order_after_document_saved, open_new_order_after_document_saved } = sysConfig()
     if (verify_order_after_document_saved && (audit ? mayAudit.value : may.value.ShenHe)) {
       // Under the mask, since the bill would stay unaudited without a word if the user left it before.
-      withLoading(wait(delays.autoAudit)).then(() => {
-        if (page.isOpen() && bill.value.id === id) return alone(onToExamine)()
-      })
+      await withLoading(wait(delays.autoAudit))
+      if (page.isOpen() && bill.value.id === id) await onToExamine()
     } else if (open_new_order_after_document_saved) startNextBill()
   }
 
