@@ -122,8 +122,8 @@ function featuresOf(name: string): Features {
 const stopWords = new Set([...'装款牌型号味要用个那这种些货支只把条'])
 
 /** What ends the name of a flavour, a size or a style, and is often omitted: 鸡肉2kg means 鸡肉味2kg. */
-const varietySuffixes = '味号款'
-const endingSuffix = new RegExp(`(?<=.{2})[${varietySuffixes}]$`)
+const varietySuffixes = '味号款型'
+const endingSuffix = new RegExp(`(?<=.{2})[${varietySuffixes}]$|(?<=试用|体验|旅行|便携|家庭|补充|替换|礼盒)装$`)
 
 /** The words of a name, without its sizes: 鸡肉味2kg and 鸡肉味10kg are one product. */
 const productOf = ({ terms }: Features) => terms.filter((term) => !varietySuffixes.includes(term)).join('')

@@ -522,6 +522,19 @@ const trades: Record<string, Trade> = {
       ['渴望 猫粮牛肉味2kg 3袋', ['渴望猫粮牛肉味2kg|3|袋']],
     ],
   },
+  'a distributor of cosmetics': {
+    goods:
+      'Olay 乳液 清爽型 50ml, Olay 乳液 清爽型 150ml, Olay 乳液 滋润型 50ml, Olay 乳液 滋润型 150ml, Olay 防晒霜 清爽型 50ml, Olay 防晒霜 清爽型 150ml, Olay 防晒霜 滋润型 50ml, Olay 防晒霜 滋润型 150ml, YSL 小金条口红 #21, YSL 小金条口红 #28, YSL 小金条口红 #1966, YSL 小金条口红 试用装, 橘朵 唇泥 #01, 卡拉 唇泥 试用装, 红管唇釉 #400, 红管唇釉 #405',
+    units: '支 瓶 盒 套',
+    orders: [
+      [
+        'Olay 防晒霜 滋润型 50ml 2瓶，滋润型 150ml 3瓶，清爽型 150ml 4瓶',
+        ['Olay 防晒霜 滋润型 50ml|2|瓶', 'Olay 防晒霜 滋润型 150ml|3|瓶', 'Olay 防晒霜 清爽型 150ml|4|瓶'],
+      ],
+      ['Olay 滋润型 150ml 3瓶', ['?Olay 滋润型 150ml|3|瓶']],
+      ['试用装 5支', ['?试用装|5|支']],
+    ],
+  },
 }
 
 describe.each(Object.entries(trades))('%s', (_, { goods, units, orders }) => {

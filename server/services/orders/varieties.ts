@@ -75,6 +75,7 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
 
   /** Puts a variety into a name, in place of one of the same kind if there is any. */
   function withVariety(name: string, part: string): string {
+    if (positions.has(part) && name.includes(part)) return name
     const partPositions = positions.get(part)
     const alternative = distinctiveWords.find(
       (word) =>
