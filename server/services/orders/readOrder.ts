@@ -248,6 +248,12 @@ export function readOrder(
   const isName = (rest: string) => beginsWithName(rest, names)
   const toTokens = tokenizer(unit, units, namesAfterNumbers(order, names), isName)
 
+  const shades = new Set(names.flatMap((name) => name.match(/#\d+/g) ?? []))
+  const shadeAlone = new RegExp(`(?<=(?:^|[,;、]|${figure}\\s*${unit})[^\\S\\n]*)#\\d+(?![\\dx*×])`, 'gmu')
+  /** Writes 28 for the #28 in 口红 #21 2支，#28 3支. The number alone completes the name before it. */
+  const withShadesPlain = (text: string) =>
+    text.replace(shadeAlone, (shade) => (shades.has(shade) ? shade.slice(1) : shade))
+
   const rows: RecognisedRow[] = []
   let columns: Column[] | undefined
   let textLines: string[] = []
@@ -259,7 +265,8 @@ export function readOrder(
       '',
     )
     const isGoods = (name: string) => matchOf(name).goods.length > 0
-    const masked = withCountedNamesApart(prepared.split('\n').map(mask).join('\n'), (name) => isGoods(unmask(name)))
+    const plain = withShadesPlain(prepared.split('\n').map(mask).join('\n'))
+    const masked = withCountedNamesApart(plain, (name) => isGoods(unmask(name)))
     rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, isGoods))))
     textLines = []
   }
