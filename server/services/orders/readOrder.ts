@@ -55,6 +55,30 @@ const numbering = new RegExp(
   'gimu',
 )
 
+const englishUnits: Record<string, string> = {
+  box: '盒',
+  carton: '箱',
+  ctn: '箱',
+  bottle: '瓶',
+  bag: '袋',
+  pack: '包',
+  set: '套',
+  pair: '双',
+  dozen: '打',
+  piece: '个',
+}
+const countInEnglish = new RegExp(
+  String.raw`(?<=(\d+)\s*/?\s*)(${Object.keys(englishUnits).join('|')})(?:es|s)?(?![a-z])`,
+  'gi',
+)
+
+/** Writes 2 boxes as 2 盒. Otherwise two pieces would be booked. A name of the book, such as 礼品 2 sets, stays. */
+const withUnitsInChinese = (text: string, names: string[]) =>
+  text.replace(countInEnglish, (written, count: string, unit: string) => {
+    const inName = new RegExp(String.raw`${count}\s*${written}`, 'i')
+    return names.some((name) => inName.test(name)) ? written : englishUnits[unit.toLowerCase()]
+  })
+
 const formalDigits = '壹贰叁肆伍陆柒捌玖拾佰仟'
 const plainDigits = '一二三四五六七八九十百千'
 
@@ -100,7 +124,7 @@ function normalise(text: string, unit: string, names: string[]): string {
   const mixedFigure = new RegExp(`(?<![\\d.])(\\d+(?:\\.\\d+)?)(?!${unit})([百千万])(?=${unit}|[\\s,;。]|$)`, 'gu')
   const numbered = names.filter((name) => name.includes('#')).map((name) => name.slice(0, name.indexOf('#') + 1))
   return inSimplified(
-    text
+    withUnitsInChinese(text, names)
       .replace(/[①-⑳]/g, '\n')
       // Removes the thousands separator in 1,200. This must come before `normalize`, which turns the full-width commas
       // of sentences into the same character.
