@@ -328,6 +328,26 @@ test('stock, credit and overdue warnings appear once their parameters are on', a
   expect(await warnings(shop.hire({ 预警信息: ['view'] }, { storehouseIds: ['2'] }))).toEqual([[low], [credit], []])
 })
 
+test('a partner who both buys and sells has a warning for each credit limit that is exceeded', async () => {
+  const { shop, party, nail, audit } = business()
+  shop.setParameter('allow_company_credit_alarm', '1')
+  audit(billTypes.receipt, [line(nail, 10, 20, incoming)])
+  audit(billTypes.delivery, [line(nail, 10, 30)])
+  const [{ totalReceivable, totalPayable }] = (await shop.ask('GET /hmxCompany/hmxCompany/list', {})).records
+  const warnings = reader(shop, 'GET /home/home/warning/getCreditByPage', 'receivableBeyond payableBeyond')
+  for (const [receivable, payable] of [
+    [100, 50],
+    [100, 0],
+    [0, 50],
+    [0, 0],
+  ]) {
+    const quotas = { receivableQuota: totalReceivable - receivable, payableQuota: totalPayable - payable }
+    partners.change(party, quotas)
+    const expected = [...(receivable ? [[receivable, 0]] : []), ...(payable ? [[0, payable]] : [])]
+    expect(await warnings(), `${receivable}, ${payable}`).toEqual(expected)
+  }
+})
+
 test('an order is overdue from the first due date of its open lines', async () => {
   const shop = createBusiness()
   shop.setParameter('allow_order_overdue_alarm', '1')

@@ -50,6 +50,7 @@ const beyondCredit = (total: number, quota = 0) => [
   quota && amount(Math.max(0, total - toUnits(quota))),
 ]
 
+/** Partners beyond their credit limits, with a warning for each limit, since the page shows only one in a row. */
 function creditWarnings() {
   const limited = partners.find().filter(({ receivableQuota, payableQuota }) => receivableQuota || payableQuota)
   const ids = limited.map(({ id }) => id)
@@ -69,6 +70,10 @@ function creditWarnings() {
         payableBeyond,
       }
     })
+    .flatMap((partner) => [
+      { ...partner, payableBeyond: 0 },
+      { ...partner, receivableBeyond: 0 },
+    ])
     .filter(({ receivableBeyond, payableBeyond }) => receivableBeyond || payableBeyond)
 }
 
