@@ -627,6 +627,65 @@ test.each([
   expect(inProduction()).toBe(0)
 })
 
+test.for([
+  // The page proposes all open tables. Those for which materials are picked first are nearly all.
+  {
+    steps: [
+      { named: 12, wood: 10, made: 10 },
+      { named: 2, wood: 2, made: 2 },
+    ],
+    cost: 22,
+  },
+  // A few boards more than needed come back at the end.
+  {
+    steps: [
+      { named: 12, wood: 14, made: 10 },
+      { back: 2, made: 2 },
+    ],
+    cost: 22,
+  },
+  // From the second day on, they are made of cheaper boards.
+  {
+    steps: [
+      { named: 4, wood: 4, made: 4 },
+      { named: 4, boards: 4, made: 4 },
+      { named: 4, boards: 4, made: 4 },
+    ],
+    cost: 22 - (8 * 5) / 12,
+  },
+  // Materials are booked after the tables, and the picking names only those that are still open.
+  { steps: [{ made: 9 }, { named: 3, wood: 12, made: 2 }, { made: 1 }], cost: 22 },
+] as { steps: { named?: number; wood?: number; boards?: number; back?: number; made: number }[]; cost: number }[])(
+  'tables that are made over several days cost what was used for them: %j',
+  async ({ steps, cost }) => {
+    const cheaper = shop.addGoods('松木板')
+    openingOf(cheaper, '1', 100, 1500)
+    await addTemplate(table, { [wood]: 1, [screws]: 4 })
+    const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+    let taken: { id: string; goodsId: string }[] = []
+    for (const { named = 0, wood: boards = 0, boards: others = 0, back, made } of steps) {
+      const materials = [
+        line(wood, boards, 0),
+        line(cheaper, others, 0),
+        line(screws, 4 * (others || Math.min(boards, 12)), 0),
+      ]
+      if (named) {
+        const sent = picked(
+          line(table, named, 0, { claimMaterialType: 1, ...ofPlan }),
+          ...materials.filter(({ number }) => number),
+        )
+        taken = (await audited(pickings, sent)).hmxClaimMaterialOrderInfoList.slice(1)
+      }
+      if (back) await giveBack(taken, [back])
+      const { id } = await audited(receipts, received(line(table, made, 0, ofPlan)), 'productReceiveOrderPage')
+      const isCheaper = others ? 5 : 0
+      expect([made, fromUnits(bookedMoves(id)[0].value)]).toEqual([made, made * (22 - isCheaper)])
+    }
+    expect(stockOf(table, '2').costPrice).toBeCloseTo(cost, 6)
+    expect(inProduction()).toBe(0)
+  },
+)
+
 test('tables take all that was picked for them, also if these are nearly all of the plan', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
@@ -821,7 +880,7 @@ test.each([[[5]], [[2, 3]]])(
     for (const part of parts)
       await audited(receipts, received(line(cushion, part, 0, ofCushions)), 'productReceiveOrderPage')
     // Their cloth is left to them. Only their screws can have gone into the tables.
-    expect(stockOf(cushion, '2').costPrice).toBeCloseTo(10, 6)
+    expect(stockOf(cushion, '2').costPrice).toBeCloseTo(10.5, 6)
   },
 )
 

@@ -22,6 +22,15 @@ export type ProductionLine = BillLine & {
   weight?: number
   /** On an audited picking, how many pieces of each material the product needs. */
   needs?: [goods: string, pieces: number][]
+  /** On an audited receipt of finished goods, what the product has taken of the picked materials. */
+  taken?: Taken
+}
+
+/** What a product has taken of each material, and what it owes for pieces for which nothing was picked. */
+export interface Taken {
+  materials: [goods: string, need: number, value: number][]
+  owedPieces: number
+  owed: [goods: string, need: number, value: number][]
 }
 
 export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
@@ -101,6 +110,7 @@ export function productionLineConverter(bill: string, call: Call) {
     // Worked out from costs, which not every user may see.
     weight: undefined,
     needs: undefined,
+    taken: undefined,
     hmxAccountBookId: call.book.id,
     price: costMask(call)(line.salePrice),
   })

@@ -225,12 +225,12 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receiveOther('吊灯', 3), 60, -100],
       // The template by which lamps were picked, without the service.
       [(shop) => shop.receiveOther('台灯', 3), 24.99, -124.99],
-      // There are only 12 bulbs.
+      // There are only 12 bulbs. Those that are picked beyond the need can still come back.
       [(shop) => shop.plan({ 台灯: 8 }), 0, -124.99],
       [(shop) => shop.pick({ 台灯: 8 }, { 灯座: 8, 灯泡: 20 }), 90.65, -34.34],
-      [(shop) => shop.receivePlanned({ 台灯: 5 }), 56.66, -91],
-      [(shop) => shop.buy({ 灯泡: [1, 36, 12] }), 36, -83],
-      [(shop) => shop.receivePlanned({ 台灯: 3 }), 41.99, -124.99],
+      [(shop) => shop.receivePlanned({ 台灯: 5 }), 51.66, -86],
+      [(shop) => shop.buy({ 灯泡: [1, 36, 12] }), 36, -78],
+      [(shop) => shop.receivePlanned({ 台灯: 3 }), 46.99, -124.99],
       [(shop) => shop.correct('灯座', 72), undefined, -111],
       [(shop) => shop.convert({ 台灯: 2 }, { 灯座: 2, 灯泡: 2 }), [13.2, 5.75], -111],
     ],

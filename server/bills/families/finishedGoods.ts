@@ -40,15 +40,24 @@ const shared = productionFamily(definition)
 /** Products without a typed cost are worth the materials that went into them. */
 function completeAtAudit({ lines }: ProductionBill) {
   const products = lines.filter(movesStock)
-  const unpriced = products.filter(isUnpriced)
-  if (!unpriced.length) return undefined
-  const valueOf = productValues(products.filter((line) => !isUnpriced(line)))
-  const valued = new Map(unpriced.map((line) => [line.id, valueOf(line)]))
+  const [typed, unpriced] = [products.filter((line) => !isUnpriced(line)), products.filter(isUnpriced)]
+  const valueOf = productValues()
+  const valued = new Map(
+    [...typed, ...unpriced].map((line) => [
+      line.id,
+      valueOf(line, isUnpriced(line) ? undefined : toUnits(typedValue(line))),
+    ]),
+  )
+  const computed = unpriced.map(({ id }) => valued.get(id)!)
   return {
-    lines: lines.map((line) => (valued.has(line.id) ? atComputedValue(line, valued.get(line.id)!.value) : line)),
-    basis: [...valued.values()].map(({ basis }) => basis),
+    lines: lines.map((line) => {
+      const one = valued.get(line.id)
+      if (!one) return line
+      return { ...(isUnpriced(line) ? atComputedValue(line, one.value) : line), taken: one.taken }
+    }),
+    basis: computed.map(({ basis }) => basis),
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
-    spare: [...valued.values()].flatMap(({ spare }) => spare),
+    spare: computed.flatMap(({ spare }) => spare),
   }
 }
 

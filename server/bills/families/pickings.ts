@@ -9,7 +9,7 @@ import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
-import { withFormerShares, withShares } from '../workInProduction'
+import { withFormerShares, withShares } from '../pickedMaterials'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**

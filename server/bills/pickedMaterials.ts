@@ -1,0 +1,275 @@
+import { nature } from '@rules/goods/choices'
+import { billTypes } from '@rules/bill/numbers'
+import { linksTo } from '../ledger/links'
+import { knownCostOf } from '../ledger/movements'
+import { bookedMoves } from '../ledger/postings'
+import { splitByWeight, sumUnits, toUnits } from '../ledger/units'
+import { goods } from '../records/goods'
+import { costsToMake, scaleOf, templateOf, templates, type Template } from '../records/productionTemplates'
+import { basicUnits } from './moves'
+import type { ProductionBill, ProductionLine } from './productionLines'
+import { bills } from './store'
+
+/** Which materials a picking took for each of its products, and for how many pieces. */
+
+/** The products that share the materials of a picking. Services of a plan, such as the delivery of a table, take none. */
+const productsOf = ({ lines }: ProductionBill) =>
+  lines.filter(({ side, goodsNatureId }) => side === 'none' && goodsNatureId !== nature.service)
+
+/** By which template materials are picked for a product: the one that was chosen, else the one that the page offers. */
+function templateUsed({ templateId, goodsId }: ProductionLine): Template | undefined {
+  const chosen = templates.get(templateId)
+  return chosen?.goodsId === goodsId ? chosen : templateOf(goodsId)
+}
+
+/**
+ * By which weights the products of a picking share its materials: by what their templates cost, or by pieces if one of
+ * them has none.
+ */
+function weightsOf(products: ProductionLine[]): number[] {
+  const costToMake = costsToMake()
+  const pieces = products.map(basicUnits)
+  const costs = products.map((product, index) =>
+    Math.round(pieces[index] * (costToMake(product.goodsId, templateUsed(product))?.cost ?? 0)),
+  )
+  return costs.every(Boolean) ? costs : pieces
+}
+
+/**
+ * Notes on the products of a picking, when it is audited, by which weights they share its materials and what they need.
+ * Otherwise a later change of the templates, or a picking by another one, would change for how many pieces it was.
+ */
+export function withShares(bill: ProductionBill): ProductionLine[] | undefined {
+  const products = productsOf(bill)
+  if (!products.length) return undefined
+  if (products.every(({ weight, needs }) => weight !== undefined && needs)) return bill.lines
+  const weights = weightsOf(products)
+  const noted = new Map(
+    products.map((line, index) => [line.id, { weight: weights[index], needs: [...templateNeeds(line)] }]),
+  )
+  return bill.lines.map((line) => ({ ...line, weight: undefined, needs: undefined, ...noted.get(line.id) }))
+}
+
+/** A text that differs if other goods, quantities or templates were chosen. */
+const contentOf = (lines: ProductionLine[]) =>
+  lines
+    .map((line) => [line.id, line.goodsId, basicUnits(line), line.templateId].join())
+    .sort()
+    .join(';')
+
+/**
+ * The lines of a picking that is being saved, with what its last audit has noted on them if they are still the same. Else
+ * a corrected remark would share the materials by templates that were changed since.
+ */
+export function withFormerShares(lines: ProductionLine[], former: ProductionLine[] = []): ProductionLine[] {
+  if (contentOf(lines) !== contentOf(former)) return lines
+  const formerLines = new Map(former.map((line) => [line.id, line]))
+  return lines.map((line) => {
+    const { weight, needs } = formerLines.get(line.id)!
+    return { ...line, weight, needs }
+  })
+}
+
+/** How many pieces of each material a product needs by its template. */
+export function templateNeeds(product: ProductionLine): Map<string, number> {
+  const template = templateUsed(product)
+  const runs = template ? basicUnits(product) / scaleOf(template) : 0
+  const needs = new Map<string, number>()
+  // A template that was saved from a disassembly names a material twice if its goods were selected twice there.
+  for (const one of template?.materials ?? [])
+    needs.set(one.goodsId, (needs.get(one.goodsId) ?? 0) + runs * one.count * scaleOf(one))
+  return needs
+}
+
+/** Pickings of older versions have not noted what their products need. */
+const needsOf = (product: ProductionLine) => (product.needs ? new Map(product.needs) : templateNeeds(product))
+
+/** A material of a picking, less what came back. */
+interface Material {
+  goods: string
+  number: number
+  value: number
+  /** How much of it all products need by their templates. 0 if none of them names it, such as a tool or a substitute. */
+  needed: number
+  /** Which part that is of the need, or of what was picked if there is none. */
+  part: number
+}
+
+/** A quantity of a material, as the templates count it. The 11 boards of 12 tables, if one was saved, count as 12. */
+export interface Amount {
+  need: number
+  value: number
+}
+
+/** For how many of the named pieces a material was picked, for how many in all it is enough, and what it is worth. */
+export interface Coverage {
+  pieces: number
+  enough: number
+  value: number
+}
+
+/** What a picking took for one of its products. */
+export interface Picked {
+  /** The pieces that the picking names, and how much of each material they need. */
+  pieces: number
+  needs: Map<string, number>
+  materials: Map<string, Amount>
+  /** The value of materials that no template of the picking names. */
+  others: number
+  /** By material; '' if nobody knows which materials the products take. */
+  coverage: Map<string, Coverage>
+  /** Whether all pieces share the materials, since these are too few by the template or have been replaced. */
+  isShared: boolean
+  /** Whether all materials have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
+  isComplete: boolean
+}
+
+export const hasKnownCost = (id: string) =>
+  goods.get(id)?.goodsNatureId !== nature.goods || knownCostOf(id) !== undefined
+
+/** A little more or less than the templates say is waste, or thrift. */
+export const mostWaste = 1.05
+const mostThrift = 0.8
+
+function materialsOf(id: string, needs: Map<string, number>[]): Material[] {
+  const [taken, returns] = [bookedMoves(id), linksTo(id, billTypes.materialReturn)]
+  return [...new Set(taken.map((move) => move.goods))].map((material) => {
+    const lines = taken.filter((move) => move.goods === material)
+    const back = returns.filter(({ sourceLine }) => lines.some(({ line }) => line === sourceLine))
+    const picked = 0 - sumUnits(lines, (move) => move.number)
+    const number = picked - sumUnits(back, (one) => one.number)
+    // Without the template of one of them, nobody knows which of the materials it takes.
+    const needed = needs.every(({ size }) => size) ? sumUnits(needs, (one) => one.get(material) ?? 0) : 0
+    return {
+      goods: material,
+      number,
+      value: 0 - sumUnits(lines, (move) => move.value) - sumUnits(back, (one) => one.value),
+      needed,
+      part: number / (needed || picked),
+    }
+  })
+}
+
+/**
+ * For which part of their pieces the products of a picking have just the right materials. It looks for the combination
+ * that fits the quantities best (least squares). Undefined if no whole pieces fit. `shares` tell which part of each
+ * material the product takes, and `parts` how much of it is there. `isAnyRight`: several combinations may fit.
+ */
+function fittingParts(
+  products: { pieces: number; shares: number[] }[],
+  parts: number[],
+  isAnyRight: boolean,
+): number[] | undefined {
+  const fitting = products.map(() => 0)
+  const rests = [...parts]
+  function set(product: number, part: number) {
+    const step = part - fitting[product]
+    products[product].shares.forEach((share, index) => (rests[index] -= share * step))
+    fitting[product] = part
+    return Math.abs(step)
+  }
+  for (let [turn, change] = [0, 1]; turn < 500 && change > 1e-9; turn++)
+    change = products.reduce((most, { shares }, product) => {
+      const size = shares.reduce((sum, share) => sum + share ** 2, 0)
+      const rest = shares.reduce((sum, share, index) => sum + share * rests[index], 0)
+      return Math.max(most, set(product, Math.min(1, Math.max(0, fitting[product] + rest / (size || 1)))))
+    }, 0)
+  const fits = () => rests.every((rest) => Math.abs(rest) < 0.002)
+  const anyRight = isAnyRight && fits() ? [...fitting] : undefined
+  const piece = toUnits(1)
+  products.forEach(({ pieces }, product) => {
+    if (pieces % piece === 0) set(product, (Math.round((fitting[product] * pieces) / piece) * piece) / pieces)
+  })
+  return fits() ? fitting : anyRight
+}
+
+/**
+ * For which part of the pieces the materials that no template names take the place of others; 0 if they are tools. They
+ * replace those of which less was picked than of the rest or, if less was picked of all, than the products need.
+ */
+function replacedPart(others: number, missingFor: (part: number) => number, mostPicked: number): number {
+  const ratioFor = (part: number) => others / (missingFor(part) || Infinity)
+  const replaced = [mostPicked, 1].find((part) => ratioFor(part) > 0.5 && ratioFor(part) < 2)
+  return replaced ?? (mostPicked ? 0 : ratioFor(1))
+}
+
+/**
+ * What a picking took for each of its products, by the id of the product's line. `names` tells whether it is for the
+ * pieces that it names. The page proposes all open pieces of a plan, also to somebody who takes the materials of one day.
+ */
+export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string, Picked> {
+  const products = productsOf(bills.get<ProductionBill>(id)!)
+  const [pieces, needs] = [products.map(basicUnits), products.map(needsOf)]
+  const areNoted = products.every(({ weight }) => weight !== undefined)
+  const weights = areNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
+  const materials = materialsOf(id, needs)
+  const known = materials.filter(({ needed }) => needed)
+  const others = materials.filter(({ needed }) => !needed)
+  const othersOf = splitByWeight(
+    sumUnits(others, ({ value }) => value),
+    weights,
+  )
+
+  const isWhole = (part: number) => names === 'right' && part >= mostThrift && part <= mostWaste
+  const partNamed = (part: number) => (isWhole(part) ? 1 : part)
+  const sharesOf = (index: number) => known.map((one) => (needs[index].get(one.goods) ?? 0) / one.needed)
+  const fitting = known.some(({ part }) => part < 0.998)
+    ? fittingParts(
+        products.map((_, index) => ({ pieces: pieces[index], shares: sharesOf(index) })),
+        known.map(({ part }) => Math.min(1, part)),
+        names === 'proposed' && products.length > known.length,
+      )
+    : undefined
+
+  const partOf = (material: string) => known.find((one) => one.goods === material)?.part ?? 0
+  const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
+  const missingFor = (part: number) =>
+    sumUnits(needs, (one) =>
+      sumUnits([...one], ([material, number]) => costOf(material, number * Math.max(0, part - partOf(material)))),
+    )
+  const mostPicked = Math.max(0, ...known.map(({ part }) => partNamed(Math.min(1, part))))
+  const areKnown = needs.every(({ size }) => size)
+  const replaced = areKnown
+    ? replacedPart(
+        sumUnits(others, ({ value }) => value),
+        missingFor,
+        mostPicked,
+      )
+    : 0
+
+  return new Map(
+    products.map((product, index): [string, Picked] => {
+      const amounts = new Map<string, Amount>()
+      const coverage = new Map<string, Coverage>()
+      known.forEach(({ goods: material, part, number, needed, value }, which) => {
+        const share = sharesOf(index)[which]
+        const isAll = isWhole(part) && !(fitting && part < 1)
+        if (share) amounts.set(material, { need: (isAll ? needed : number) * share, value: value * share })
+      })
+      for (const [material, number] of needs[index]) {
+        const ofReplaced = Math.max(0, replaced - partOf(material))
+        const picked = amounts.has(material) ? (fitting?.[index] ?? partNamed(partOf(material))) : 0
+        const enough = pieces[index] * (picked + ofReplaced)
+        const value = (amounts.get(material)?.value ?? 0) + costOf(material, number * ofReplaced)
+        coverage.set(material, { pieces: Math.min(pieces[index], enough), enough, value })
+      }
+      if (!areKnown) {
+        const enough = pieces[index] * Math.max(0, ...others.map(({ part }) => part))
+        coverage.set('', { pieces: enough, enough, value: othersOf[index] })
+      }
+      const isTooLittle = !fitting && names === 'right' && known.every(({ part }) => part < mostThrift)
+      return [
+        product.id,
+        {
+          pieces: pieces[index],
+          needs: needs[index],
+          materials: amounts,
+          others: othersOf[index],
+          coverage,
+          isShared: replaced > 0 || isTooLittle,
+          isComplete: materials.every((one) => one.value || hasKnownCost(one.goods)),
+        },
+      ]
+    }),
+  )
+}
