@@ -265,6 +265,40 @@ test('an overflow can be corrected as the question says, though its goods were s
   expect(stockOf(drills, '1').number).toBe(30)
 })
 
+/** A shop whose count has found a drone that a customer had returned, before the return is entered. */
+async function shopWithReturnedDrone() {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime('2026-12-28T10:00')
+  const shop = createBusiness()
+  const [partner, drone] = [shop.addPartner('甲'), shop.addGoods('无人机', { specialFunctionType: '2' })]
+  const piece = { serialNumberList: [{ hmxSerialNumber1: 'A1' }] }
+  const enter = (kind: number, side: 'in' | 'out', more = {}) =>
+    shop.save(kind, bill(partner, [line(drone, 1, 900, { side, ...piece })], { isSupplement: false, ...more })).id
+  for (const [kind, side] of [
+    [billTypes.receipt, 'in'],
+    [billTypes.delivery, 'out'],
+  ] as const)
+    shop.command(enter(kind, side), audit)
+
+  vi.setSystemTime('2026-12-30T18:00')
+  const hmxCheckOrderInfoList = [{ goodsId: drone, number: 1, unitId: '1', ...piece }]
+  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id, compulsory: '1' })
+  vi.setSystemTime('2027-01-02T09:00')
+  const enterReturn = () => enter(billTypes.salesReturn, 'in', { isSupplement: true, date: '2026-12-29' })
+  return { shop, drone, enterReturn }
+}
+
+test('the refusal of a returned serial number that a count has found names the overflow to correct', async () => {
+  const { shop, drone, enterReturn } = await shopWithReturnedDrone()
+  const [{ id, orderNumber }] = bills.find({ kinds: [billTypes.overflow] })
+  expect(enterReturn).toThrow(`已在库存中：盘点后由${orderNumber}报溢。请先反审并修改该单据或报损该序列号。`)
+  for (const code of [unaudit, cancel]) shop.command(id, code)
+  shop.command(enterReturn(), audit)
+  expect(stockOf(drone, '1').number).toBe(1)
+})
+
 test('a forgotten sale of many goods reads the count that has corrected them only once', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())

@@ -69,6 +69,18 @@ export function refuseRepeatedSerials(moves: SerialMove[]): void {
 }
 
 /**
+ * The overflow with which a stock count has brought in a serial number that is in stock, as if its return or receipt had
+ * not been entered yet.
+ */
+function overflowWith(serial: string): string | undefined {
+  const overflow = sql(
+    `SELECT bill.number FROM serial JOIN posting ON posting.id = came JOIN bill ON bill.id = posting.bill
+     WHERE serial.id = ? AND bill.kind = ${billTypes.overflow} AND category <> ''`,
+  )
+  return (overflow.get(serial) as { number: string } | undefined)?.number
+}
+
+/**
  * Outgoing serial numbers must be in their warehouse, and not be reserved by another bill unless this one takes reserved
  * goods. Incoming ones must not be in stock yet, unless the bill also takes them out.
  */
@@ -87,7 +99,9 @@ export function checkSerials(moves: SerialMove[], bill: string, takesReserved = 
   const alreadyInStock = moves.filter((move) => !move.leaves && staysInStock(move))
   // A piece that was found in the wrong warehouse can be transferred, if one knows from where.
   refuseRepeated(alreadyInStock, ({ goods, storehouse, first }) => {
-    const present = findSerialInStock(goods, first)!.storehouse
-    return `已在${present === storehouse ? '' : warehouseName(present)}库存中`
+    const present = findSerialInStock(goods, first)!
+    if (present.storehouse !== storehouse) return `已在${warehouseName(present.storehouse)}库存中`
+    const overflow = overflowWith(present.id)
+    return overflow ? `已在库存中：盘点后由${overflow}报溢。请先反审并修改该单据或报损该序列号。` : '已在库存中'
   })
 }
