@@ -1,10 +1,12 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
+import { hasSerialNumbers } from '@rules/goods/record'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { quantityInStock, type Quantity } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
+import { goods, type StoredGoods } from '../records/goods'
 import { goodsName } from './checks'
 import type { Finding, Findings } from './counting'
 import type { CostedLine, StockBill } from './stockBills'
@@ -409,12 +411,21 @@ export function doubtAboutCounted(
   moves: Quantity[] = [],
 ): string {
   const found = bill.count ? [] : countedDifferences(bill, before, quantitiesMoved(moves))
-  function ask(kind: number, remedy: string): string {
-    const ofKind = found.filter((one) => one.kind === kind)
-    if (!ofKind.length) return ''
-    const [ids, numbers] = [ofKind.map(({ goodsId }) => goodsId), ofKind.map(({ number }) => number)]
+  function ask(differences: typeof found, remedy: string): string {
+    if (!differences.length) return ''
+    const [ids, numbers] = [differences.map(({ goodsId }) => goodsId), differences.map(({ number }) => number)]
     return `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由本单产生，${remedy}，否则会重复调整。`
   }
-  // What was found may have been sold since, and can't be taken back before this bill has brought it in.
-  return ask(loss, '请先反审并修改该单据') + ask(overflow, '请继续，然后反审并修改该单据')
+  const losses = found.filter(({ kind }) => kind === loss)
+  const overflows = found.filter(({ kind }) => kind === overflow)
+  const isNumbered = ({ goodsId }: { goodsId: string }) => hasSerialNumbers(goods.get(goodsId) as StoredGoods)
+  const numbered = overflows.filter(isNumbered)
+  const plain = overflows.filter((one) => !isNumbered(one))
+  // What was found may have been sold since, and can't be taken back before this bill has brought it in. A serial number
+  // that was sold can't be taken back at all.
+  return (
+    ask(losses, '请先反审并修改该单据') +
+    ask(plain, '请继续，然后反审并修改该单据') +
+    ask(numbered, '请继续，然后将实际已不在仓库的序列号报损')
+  )
 }

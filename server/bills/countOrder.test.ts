@@ -287,7 +287,7 @@ async function shopWithReturnedDrone() {
   for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id, compulsory: '1' })
   vi.setSystemTime('2027-01-02T09:00')
   const enterReturn = () => enter(billTypes.salesReturn, 'in', { isSupplement: true, date: '2026-12-29' })
-  return { shop, drone, enterReturn }
+  return { shop, drone, enter, enterReturn }
 }
 
 test('the refusal of a returned serial number that a count has found names the overflow to correct', async () => {
@@ -297,6 +297,16 @@ test('the refusal of a returned serial number that a count has found names the o
   for (const code of [unaudit, cancel]) shop.command(id, code)
   shop.command(enterReturn(), audit)
   expect(stockOf(drone, '1').number).toBe(1)
+})
+
+test('a returned serial number that was found by a count and sold since can be corrected as the question says', async () => {
+  const { shop, drone, enter, enterReturn } = await shopWithReturnedDrone()
+  shop.command(enter(billTypes.delivery, 'out'), audit)
+  const returned = enterReturn()
+  expect(() => shop.command(returned, audit)).toThrow('请继续，然后将实际已不在仓库的序列号报损')
+  shop.command(returned, audit, { compulsory: true })
+  shop.command(enter(billTypes.loss, 'out'), audit)
+  expect(stockOf(drone, '1').number).toBe(0)
 })
 
 test('a forgotten sale of many goods reads the count that has corrected them only once', async () => {
