@@ -6,6 +6,7 @@ import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { quantityInStock, type Quantity } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
+import { attributeName } from '../records/attributes'
 import { goods, type StoredGoods } from '../records/goods'
 import { goodsName } from './checks'
 import type { Finding, Findings } from './counting'
@@ -140,9 +141,9 @@ const waitingMoves = (storehouse: string, since: string) =>
   ).all(storehouse, since) as { goods: string; number: string }[]
 
 /**
- * Goods of which nothing was entered, and serial numbers that the books do not know. Lines of a prepared list can be
- * forgotten, copies have no serial numbers, and scans enter neither these nor colours. With a mistyped serial number the
- * quantity still agrees, so the page would show no difference.
+ * Goods or colours of which nothing was entered, and serial numbers that the books do not know. Lines of a prepared list
+ * and colours on another shelf can be forgotten, copies have no serial numbers, and scans enter neither these nor colours.
+ * With a mistyped serial number the quantity still agrees, so the page would show no difference.
  */
 function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): string[] {
   const doubts: string[] = []
@@ -151,6 +152,21 @@ function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): 
   if (empty.length)
     doubts.push(
       `${named(empty)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量或序列号，或者删除该商品。`,
+    )
+
+  const countedColors = new Set(
+    lines.flatMap(({ goodsId, attributeOrderInfoRequest }) =>
+      attributeOrderInfoRequest.flatMap(({ colorId, number }) => (Number(number) ? `${goodsId}/${colorId}` : [])),
+    ),
+  )
+  const emptyColors = [...counted].flatMap((id) =>
+    findings[id].missing.attributeOrderInfoRequest
+      .filter(({ colorId }) => !countedColors.has(`${id}/${colorId}`))
+      .map(({ colorId }) => `${goodsName(id)}（${attributeName(colorId)}）`),
+  )
+  if (emptyColors.length)
+    doubts.push(
+      `${listed(emptyColors, '种颜色', 100)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量。`,
     )
 
   const unknown = Object.entries(findings).flatMap(([id, { surplus }]) =>

@@ -17,6 +17,7 @@ import { watch, type Component } from 'vue'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
 import { stockOf } from '../ledger/stock'
+import { attributes } from '../records/attributes'
 import { bill, createBusiness, line } from '../testing'
 
 const { count, receipt, delivery } = billTypes
@@ -208,6 +209,39 @@ test('a stock count asks about serial numbers that are missing, as after scans a
   expect(messages.at(-1)).toContain('电钻的盘点数量为0')
   enterSerials()
   expect(await finish(editor, confirm)).toBe(billStatus.audited)
+})
+
+test('a stock count asks about a colour of which nothing was entered', async () => {
+  const { addGoods, trade, later } = await openShop()
+  const [red, blue] = ['红色', '蓝色'].map(
+    (attributeValue) => attributes.add({ attributeType: '1', attributeGroupId: '', attributeValue, sort: 1 }).id,
+  )
+  const ducks = addGoods('鸭子', '111', {
+    specialFunctionType: '1',
+    specialFunctionColorId: `${red},${blue}`,
+    specialFunctionSizeId: '3',
+  })
+  const pieces = (numbers: Record<string, number>) => ({
+    attributeOrderInfoRequest: Object.entries(numbers).map(([colorId, number]) => ({
+      goodsId: ducks,
+      colorId,
+      sizeId: '3',
+      number,
+    })),
+  })
+  trade(ducks, receipt, 9, true, pieces({ [red]: 5, [blue]: 4 }))
+  later()
+  const editor = await openCount()
+  editor.bill.value.hmxStorehouseId = '1'
+  await settled()
+  await scan('111', 1)
+  changeLine(editor.bill.value.lines[0], { number: 5, ...pieces({ [red]: 5, [blue]: 0 }) })
+  later()
+  expect(await finish(editor)).toBe(billStatus.saved)
+  expect(messages.at(-1)).toContain('鸭子（蓝色）的盘点数量为0')
+  changeLine(editor.bill.value.lines[0], { number: 6, ...pieces({ [red]: 5, [blue]: 1 }) })
+  expect(await finish(editor, confirm)).toBe(billStatus.audited)
+  expect(stockOf(ducks, '1').number).toBe(6)
 })
 
 test.each([true, false])(
