@@ -75,7 +75,6 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
 
   /** Puts a variety into a name, in place of one of the same kind if there is any. */
   function withVariety(name: string, part: string): string {
-    if (positions.has(part) && name.includes(part)) return name
     const partPositions = positions.get(part)
     const alternative = distinctiveWords.find(
       (word) =>
@@ -114,9 +113,19 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
 
   const isSize = (part: string) => !positions.has(part) && new RegExp(`^(?:${kinds.figures})$`, 'iu').test(part)
 
+  /**
+   * In 滋润型 150ml after 防晒霜 滋润型 50ml only the size is new. After 网线 非屏蔽, 屏蔽 is new, too. Where nothing is new,
+   * as in 防晒霜 alone, all parts are returned: such a name does not mean the previous goods.
+   */
+  function withoutRepetitions(previous: string, parts: string[]): string[] {
+    const words = matchOf(previous).isSure ? matchOf(previous).goods[0].goodsName.split(' ') : previous.split(' ')
+    const others = parts.filter((part) => !positions.has(part) || !words.includes(part))
+    return others.length ? others : parts
+  }
+
   function completeName(previous: string, name: string): string {
     const plain = withoutParticle(name)
-    const parts = partsOf(name)
+    const parts = withoutRepetitions(previous, partsOf(name))
     const sizes = parts.filter(isSize)
     const otherVariety =
       sizes.length > 1
