@@ -66,6 +66,8 @@ const englishUnits: Record<string, string> = {
   pair: '双',
   dozen: '打',
   piece: '个',
+  roll: '卷',
+  meter: '米',
 }
 const countInEnglish = new RegExp(
   String.raw`(?<=(\d+)\s*/?\s*)(${Object.keys(englishUnits).join('|')})(?:es|s)?(?![a-z])`,
