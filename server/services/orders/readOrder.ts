@@ -275,8 +275,14 @@ export function readOrder(
   const toTokens = tokenizer(unit, units, namesAfterNumbers(order, names), isName)
 
   const shades = new Set(names.flatMap((name) => name.match(/#\d+/g) ?? []))
-  const shadeAlone = new RegExp(`(?<=(?:^|[,;、]|${figure}\\s*${unit})[^\\S\\n]*)#\\d+(?![\\dx*×])`, 'gmu')
-  /** Writes 28 for the #28 in 口红 #21 2支，#28 3支. The number alone completes the name before it. */
+  const shadeAlone = new RegExp(
+    `(?<=(?:^|[,;、]|${figure}\\s*${unit})[^\\S\\n]*)#\\d+(?=[^\\S\\n]*(?:、|[的各要来]*[^\\S\\n]*${figure}))(?![\\dx*×])`,
+    'gmu',
+  )
+  /**
+   * Writes 28 for the #28 in 口红 #21 2支，#28 3支. The number alone completes the name before it. Without a quantity, as in
+   * #2 口红 #21 2支, it may be the number of the line.
+   */
   const withShadesPlain = (text: string) =>
     text.replace(shadeAlone, (shade) => (shades.has(shade) ? shade.slice(1) : shade))
 
