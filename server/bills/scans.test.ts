@@ -33,8 +33,11 @@ import { bills } from './store'
 
 const app = createApp('')
 let shop: ReturnType<typeof createBusiness>
+/** The end of the path whose replies are lost. */
+let lost = ''
 
 beforeEach(async () => {
+  lost = ''
   shop = createBusiness()
   shop.setParameter('enable_price_tracking', '1')
   shop.setParameter('allow_negative_inventory', '1')
@@ -51,7 +54,9 @@ beforeEach(async () => {
   const send = async (url: unknown, init?: RequestInit) => {
     const reply = await app.request(String(url), init)
     await new Promise((resolve) => setTimeout(resolve, 20))
-    return reply
+    if (!lost || !String(url).includes(lost)) return reply
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    throw new TypeError('Failed to fetch')
   }
   await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send as typeof fetch)
 })
@@ -305,12 +310,17 @@ test('a bill is saved with all that was scanned before, also if a new one is sho
   ).toEqual(['圆钉', '合页'])
 })
 
+/** Else the audit of a sale would ask for their cost. */
+function receiveNails() {
+  const received = bill('1', [line('1', 10, 2, { side: 'in', unit: '个', unit_id: '圆钉' })])
+  shop.command(shop.save(billTypes.receipt, received).id, commandCodes.audit)
+}
+
 test.each([
   ['saved', billStatus.saved, ['open_new_order_after_document_saved']],
   ['audited', billStatus.audited, ['verify_order_after_document_saved', 'open_new_order_after_document_verify']],
 ] as const)('the user is told if scanned goods come too late for a bill that is being %s', async (_, status, codes) => {
-  const received = bill('1', [line('1', 10, 2, { side: 'in', unit: '个', unit_id: '圆钉' })])
-  shop.command(shop.save(billTypes.receipt, received).id, commandCodes.audit)
+  receiveNails()
   for (const code of codes) shop.setParameter(code, '1')
   await loadParameters()
   const editor = await newDelivery()
@@ -324,6 +334,22 @@ test.each([
   expect(editor.bill.value).toMatchObject({ id: '', lines: [] })
   expect(messages.at(-1)).toBe('合页没有加入单据，请重新扫描')
   expect(bills.find<Trade>({}).at(-1)).toMatchObject({ status, lines: [{ goodsName: '圆钉' }] })
+})
+
+test('the user is told if scanned goods come too late for a bill whose audit got no reply', async () => {
+  receiveNails()
+  const editor = await newDelivery()
+  scan('111')
+  await settled()
+  await editor.confirmSave()
+  lost = 'changeStatus'
+  const auditing = editor.onToExamine()
+  await new Promise((resolve) => setTimeout(resolve, 10))
+  scan('111')
+  await expect(auditing).rejects.toThrow('无法连接')
+  await settled()
+  expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ number: 1 }] })
+  expect(messages).toContain('圆钉没有加入单据，请重新扫描')
 })
 
 test('goods that are scanned while another bill is on its way to the page are added to that one', async () => {

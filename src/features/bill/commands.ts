@@ -111,8 +111,11 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
   return {
     mayAudit,
     done,
-    /** Resolves when no request for the bill is running, so that lines can be added. */
-    whenSaved: ended,
+    /**
+     * Resolves when no request for the bill is running, so that lines can be added. If a reply was lost, the bill may be
+     * audited: added lines would vanish when the page finds out.
+     */
+    whenSaved: () => ended().then(editor.rereading),
     confirmSave: alone(() => save(false), words.busy),
     saveUnasked: alone(() => save(true), words.busy),
     onToExamine: alone(onToExamine),

@@ -69,6 +69,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     withRetry(async () => void (bill.value.id === id && !changed() && (await reloadUnlessEdited())))
   }
 
+  let rereading: Promise<unknown> | undefined
   async function attempt<T>(change: Promise<T | undefined>): Promise<T | undefined> {
     const { id } = bill.value
     const readAgain = async () => void (id && bill.value.id === id && (await reloadUnlessEdited()))
@@ -79,7 +80,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     } catch (error) {
       state.doubtStored()
       // The user is told at once. If the connection is still broken, the next command reads the bill.
-      readAgain().catch(() => undefined)
+      rereading = readAgain().catch(() => undefined)
       throw error
     } finally {
       announceBillChange()
@@ -94,6 +95,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     show,
     opens,
     opening: () => opening,
+    rereading: () => rereading,
     handleData,
     getOrderDetailById,
     reloadUnlessEdited,
