@@ -87,7 +87,7 @@ function enterCosts(call: Call): void {
     // A known cost can only be changed by a bill.
     if (!price || costOf(goods, storehouse) > 0) continue
     checkNewCost(call, goods, storehouse, price)
-    const move = { line: '', goods, storehouse, number: 0, price, counterAccount: accounts.adjustment }
+    const move = { line: '', goods, storehouse, number: 0, missingCost: price, counterAccount: accounts.adjustment }
     postWithoutBill(costAdjustment, today(), { moves: [move] })
   }
 }

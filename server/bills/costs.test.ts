@@ -17,9 +17,9 @@ function shop() {
   setParameter('allow_negative_inventory', '1')
   const [nail, partner] = [addGoods('钉子'), addPartner('单位')]
   const consent = { negativeInventory: true, allowZeroCost: true }
-  const trade = (kind: number, number: number, price: number, more = {}) => {
+  const trade = (kind: number, number: number, price: number, more = {}, former = {}) => {
     const side = kind === receipt ? ('in' as const) : ('out' as const)
-    const { id } = save(kind, bill(partner, [line(nail, number, price, { side, ...more })]), consent)
+    const { id } = save(kind, { ...bill(partner, [line(nail, number, price, { side, ...more })]), ...former }, consent)
     return command(id, commandCodes.audit, consent).id
   }
   return {
@@ -27,6 +27,10 @@ function shop() {
     sell: (number: number) => trade(delivery, number, 100),
     takeBack: (id: string) => command(id, commandCodes.unaudit, consent),
     audit: (id: string) => command(id, commandCodes.audit, consent),
+    complete: (id: string, number: number, price: number) => {
+      command(id, commandCodes.unaudit, consent)
+      trade(receipt, number, price, {}, { id })
+    },
     enterCost: (cosrPrice: number) =>
       costPrices['POST /hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct'].answer({
         ...call,
@@ -109,6 +113,18 @@ test('an entered cost applies to the stock and to goods that were sold without a
   expect(() => enterCost(9)).toThrow('“钉子”已有成本单价6.00')
   enterCost(6)
   expect(left()).toEqual([2, 6, 12])
+})
+
+test('an entered cost gives way to the price of a receipt that is completed later', () => {
+  const { buy, sell, complete, enterCost, costs, left } = shop()
+  const unpriced = buy(10, 0)
+  enterCost(5)
+  sell(2)
+  expect([costs(), left()]).toEqual([[10], [8, 5, 40]])
+  complete(unpriced, 10, 7)
+  expect([costs(), left()]).toEqual([[14], [8, 7, 56]])
+  complete(unpriced, 10, 0)
+  expect([costs(), left()]).toEqual([[10], [8, 5, 40]])
 })
 
 test.for([1, 2, 3, 4, 5, 6])('after random commands, costs are as if computed from the start: %s', (seed) => {

@@ -22,12 +22,13 @@ export interface Step {
   /**
    * Where the value comes from: `typed` on the bill, the `average` cost of the warehouse, or the value with which the
    * same goods left in an earlier step (`source`). Goods that arrive without any of these take their `known` cost, as
-   * they did at `average` cost in older versions. With `price` no goods move, and the stock gets a new cost.
+   * they did at `average` cost in older versions. With `price` no goods move, and the stock gets a new cost. With
+   * `missing` it gets one only if it has none, since a receipt without a price can be completed later.
    */
-  rule: 'typed' | 'average' | 'known' | 'source' | 'price'
+  rule: 'typed' | 'average' | 'known' | 'source' | 'price' | 'missing'
   /**
-   * For `source` the id of the earlier step, for `price` the new cost per basic unit, and for `known` the cost per basic
-   * unit of goods that never had one.
+   * For `source` the id of the earlier step, for `price` and `missing` the new cost per basic unit, and for `known` the
+   * cost per basic unit of goods that never had one.
    */
   basis: number
   /** The last known cost per basic unit; null if the warehouse still holds goods after this step. */
@@ -129,7 +130,8 @@ function applyStep(step: Step, stocks: Map<string, WarehouseStock>, lastCost: ()
     step.value = valueAtAverage(step.number, stock, [...stocks.values()], costElsewhere)
   }
 
-  if (step.rule === 'price') setCost(stock, step)
+  if (step.rule === 'missing' && stock.cost > 0) step.value = 0
+  else if (step.rule === 'price' || step.rule === 'missing') setCost(stock, step)
   else if (step.number < 0)
     valueDeparture(stock, step, (number) => valueAtAverage(number, stock, [...stocks.values()], lastCost))
   else coverShortfalls(stock, step)

@@ -31,6 +31,8 @@ export interface Move extends Quantity {
   source?: { bill?: string; line: string }
   /** The new cost per basic unit, for a cost adjustment. Such a move has no quantity. */
   price?: number
+  /** The cost per basic unit that a user has entered because none was known. Such a move has no quantity. */
+  missingCost?: number
   /** The account of the counter-entry, which follows the value. Sales have none: the turnover holds their cost. */
   counterAccount?: Account
 }
@@ -193,8 +195,10 @@ const departureIdOf = (goods: string, bill: string, line: string) =>
  * The rule by which a move is valued. `departures` are the movements of the same posting that took goods out of stock.
  * If the source of the move is not found, it is valued at average cost.
  */
-function ruleOf({ goods, number, value, source, price, presetCost }: Move, departures: Map<string, number>) {
+function ruleOf(move: Move, departures: Map<string, number>) {
+  const { goods, number, value, source, price, missingCost, presetCost } = move
   if (price !== undefined) return { rule: 'price', basis: price } as const
+  if (missingCost !== undefined) return { rule: 'missing', basis: missingCost } as const
   if (number < 0) return { rule: 'average', basis: 0 } as const
   if (value !== undefined) return { rule: 'typed', basis: 0 } as const
   const departureOf = ({ bill, line }: Required<Move>['source']) =>
