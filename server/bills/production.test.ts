@@ -969,6 +969,24 @@ test('the present cost of a product is no typed cost, but what was typed on its 
   expect(await valueOfTables(1, 70)).toBe(70)
 })
 
+test.for([
+  { name: 'have no template', needed: 0, typed: 0, isOld: false, costs: [50, 50, 50] },
+  { name: 'have a template, and some a typed cost', needed: 2, typed: 70, isOld: false, costs: [70, 40, 40] },
+  { name: 'were partly received by an older version', needed: 2, typed: 0, isOld: true, costs: [40, 40, 40] },
+])('the last tables of a plan without pickings cost as much as the others, if they $name', async (one) => {
+  openingOf(table, '2', 1, 50)
+  if (one.needed) await addTemplate(table, { [wood]: one.needed })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const costs = []
+  for (const [index, number] of [6, 4, 2].entries()) {
+    const made = line(table, number, index ? 0 : one.typed, ofPlan)
+    const { id } = await audited(receipts, received(made), 'productReceiveOrderPage')
+    if (one.isOld && !index) sql("UPDATE bill_lines SET doc = json_remove(doc, '$[0].taken') WHERE id = ?").run(id)
+    costs.push(fromUnits(bookedMoves(id)[0].value) / number)
+  }
+  expect(costs).toEqual(one.costs)
+})
+
 test('a product keeps its value when it is audited again, also one from an older version, until the bill is saved', async () => {
   await addTemplate(table, { [wood]: 1 })
   const valuesWhenRepeated = async (isOld: boolean) => {

@@ -26,7 +26,10 @@ export type ProductionLine = BillLine & {
   taken?: Taken
 }
 
-/** What a product has taken of each material, and what it owes for pieces for which nothing was picked. */
+/**
+ * What a product has taken of each material, and what it owes for pieces for which nothing was picked: by material, and
+ * with '' for the part of their cost that belongs to no known material.
+ */
 export interface Taken {
   materials: [goods: string, need: number, value: number][]
   owedPieces: number

@@ -109,23 +109,27 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
     }
     const receipts = callsOf(planId, id, finishedGoods).map((call) => {
       // Receipts of older versions have not noted what they have taken.
-      const estimated = (): Taken['materials'] =>
-        [...needs].map(([material, need]) => [
-          material,
-          need * call.number,
-          need * call.number * (prices.get(material) || 0),
-        ])
-      const { taken } = bills.line<ProductionLine>(call.bill, call.line)!
-      return { ...call, taken: taken ?? { materials: estimated(), owedPieces: 0, owed: [] } }
+      function estimated(): Taken {
+        const owed = [...needs].map(([material, need]): Taken['owed'][number] => {
+          const pieces = need * call.number
+          return [material, pieces, pieces * (prices.get(material) || 0)]
+        })
+        const others = call.value - sumUnits(owed, ([, , value]) => value)
+        return { materials: [], owedPieces: call.number, owed: [...owed, ['', 0, others]] }
+      }
+      return { ...call, taken: bills.line<ProductionLine>(call.bill, call.line)!.taken ?? estimated() }
     })
     const received = sumUnits(receipts, (call) => call.number)
     const owedPieces = sumUnits(receipts, ({ taken }) => taken.owedPieces)
     // Materials that are picked after the products came in are first for these.
     const enough = typicalNumber([...coverage.values()], (one) => one.enough) - received + owedPieces
     const paidPart = owedPieces && Math.min(1, Math.max(0, enough / owedPieces))
+    let paidOthers = 0
     for (const { taken } of receipts) {
       for (const [material, need, value] of taken.materials) add(materials, material, -need, -value)
-      for (const [material, need, value] of taken.owed) add(materials, material, -need * paidPart, -value * paidPart)
+      for (const [material, need, value] of taken.owed)
+        if (material) add(materials, material, -need * paidPart, -value * paidPart)
+        else paidOthers += value * paidPart
     }
     return {
       id,
@@ -135,7 +139,8 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
       needs,
       others:
         sumUnits(ownPickings, ({ others }) => others) -
-        sumUnits(receipts, ({ value, taken }) => value - valueOf(taken)),
+        sumUnits(receipts, ({ value, taken }) => value - valueOf(taken)) -
+        paidOthers,
       isComplete: ownPickings.every((one) => one.isComplete),
     }
   })
@@ -230,11 +235,13 @@ export function productValues(): (line: ProductionLine, typed?: number) => Value
       if (isLast) spare.push({ id, value: (left - ofCovered - ofOwed) * cost })
     }
 
-    const isLastOfLine = pieces >= product.open
-    const ofOthers = isLastOfLine ? product.others : (product.others * covered) / (coveredOf(product) || 1)
+    // What typed costs have taken too much makes only pieces cheaper for which materials were picked.
+    const takesOthers = pieces >= product.open && (covered > 0 || product.others > 0)
+    const ofOthers = takesOthers ? product.others : (product.others * covered) / (coveredOf(product) || 1)
     const unknown = needs.size || !owedPieces ? { cost: 0, isComplete: true } : costOfProduct(line.goodsId)
+    if (unknown.cost) taken.owed.push(['', 0, owedPieces * unknown.cost])
     return {
-      value: positive(roundToCents(valueOf(taken) + ofOthers + owedPieces * unknown.cost)),
+      value: positive(roundToCents(valueOf(taken) + ofOthers)),
       isComplete: isComplete && unknown.isComplete,
       taken,
       spare: spare.filter((one) => one.value > 0.1 * needed).map(({ id }) => id),
@@ -253,6 +260,9 @@ export function productValues(): (line: ProductionLine, typed?: number) => Value
     const entered = isComplete ? 0 : costOf(line.goodsId, line.hmxStorehouseId)
     const value = typed ?? (entered > 0 ? roundToCents(pieces * entered) : computed)
     if (result) {
+      const { owedPieces, owed } = result.taken
+      // Only materials that were picked can become cheaper or dearer for the later pieces by a typed cost.
+      if (owedPieces && value !== computed) owed.push(['', 0, ((value - valueOf(result.taken)) * owedPieces) / pieces])
       for (const [id, need, worth] of result.taken.materials) add(production!.materials, id, -need, -worth)
       product!.others -= value - valueOf(result.taken)
       product!.open -= pieces
