@@ -122,11 +122,16 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
     const received = sumUnits(receipts, (call) => call.number)
     const owedPieces = sumUnits(receipts, ({ taken }) => taken.owedPieces)
     // Materials that are picked after the products came in are first for these.
-    const enough = typicalNumber([...coverage.values()], (one) => one.enough) - received + owedPieces
+    const allPicked = typicalNumber([...coverage.values()], (one) => one.enough)
+    const enough = allPicked - received + owedPieces
     const paidPart = owedPieces && Math.min(1, Math.max(0, enough / owedPieces))
+    // If a picking is taken back after its products came in, they must not use up the materials of others.
+    const madeOfPicked = received - owedPieces
+    const takenPart = madeOfPicked > 0 ? Math.min(1, Math.max(named, allPicked) / madeOfPicked) : 1
     let paidOthers = 0
     for (const { taken } of receipts) {
-      for (const [material, need, value] of taken.materials) add(materials, material, -need, -value)
+      for (const [material, need, value] of taken.materials)
+        add(materials, material, -need * takenPart, -value * takenPart)
       for (const [material, need, value] of taken.owed)
         if (material) add(materials, material, -need * paidPart, -value * paidPart)
         else paidOthers += value * paidPart
@@ -240,11 +245,12 @@ export function productValues(): (line: ProductionLine, typed?: number) => Value
     const ofOthers = takesOthers ? product.others : (product.others * covered) / (coveredOf(product) || 1)
     const unknown = needs.size || !owedPieces ? { cost: 0, isComplete: true } : costOfProduct(line.goodsId)
     if (unknown.cost) taken.owed.push(['', 0, owedPieces * unknown.cost])
+    const notable = spare.filter((one) => one.value > 0.01 * needed)
     return {
       value: positive(roundToCents(valueOf(taken) + ofOthers)),
       isComplete: isComplete && unknown.isComplete,
       taken,
-      spare: spare.filter((one) => one.value > 0.1 * needed).map(({ id }) => id),
+      spare: sumUnits(spare, (one) => positive(one.value)) > 0.1 * needed ? notable.map(({ id }) => id) : [],
     }
   }
 
