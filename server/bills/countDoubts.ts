@@ -141,8 +141,9 @@ const waitingMoves = (storehouse: string, since: string) =>
   ).all(storehouse, since) as { goods: string; number: string }[]
 
 /**
- * Goods or colours of which nothing was entered, and serial numbers that the books do not know. Lines of a prepared list
- * and colours on another shelf can be forgotten, copies have no serial numbers, and scans enter neither these nor colours.
+ * Goods, colours or sizes of which nothing was entered, and serial numbers that the books do not know. Lines of a prepared
+ * list, colours on another shelf and single sizes can be forgotten, copies have no serial numbers, and scans enter neither
+ * these nor colours.
  * With a mistyped serial number the quantity still agrees, so the page would show no difference.
  */
 function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): string[] {
@@ -154,19 +155,24 @@ function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): 
       `${named(empty)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量或序列号，或者删除该商品。`,
     )
 
-  const countedColors = new Set(
+  const entered = new Set(
     lines.flatMap(({ goodsId, attributeOrderInfoRequest }) =>
-      attributeOrderInfoRequest.flatMap(({ colorId, number }) => (Number(number) ? `${goodsId}/${colorId}` : [])),
+      attributeOrderInfoRequest.flatMap(({ colorId, sizeId, number }) =>
+        Number(number) ? [`${goodsId}/${colorId}`, `${goodsId}/${colorId}/${sizeId}`] : [],
+      ),
     ),
   )
-  const emptyColors = [...counted].flatMap((id) =>
+  const emptyCells = [...counted].flatMap((id) =>
     findings[id].missing.attributeOrderInfoRequest
-      .filter(({ colorId }) => !countedColors.has(`${id}/${colorId}`))
-      .map(({ colorId }) => `${goodsName(id)}（${attributeName(colorId)}）`),
+      .filter(({ colorId, sizeId }) => !entered.has(`${id}/${colorId}/${sizeId}`))
+      .map(({ colorId, sizeId }) => {
+        const size = entered.has(`${id}/${colorId}`) ? ` ${attributeName(sizeId)}` : ''
+        return `${goodsName(id)}（${attributeName(colorId)}${size}）`
+      }),
   )
-  if (emptyColors.length)
+  if (emptyCells.length)
     doubts.push(
-      `${listed(emptyColors, '种颜色', 100)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量。`,
+      `${listed(emptyCells, '种颜色尺码', 100)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量。`,
     )
 
   const unknown = Object.entries(findings).flatMap(([id, { surplus }]) =>

@@ -211,37 +211,35 @@ test('a stock count asks about serial numbers that are missing, as after scans a
   expect(await finish(editor, confirm)).toBe(billStatus.audited)
 })
 
-test('a stock count asks about a colour of which nothing was entered', async () => {
+test('a stock count asks about a colour or size of which nothing was entered', async () => {
   const { addGoods, trade, later } = await openShop()
-  const [red, blue] = ['红色', '蓝色'].map(
-    (attributeValue) => attributes.add({ attributeType: '1', attributeGroupId: '', attributeValue, sort: 1 }).id,
+  const [red, blue, small, large] = ['红色', '蓝色', '38', '39'].map(
+    (attributeValue, index) =>
+      attributes.add({ attributeType: index < 2 ? '1' : '2', attributeGroupId: '', attributeValue, sort: 1 }).id,
   )
-  const ducks = addGoods('鸭子', '111', {
+  const boots = addGoods('雨靴', '111', {
     specialFunctionType: '1',
     specialFunctionColorId: `${red},${blue}`,
-    specialFunctionSizeId: '3',
+    specialFunctionSizeId: `${small},${large}`,
   })
-  const pieces = (numbers: Record<string, number>) => ({
-    attributeOrderInfoRequest: Object.entries(numbers).map(([colorId, number]) => ({
-      goodsId: ducks,
-      colorId,
-      sizeId: '3',
-      number,
-    })),
+  const pieces = (...rows: [colorId: string, sizeId: string, number: number][]) => ({
+    number: rows.reduce((sum, [, , number]) => sum + number, 0),
+    attributeOrderInfoRequest: rows.map(([colorId, sizeId, number]) => ({ goodsId: boots, colorId, sizeId, number })),
   })
-  trade(ducks, receipt, 9, true, pieces({ [red]: 5, [blue]: 4 }))
+  trade(boots, receipt, 12, true, pieces([red, small, 5], [red, large, 1], [blue, small, 4], [blue, large, 2]))
   later()
   const editor = await openCount()
   editor.bill.value.hmxStorehouseId = '1'
   await settled()
   await scan('111', 1)
-  changeLine(editor.bill.value.lines[0], { number: 5, ...pieces({ [red]: 5, [blue]: 0 }) })
   later()
+  const enter = (...rows: Parameters<typeof pieces>) => changeLine(editor.bill.value.lines[0], pieces(...rows))
+  enter([red, small, 5], [red, large, 0], [blue, small, 0])
   expect(await finish(editor)).toBe(billStatus.saved)
-  expect(messages.at(-1)).toContain('鸭子（蓝色）的盘点数量为0')
-  changeLine(editor.bill.value.lines[0], { number: 6, ...pieces({ [red]: 5, [blue]: 1 }) })
+  expect(messages.at(-1)).toContain('雨靴（红色 39）、雨靴（蓝色）的盘点数量为0')
+  enter([red, small, 4], [red, large, 1], [blue, small, 1], [blue, large, 3])
   expect(await finish(editor, confirm)).toBe(billStatus.audited)
-  expect(stockOf(ducks, '1').number).toBe(6)
+  expect(stockOf(boots, '1').number).toBe(9)
 })
 
 test.each([true, false])(
