@@ -7,6 +7,7 @@ import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { currentBook } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
+import { cellsOf } from '../ledger/cells'
 import { fromUnits } from '../ledger/units'
 import { checkTakingBack } from '../ledger/takingBack'
 import { billsSettledBy, debtOf } from '../ledger/items'
@@ -118,7 +119,7 @@ export const audit: Command = {
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
-    const counted = doubtAboutCounted(bill, bill.formerQuantities, moves)
+    const counted = doubtAboutCounted(bill, bill.formerQuantities, rows)
     refuseDoubts([doubtAboutSpare(spare), doubtAboutWorthless(worthless), doubtAboutSources(bill), counted], consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
@@ -167,7 +168,7 @@ export const unaudit: Command = {
     // It belongs to the first sale now, which has to be audited again first.
     const rows = family.posting(bill)
     reserve(bill.id, rows, { takesOver: !family.takesReserved?.(bill) })
-    const formerQuantities = quantitiesMoved(rows.moves)
+    const formerQuantities = quantitiesMoved(rows)
     const audited = family.completeAtAudit?.(bill)
     const basis = audited && digestOf(audited)
     const remembered = { endedOrders, formerQuantities, basis, hasOldRules: oldRules }
@@ -180,7 +181,8 @@ export const redReverse: Command = {
   name: '红冲',
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
-    refuseDoubts([doubtAboutCounted(bill, quantitiesMoved(bookedMoves(bill.id)))], context.consent)
+    const booked = { moves: bookedMoves(bill.id), cells: cellsOf(postingOf(bill.id)) }
+    refuseDoubts([doubtAboutCounted(bill, quantitiesMoved(booked))], context.consent)
     takeBack(bill, context, reverse)
     deleteMarksOfBill(bill.id)
     return { status: reversed }

@@ -4,7 +4,8 @@ import { billStatus, preAudited } from '@rules/bill/types'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
-import { quantityInStock, type Quantity } from '../ledger/stock'
+import type { Posting } from '../ledger/postings'
+import { quantityInStock } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
 import { attributeName } from '../records/attributes'
 import { goods, type StoredGoods } from '../records/goods'
@@ -329,13 +330,15 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
 
 type Quantities = Record<string, number>
 
-/** How much a bill brings (above 0) or takes (below 0), by goods and warehouse, in ledger units. */
-export function quantitiesMoved(moves: Quantity[] = []): Quantities {
+/**
+ * How much a bill brings (above 0) or takes (below 0), in ledger units: by goods and warehouse, and also by colour and size.
+ */
+export function quantitiesMoved({ moves = [], cells = [] }: Pick<Posting, 'moves' | 'cells'>): Quantities {
   const quantities: Quantities = {}
-  for (const { goods, storehouse, number } of moves) {
-    const place = `${goods}/${storehouse}`
-    quantities[place] = (quantities[place] ?? 0) + number
-  }
+  const add = (number: number, ...place: string[]) =>
+    (quantities[place.join('/')] = (quantities[place.join('/')] ?? 0) + number)
+  for (const { goods, storehouse, number } of moves) add(number, goods, storehouse)
+  for (const { goods, storehouse, color, size, number } of cells) add(number, goods, storehouse, color, size)
   return quantities
 }
 
@@ -384,7 +387,8 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
        (SELECT posting FROM former_posting WHERE bill = ?1), (SELECT id FROM posting WHERE bill = ?1 AND live)) AS isLater
      FROM movement INDEXED BY movement_kind JOIN bill ON bill.id = movement.bill
      WHERE goods = ?2 AND live = 1 AND movement.kind = ?3 AND movement.date >= ?4 AND movement.storehouse = ?5
-       AND category <> ''`,
+       AND category <> '' AND (?6 = '' OR EXISTS (
+         SELECT 1 FROM cell WHERE cell.posting = movement.posting AND cell.goods = ?2 AND color = ?6 AND size = ?7))`,
   )
   // A count of the whole shop is long, and has corrected many of the goods.
   const head = memoize((id: string) => bills.head<Count & Findings>(id)!)
@@ -411,12 +415,14 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
     if (isLater !== null || !preAuditTime) return Boolean(isLater)
     return isForgotten && preAuditTime < createOrderDate && preAuditTime.slice(0, 10) >= date
   }
+  const changeOf = (place: string) => (after[place] ?? 0) - (before[place] ?? 0)
   return Object.keys({ ...before, ...after }).flatMap((place) => {
-    const change = (after[place] ?? 0) - (before[place] ?? 0)
-    if (!change) return []
-    const [goodsId, storehouse] = place.split('/')
+    const change = changeOf(place)
+    const [goodsId, storehouse, color = '', size = ''] = place.split('/')
+    // Colours and sizes matter if only they change: a wrong size was sold, or one was exchanged for another.
+    if (!change || (color && changeOf(`${goodsId}/${storehouse}`))) return []
     const kind = change < 0 ? loss : overflow
-    const rows = corrections.all(Number(id), goodsId, kind, date, storehouse) as unknown as Correction[]
+    const rows = corrections.all(Number(id), goodsId, kind, date, storehouse, color, size) as unknown as Correction[]
     const found = rows.filter(includesBill)
     if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
     return found.map(({ number }) => ({ goodsId, number, kind }))
@@ -430,9 +436,9 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
 export function doubtAboutCounted(
   bill: StoredBill & { count?: string },
   before: Quantities = {},
-  moves: Quantity[] = [],
+  rows: Posting = {},
 ): string {
-  const found = bill.count ? [] : countedDifferences(bill, before, quantitiesMoved(moves))
+  const found = bill.count ? [] : countedDifferences(bill, before, quantitiesMoved(rows))
   function ask(differences: typeof found, remedy: string): string {
     if (!differences.length) return ''
     const [ids, numbers] = [differences.map(({ goodsId }) => goodsId), differences.map(({ number }) => number)]

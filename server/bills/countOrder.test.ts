@@ -1,7 +1,9 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { stockedCells } from '../ledger/cells'
 import { stockOf } from '../ledger/stock'
+import { fromUnits } from '../ledger/units'
 import { seededRandom } from '../sample/seededRandom'
 import { bill, createBusiness, line } from '../testing'
 import type { Difference } from './families/differences'
@@ -231,6 +233,51 @@ test.each([
   }
   shop.command(sale, audit)
   expect(stockOf(drills, '1').number).toBe(shelf - 1)
+})
+
+test('a sale whose size is corrected after a count is asked about until the loss and the overflow are corrected', async () => {
+  const { shop, enter } = shopWithDrills()
+  const boots = shop.addGoods('雨靴', {
+    specialFunctionType: '1',
+    specialFunctionColorId: '1',
+    specialFunctionSizeId: '38,39',
+  })
+  const pieces = (small: number, large: number, more = {}) => ({
+    ...line(boots, small + large, 5, more),
+    attributeOrderInfoRequest: Object.entries({ 38: small, 39: large }).map(([sizeId, number]) => ({
+      goodsId: boots,
+      colorId: '1',
+      sizeId,
+      number,
+    })),
+  })
+  shop.command(enter(billTypes.receipt, 0, 'in', { lines: [pieces(5, 5, { side: 'in' })] }), audit)
+  const sale = enter(billTypes.delivery, 0, 'out', { lines: [pieces(0, 1)] })
+  shop.command(sale, audit)
+
+  vi.setSystemTime('2026-12-30T10:00')
+  // A pair of size 38 had been sold.
+  const counted = { ...pieces(4, 5), unitId: '1' }
+  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: [counted] })
+  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id })
+  const inStock = () => stockedCells(boots, '1').map(({ number }) => fromUnits(number))
+  expect(inStock()).toEqual([4, 5])
+
+  vi.setSystemTime('2026-12-30T18:00')
+  shop.command(sale, unaudit)
+  shop.command(sale, audit)
+  shop.command(sale, unaudit)
+  const { kind, lines, ...head } = bills.get<TradeBill>(sale)!
+  shop.save(kind, { ...head, lines: [{ ...lines[0], ...pieces(1, 0), id: lines[0].id }] })
+  expect(() => shop.command(sale, audit)).toThrow(/^雨靴盘点后已由BSD\d+调整.*雨靴盘点后已由BYD\d+调整/)
+  vi.setSystemTime('2026-12-30T18:01')
+  for (const type of [billTypes.loss, billTypes.overflow]) {
+    const [correction] = bills.find({ kinds: [type] })
+    shop.command(correction.id, unaudit)
+    shop.command(correction.id, cancel)
+  }
+  shop.command(sale, audit)
+  expect(inStock()).toEqual([4, 5])
 })
 
 test('a receipt that was entered twice can be reversed once the loss of the count is lowered', async () => {
