@@ -11,7 +11,15 @@ import { goods } from '../records/goods'
 import { costsToMake, enabledFor, recipeOf } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { basicUnits } from './moves'
-import { hasKnownCost, mostWaste, pickedWith, templateNeeds, type Amount, type Coverage } from './pickedMaterials'
+import {
+  hasKnownCost,
+  mostWaste,
+  pickedWith,
+  templateNeeds,
+  type Amount,
+  type Coverage,
+  type Picked,
+} from './pickedMaterials'
 import type { ProductionBill, ProductionLine, Taken } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId } from './store'
 
@@ -22,6 +30,8 @@ import { bills, lineRowsOf, lineRowWithId } from './store'
  */
 
 const { plan, picking, finishedGoods } = billTypes
+const piece = toUnits(1)
+const positive = (figure: number) => Math.max(0, figure)
 
 /** By which template a product is made: the one by which materials were last picked for it, else its newest recipe. */
 export function templateFor(goodsId: string): Template | undefined {
@@ -76,6 +86,39 @@ function typicalNumber(coverage: Coverage[][], numberOf: (one: Coverage) => numb
   return materials.find(({ value }) => (half -= value) <= 0)?.number ?? 0
 }
 
+/**
+ * For how many pieces the pickings have each material. If the template has changed between them, the pieces of one do not
+ * lack what only those of another need.
+ */
+function coverageOf(pickings: Picked[]): Coverage[][] {
+  const materials = new Set(pickings.flatMap(({ coverage }) => [...coverage.keys()]))
+  const typical = pickings.map(({ coverage }): Coverage => {
+    const own = [...coverage.values()].map((one) => [one])
+    return {
+      pieces: typicalNumber(own, (one) => one.pieces),
+      enough: typicalNumber(own, (one) => one.enough),
+      value: 0,
+    }
+  })
+  return [...materials].map((id) => pickings.map(({ coverage }, index) => coverage.get(id) ?? typical[index]))
+}
+
+/**
+ * How much of a material each piece needs that was not received yet. If the template has changed between the pickings,
+ * that is what they were for, less what the received pieces have `used`.
+ */
+function needOfRest(material: string, pickings: Picked[], used: number, received: number): number {
+  const needs = pickings.map((one) => (one.needs.get(material) ?? 0) / one.pieces)
+  const last = needs.at(-1)!
+  if (needs.every((need) => Math.abs(need - last) <= last / 1000)) return last
+  const covered = pickings.map((one, index) => {
+    const pieces = typicalNumber(coverageOf([one]), (part) => part.pieces)
+    return { pieces, need: pieces * needs[index] }
+  })
+  const rest = sumUnits(covered, ({ pieces }) => pieces) - received
+  return rest < piece ? last : positive(sumUnits(covered, ({ need }) => need) - used) / rest
+}
+
 /** Whether the pickings from one warehouse name more pieces than planned. */
 function isNamedTwice(planned: number, calls: { bill: string; number: number }[]): boolean {
   const warehouses = calls.map(({ bill }) => bills.head<ProductionBill>(bill)!.hmxStorehouseId)
@@ -102,11 +145,9 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
     const ownPickings = pickings[index]
     const named = sumUnits(ownPickings, ({ pieces }) => pieces)
     const needs = new Map<string, number>()
-    const coverage = new Map<string, Coverage[]>()
-    for (const one of ownPickings) {
+    for (const one of ownPickings)
       for (const [material, need] of one.needs) needs.set(material, (needs.get(material) ?? 0) + need / named)
-      for (const [material, part] of one.coverage) coverage.set(material, [...(coverage.get(material) ?? []), part])
-    }
+    const coverage = coverageOf(ownPickings)
     const receipts = callsOf(planId, id, finishedGoods).map((call) => {
       // Receipts of older versions have not noted what they have taken.
       function estimated(): Taken {
@@ -122,38 +163,34 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
     const received = sumUnits(receipts, (call) => call.number)
     const owedPieces = sumUnits(receipts, ({ taken }) => taken.owedPieces)
     // Materials that are picked after the products came in are first for these.
-    const allPicked = typicalNumber([...coverage.values()], (one) => one.enough)
-    const enough = allPicked - received + owedPieces
-    const paidPart = owedPieces && Math.min(1, Math.max(0, enough / owedPieces))
+    const allPicked = typicalNumber(coverage, (one) => one.enough)
+    const paidPart = owedPieces && Math.min(1, positive(allPicked - received + owedPieces) / owedPieces)
     // If a picking is taken back after its products came in, they must not use up the materials of others.
     const madeOfPicked = received - owedPieces
     const takenPart = madeOfPicked > 0 ? Math.min(1, Math.max(named, allPicked) / madeOfPicked) : 1
-    let paidOthers = 0
+    const used = new Map<string, Amount>()
     for (const { taken } of receipts) {
-      for (const [material, need, value] of taken.materials)
-        add(materials, material, -need * takenPart, -value * takenPart)
-      for (const [material, need, value] of taken.owed)
-        if (material) add(materials, material, -need * paidPart, -value * paidPart)
-        else paidOthers += value * paidPart
+      for (const [material, need, value] of taken.materials) add(used, material, need * takenPart, value * takenPart)
+      for (const [material, need, value] of taken.owed) add(used, material, need * paidPart, value * paidPart)
     }
+    for (const [material, { need, value }] of used) if (material) add(materials, material, -need, -value)
+    const restOf = (material: string) => needOfRest(material, ownPickings, used.get(material)?.need ?? 0, received)
     return {
       id,
       open: number - received,
-      picked: Math.round(typicalNumber([...coverage.values()], ({ pieces }) => pieces)) - received,
+      picked: Math.round(typicalNumber(coverage, ({ pieces }) => pieces)) - received,
       named: named - received,
-      needs,
+      needs: new Map([...needs.keys()].map((material) => [material, restOf(material)])),
       others:
         sumUnits(ownPickings, ({ others }) => others) -
         sumUnits(receipts, ({ value, taken }) => value - valueOf(taken)) -
-        paidOthers,
+        (used.get('')?.value ?? 0),
       isComplete: ownPickings.every((one) => one.isComplete),
     }
   })
   return { lines, materials, prices, isShared: pickings.flat().some((one) => one.isShared) }
 }
 
-const piece = toUnits(1)
-const positive = (figure: number) => Math.max(0, figure)
 const isService = (id: string) => goods.get(id)?.goodsNatureId === nature.service
 
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
@@ -215,7 +252,9 @@ export function productValues(): (line: ProductionLine, typed?: number) => Value
       const [ofCovered, ofOwed] = [covered * perPiece, owedPieces * perPiece]
       const [ofAllCovered, ofAllOpen] = [needOf(coveredOf), needOf(({ open }) => open)]
       const { need: left, value } = materials.get(id) ?? { need: 0, value: 0 }
-      const isLast = !needOf((one) => one.open - (one === product ? pieces : 0))
+      // What is left of a former template goes to the last pieces.
+      const isNeeded = perPiece > 0 || pieces >= product.open
+      const isLast = isNeeded && !needOf((one) => one.open - (one === product ? pieces : 0))
 
       let takes = isLast ? left : ofCovered
       if (!isLast) {

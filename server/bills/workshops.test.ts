@@ -268,6 +268,25 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.convert({ 衬衫: [1, 1], 围巾: 1 }, { 套装: 1 }), [76.78], -165.85],
     ],
   },
+  'lunches with another recipe each day': {
+    async open(shop) {
+      shop.addGoods(['鸡肉', '牛肉', '米饭', '餐盒', '便当'])
+      await shop.addTemplate('周一', '便当', { 鸡肉: 0.2, 米饭: 0.15, 餐盒: 1 })
+      await shop.addTemplate('周二', '便当', { 牛肉: 0.2, 米饭: 0.15, 餐盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 鸡肉: [50, 20], 牛肉: [50, 60], 米饭: [50, 5], 餐盒: [200, 1] }), 4450, 0],
+      [(shop) => shop.plan({ 便当: 120 }), 0, 0],
+      // 2 kg of chicken are left over.
+      [(shop) => shop.pick({ 便当: 40 }, { 鸡肉: 10, 米饭: 6, 餐盒: 40 }, '周一'), 270, 270],
+      [(shop) => shop.receivePlanned({ 便当: 40 }), 230, 40],
+      // The page proposes all open pieces.
+      [(shop) => shop.pick({ 便当: 80 }, { 牛肉: 8, 米饭: 6, 餐盒: 40 }, '周二'), 550, 590],
+      [(shop) => shop.receivePlanned({ 便当: 40 }), 550, 40],
+      [(shop) => shop.pick({ 便当: 40 }, { 牛肉: 8, 米饭: 6, 餐盒: 40 }, '周二'), 550, 590],
+      [(shop) => shop.receivePlanned({ 便当: 40 }), 590, 0],
+    ],
+  },
   'packs of food by weight': {
     async open(shop) {
       shop.addGoods(['杏仁', '腰果', '包装袋', '坚果包', '礼盒'])
