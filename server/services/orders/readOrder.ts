@@ -251,6 +251,41 @@ function withPlainPrice(row: RecognisedRow): RecognisedRow {
   return unit && unit === row.unit ? { ...row, price: Number(price) } : row
 }
 
+/**
+ * Returns a function that writes a size and a colour as one word, if the book has goods with both: 0.7黑 in 笔芯 0.5 黑 5盒
+ * 0.7 黑 2盒 and in 笔芯 黑 0.5 5盒 黑 0.7 2盒. Alone, 0.7 could be the price of 5盒, or a quantity.
+ */
+function sizeAndColourJoiner(names: string[], unit: string): (text: string) => string {
+  const number = String.raw`\d+(?:\.\d+)?`
+  const quantity = String.raw`(?:${figure}\s*(?!块)${unit}|[x*×]\s*\d+)`
+  const colour = `[${colours}]色?`
+  // A number after the last quantity of the line, too, tells that these are prices.
+  const pricesFollow = String.raw`[^\n,;。]*${quantity}\s+${number}\s*(?:$|[\n,;。])`
+  const sizeFirst = String.raw`(${number})[^\S\n]+(${colour})(?=[^\S\n]*${quantity})`
+  const afterQuantity = new RegExp(String.raw`(?<=${quantity}[^\S\n]+)${sizeFirst}(?!${pricesFollow})`, 'giu')
+  // Here the price stands before it already: 笔芯 0.5 黑 5盒 12 0.7 黑 2盒 12.
+  const afterPrice = new RegExp(
+    String.raw`(?<=(?:${quantity}[^\S\n]+${number}|^|[\n,;。])[^\S\n]*(?<![\d.]))${sizeFirst}`,
+    'giu',
+  )
+  const colourFirst = new RegExp(String.raw`(${colour})[^\S\n]*(${number})(?=[^\S\n]+${quantity})`, 'giu')
+  const colourInName = new RegExp(colour, 'g')
+  // The 5 of V5 is no size.
+  const sizeInName = new RegExp(`(?<![a-z\\d.-])${number}`, 'gi')
+  const pairs = new Set(
+    names.flatMap((name) => {
+      const sizes = name.match(sizeInName) ?? []
+      return (name.match(colourInName) ?? []).flatMap(([first]) => sizes.map((size) => size + first))
+    }),
+  )
+  const join = (written: string, size: string, word: string) => (pairs.has(size + word[0]) ? size + word : written)
+  return (text) =>
+    text
+      .replace(afterPrice, join)
+      .replace(afterQuantity, join)
+      .replace(colourFirst, (written, word: string, size: string) => join(written, size, word))
+}
+
 /** Reads the rows of an order, which may be a chat, a list, a table or a spoken sentence. */
 export function readOrder(
   text: string,
@@ -286,6 +321,8 @@ export function readOrder(
   const withShadesPlain = (text: string) =>
     text.replace(shadeAlone, (shade) => (shades.has(shade) ? shade.slice(1) : shade))
 
+  const withSizesAtColours = sizeAndColourJoiner(names, unit)
+
   const rows: RecognisedRow[] = []
   let columns: Column[] | undefined
   let textLines: string[] = []
@@ -297,7 +334,7 @@ export function readOrder(
       '',
     )
     const isGoods = (name: string) => matchOf(name).goods.length > 0
-    const plain = withShadesPlain(prepared.split('\n').map(mask).join('\n'))
+    const plain = withSizesAtColours(withShadesPlain(prepared.split('\n').map(mask).join('\n')))
     const masked = withCountedNamesApart(plain, (name) => isGoods(unmask(name)))
     rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, isGoods))))
     textLines = []
