@@ -1,0 +1,18 @@
+import { expect } from 'vitest'
+import { test } from './harness'
+
+test('where browsers enlarge only the text, its buttons stay on a small screen', async ({ phone }) => {
+  const { page } = phone
+  await page.setViewportSize({ width: 320, height: 568 })
+  await phone.signIn()
+  await page.addStyleTag({ content: 'html, html * { text-size-adjust: 180% !important }' })
+  const rightEdge = async (name: string) => {
+    const { x, width } = (await phone.button(name).boundingBox())!
+    return x + width
+  }
+  await phone.open('pages/salesBills/salesDelivery/salesDelivery')
+  expect(await rightEdge('扫码')).toBeLessThanOrEqual(320)
+  await phone.open('pages/baobiao/AgencyDateils', { type: 1 })
+  await page.getByRole('tab', { name: '销售出库' }).click()
+  expect(await rightEdge('分享')).toBeLessThanOrEqual(320)
+})
