@@ -1,4 +1,5 @@
 import { reLaunch } from '@/platform/stack'
+import { delays } from '@/platform/timing'
 import { run } from '@/testing/phone'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Ref } from 'vue'
@@ -6,6 +7,9 @@ import PagedList from './PagedList.vue'
 
 interface List {
   records: Ref<{ id: number; rowKey?: number }[]>
+  ended: Ref<boolean>
+  reload(): Promise<void>
+  restart(): Promise<void>
   refresh(): Promise<void>
   loadRest(): Promise<void>
 }
@@ -74,4 +78,33 @@ test.each([
   await list.loadRest()
   shown.push(list.records.value.map(({ id }) => id))
   for (const rows of shown) expect(rows).toEqual(newOrder.slice(0, rows.length))
+})
+
+test.each([
+  ['the reply is slow', () => {}],
+  ['the user pulls the list meanwhile', (list: List) => void list.restart()],
+])('the rows of the previous filter do not stay under a new one if %s', async (_, meanwhile) => {
+  delays.oldRows = 20
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  let filter = 1
+  async function load() {
+    const records = [{ id: filter }]
+    if (filter > 1) await answered
+    return { success: true, result: { records, total: 1, size: 3 } }
+  }
+  const list = await run<List>(PagedList, { load })
+  await list.loadRest()
+  expect([list.records.value, list.ended.value]).toEqual([[{ id: 1 }], true])
+
+  filter = 2
+  const reloading = list.reload()
+  meanwhile(list)
+  expect(list.records.value).toEqual([{ id: 1 }])
+  await new Promise((resolve) => setTimeout(resolve, 60))
+  expect([list.records.value, list.ended.value]).toEqual([[], false])
+  answer()
+  await reloading
+  await list.loadRest()
+  expect([list.records.value, list.ended.value]).toEqual([[{ id: 2 }], true])
 })

@@ -36,6 +36,11 @@ export const delays = {
   banner: 1500,
   /** How long the cost prices of a goods are shown. */
   costPrices: 3000,
+  /**
+   * How long the rows of the previous search or filter stay while a list loads those of the new one. A tap on a row also
+   * leaves the search box, which can start a search: the row must still be there when the finger is lifted.
+   */
+  oldRows: 500,
   /** Debounce of the search while the user types. */
   search: 1000,
   /** The same for searches by number. */
