@@ -336,21 +336,33 @@ test.each([
   expect(bills.find<Trade>({}).at(-1)).toMatchObject({ status, lines: [{ goodsName: '圆钉' }] })
 })
 
-test('the user is told if scanned goods come too late for a bill whose audit got no reply', async () => {
-  receiveNails()
-  const editor = await newDelivery()
-  scan('111')
-  await settled()
-  await editor.confirmSave()
-  lost = 'changeStatus'
-  const auditing = editor.onToExamine()
-  await new Promise((resolve) => setTimeout(resolve, 10))
-  scan('111')
-  await expect(auditing).rejects.toThrow('无法连接')
-  await settled()
-  expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ number: 1 }] })
-  expect(messages).toContain('圆钉没有加入单据，请重新扫描')
-})
+test.each([
+  ['during the audit', 'changeStatus'],
+  ['when the connection is back', 'hmxSaleStorehouseOrder'],
+])(
+  'the user is told if goods that are scanned %s come too late for a bill whose audit got no reply',
+  async (_, path) => {
+    receiveNails()
+    const editor = await newDelivery()
+    scan('111')
+    await settled()
+    await editor.confirmSave()
+    lost = path
+    const auditing = editor.onToExamine()
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    if (path === 'changeStatus') scan('111')
+    await expect(auditing).rejects.toThrow('无法连接')
+    await settled()
+    if (path !== 'changeStatus') {
+      expect(editor.bill.value.status).toBe(billStatus.saved)
+      lost = ''
+      scan('111')
+      await settled()
+    }
+    expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ number: 1 }] })
+    expect(messages).toContain('圆钉没有加入单据，请重新扫描')
+  },
+)
 
 test('goods that are scanned while another bill is on its way to the page are added to that one', async () => {
   shop.setParameter('enable_price_tracking', '0')

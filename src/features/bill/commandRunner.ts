@@ -32,8 +32,8 @@ export interface EditorCore<B extends Bill> extends BillState<B> {
    * in any case.
    */
   attempt<T>(change: Promise<T | undefined>): Promise<T | undefined>
-  /** Resolves when the page has read the bill again after a lost reply, or has failed to. */
-  rereading(): Promise<unknown> | undefined
+  /** Resolves when the page has read the bill again after a lost reply, or has failed to. Then the next call tries again. */
+  rereading(): Promise<void>
   /** Reads the bill again. Keeps unsaved changes, unless the status of the bill has changed. */
   reloadUnlessEdited(): Promise<void>
   /** Does so as soon as the connection is back, if the page still shows this bill then, unchanged. */

@@ -69,18 +69,32 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     withRetry(async () => void (bill.value.id === id && !changed() && (await reloadUnlessEdited())))
   }
 
-  let rereading: Promise<unknown> | undefined
+  /** Reads the bill again after a lost reply, until that has succeeded once. */
+  function untilRead(read: () => Promise<void>) {
+    let reading: Promise<boolean> | undefined
+    return async () => {
+      reading ??= read().then(
+        () => true,
+        () => false,
+      )
+      if (!(await reading)) reading = undefined
+    }
+  }
+  let rereading: (() => Promise<void>) | undefined
+
   async function attempt<T>(change: Promise<T | undefined>): Promise<T | undefined> {
     const { id } = bill.value
     const readAgain = async () => void (id && bill.value.id === id && (await reloadUnlessEdited()))
     try {
       const reply = await change
       if (!reply) await readAgain()
+      rereading = undefined
       return reply
     } catch (error) {
       state.doubtStored()
-      // The user is told at once. If the connection is still broken, the next command reads the bill.
-      rereading = readAgain().catch(() => undefined)
+      // The user is told at once. If the connection is still broken, the next command or added line reads the bill.
+      rereading = untilRead(readAgain)
+      rereading()
       throw error
     } finally {
       announceBillChange()
@@ -95,7 +109,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     show,
     opens,
     opening: () => opening,
-    rereading: () => rereading,
+    rereading: async () => rereading?.(),
     handleData,
     getOrderDetailById,
     reloadUnlessEdited,
