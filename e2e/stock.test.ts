@@ -194,6 +194,30 @@ test(
   },
 )
 
+test(
+  'the stock of scanned goods does not appear under a warehouse that was chosen since',
+  long,
+  async ({ phone, server }) => {
+    const { barCode } = (await findPlainGoods(server))[0]
+    const { page } = phone
+    await phone.signIn()
+    await phone.open('pages/baobiao/ReportClassification/WarehouseInventoryQuery/WarehouseInventoryQuery')
+    await phone.settles()
+    await page.route('**/storehouseGoods2?*goodsId=*', async (route) => {
+      await page.waitForTimeout(2000)
+      await route.continue()
+    })
+    await phone.press('扫码')
+    await page.getByPlaceholder('输入条码').fill(barCode!)
+    await phone.press('确定')
+    await page.waitForRequest('**/storehouseGoods2?*goodsId=*')
+    await phone.press('全部仓库')
+    await page.getByRole('dialog').getByText('城北分仓').click()
+    await phone.settles()
+    expect(await page.locator('main:visible').getByText(/^条码/).count()).toBeGreaterThan(1)
+  },
+)
+
 test('above the keyboard of a small phone, the quantity of a size is in sight', long, async ({ phone }) => {
   await phone.signIn()
   await openBill(phone, billTypes.count)
