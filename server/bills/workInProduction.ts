@@ -86,37 +86,27 @@ function typicalNumber(coverage: Coverage[][], numberOf: (one: Coverage) => numb
   return materials.find(({ value }) => (half -= value) <= 0)?.number ?? 0
 }
 
-/**
- * For how many pieces the pickings have each material. If the template has changed between them, the pieces of one do not
- * lack what only those of another need.
- */
-function coverageOf(pickings: Picked[]): Coverage[][] {
-  const materials = new Set(pickings.flatMap(({ coverage }) => [...coverage.keys()]))
-  const typical = pickings.map(({ coverage }): Coverage => {
-    const own = [...coverage.values()].map((one) => [one])
-    return {
-      pieces: typicalNumber(own, (one) => one.pieces),
-      enough: typicalNumber(own, (one) => one.enough),
-      value: 0,
-    }
-  })
-  return [...materials].map((id) => pickings.map(({ coverage }, index) => coverage.get(id) ?? typical[index]))
+/** For how many pieces a picking has materials. */
+function coveredBy({ coverage }: Picked): Coverage {
+  const materials = [...coverage.values()].map((one) => [one])
+  return {
+    pieces: typicalNumber(materials, ({ pieces }) => pieces),
+    enough: typicalNumber(materials, ({ enough }) => enough),
+    value: 0,
+  }
 }
 
 /**
  * How much of a material each piece needs that was not received yet. If the template has changed between the pickings,
  * that is what they were for, less what the received pieces have `used`.
  */
-function needOfRest(material: string, pickings: Picked[], used: number, received: number): number {
+function needOfRest(material: string, pickings: Picked[], covered: Coverage[], used: number, received: number): number {
   const needs = pickings.map((one) => (one.needs.get(material) ?? 0) / one.pieces)
   const last = needs.at(-1)!
   if (needs.every((need) => Math.abs(need - last) <= last / 1000)) return last
-  const covered = pickings.map((one, index) => {
-    const pieces = typicalNumber(coverageOf([one]), (part) => part.pieces)
-    return { pieces, need: pieces * needs[index] }
-  })
   const rest = sumUnits(covered, ({ pieces }) => pieces) - received
-  return rest < piece ? last : positive(sumUnits(covered, ({ need }) => need) - used) / rest
+  const needed = covered.reduce((sum, { pieces }, index) => sum + pieces * needs[index], 0)
+  return rest < piece ? last : positive(needed - used) / rest
 }
 
 /** Whether the pickings from one warehouse name more pieces than planned. */
@@ -147,7 +137,12 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
     const needs = new Map<string, number>()
     for (const one of ownPickings)
       for (const [material, need] of one.needs) needs.set(material, (needs.get(material) ?? 0) + need / named)
-    const coverage = coverageOf(ownPickings)
+    const covered = ownPickings.map(coveredBy)
+    // If the template has changed, the pieces of one picking do not lack what only those of another need.
+    const materialIds = new Set(ownPickings.flatMap((one) => [...one.coverage.keys()]))
+    const coverage = [...materialIds].map((material) =>
+      ownPickings.map((one, which) => one.coverage.get(material) ?? covered[which]),
+    )
     const receipts = callsOf(planId, id, finishedGoods).map((call) => {
       // Receipts of older versions have not noted what they have taken.
       function estimated(): Taken {
@@ -174,7 +169,8 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
       for (const [material, need, value] of taken.owed) add(used, material, need * paidPart, value * paidPart)
     }
     for (const [material, { need, value }] of used) if (material) add(materials, material, -need, -value)
-    const restOf = (material: string) => needOfRest(material, ownPickings, used.get(material)?.need ?? 0, received)
+    const restOf = (material: string) =>
+      needOfRest(material, ownPickings, covered, used.get(material)?.need ?? 0, received)
     return {
       id,
       open: number - received,
