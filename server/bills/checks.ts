@@ -117,13 +117,13 @@ export function refuseDoubts(doubts: (string | undefined)[], { compulsory }: Con
 }
 
 /** Materials that come back after the last products no longer lower the cost of these. */
-export const doubtAboutSpare = (materials: string[] = []): string | undefined =>
+export const doubtAboutSpare = (materials: string[]): string | undefined =>
   materials.length
     ? `${goodsNames(materials)}的领用数量远超所需，将全部计入成品成本。如果有剩余，请先退料。`
     : undefined
 
 /** What goods are taken apart into is worth what has left, unless costs are typed. */
-export const doubtAboutWorthless = (parts: string[] = []): string | undefined =>
+export const doubtAboutWorthless = (parts: string[]): string | undefined =>
   parts.length
     ? `已填写的拆后单价合计达到或超过了拆前商品的成本，${goodsNames(parts)}的成本将为0。如果不对，请先更正单价。`
     : undefined

@@ -24,8 +24,6 @@ import {
   checkParties,
   reversalOptionsOf,
   refuseShort,
-  doubtAboutSpare,
-  doubtAboutWorthless,
   refuseDoubts,
   refuseWithoutCost,
 } from './checks'
@@ -91,18 +89,14 @@ function postingOfBill(bill: StoredBill): Posting {
   return bill.hasOldRules ? { ...rows, moves: rows.moves?.map((move) => ({ ...move, presetCost: undefined })) } : rows
 }
 
-/** Completes the lines of a bill for its audit. Returns the goods, too, whose costs may not be what the user expects. */
-function completeForAudit(
-  stored: StoredBill,
-  { consent }: CommandContext,
-): { bill: StoredBill } & Pick<AuditedLines, 'spare' | 'worthless'> {
+/** Completes the lines of a bill for its audit. Returns a doubt about their costs, too. */
+function completeForAudit(stored: StoredBill, { consent }: CommandContext): { bill: StoredBill; doubt?: string } {
   const lines = stored.lines.map(withPresentSerials)
   const bill = isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
   const audited = familyOf(bill.kind).completeAtAudit?.(bill)
   if (!audited || digestOf(audited) === bill.basis) return { bill }
   audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
-  const { spare, worthless } = audited
-  return { bill: replaceLines(bill, audited.lines), spare, worthless }
+  return { bill: replaceLines(bill, audited.lines), doubt: audited.doubt }
 }
 
 export const audit: Command = {
@@ -113,14 +107,14 @@ export const audit: Command = {
     const { call, consent, time } = context
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const family = familyOf(stored.kind)
-    const { bill, spare, worthless } = completeForAudit(stored, context)
+    const { bill, doubt } = completeForAudit(stored, context)
     const [columns, rows] = [family.columns(bill), postingOfBill(bill)]
     const { moves = [], serials = [], entries = [], links = [] } = rows
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
     const counted = doubtAboutCounted(bill, bill.formerQuantities, rows)
-    refuseDoubts([doubtAboutSpare(spare), doubtAboutWorthless(worthless), doubtAboutSources(bill), counted], consent)
+    refuseDoubts([doubt, doubtAboutSources(bill), counted], consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)

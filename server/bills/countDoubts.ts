@@ -144,8 +144,7 @@ const waitingMoves = (storehouse: string, since: string) =>
 /**
  * Goods, colours or sizes of which nothing was entered, and serial numbers that the books do not know. Lines of a prepared
  * list, colours on another shelf and single sizes can be forgotten, copies have no serial numbers, and scans enter neither
- * these nor colours.
- * With a mistyped serial number the quantity still agrees, so the page would show no difference.
+ * these nor colours. With a mistyped serial number the quantity still agrees, so the page would show no difference.
  */
 function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): string[] {
   const doubts: string[] = []

@@ -32,10 +32,8 @@ export interface AuditedLines<Lines = AnyBill['lines']> {
   basis: unknown
   /** The ids of goods for which no cost is known. The audit refuses them without the user's consent. */
   withoutCost: string[]
-  /** The ids of materials of which far more was picked than the products need. The audit asks whether some will come back. */
-  spare?: string[]
-  /** The ids of goods that get a cost of 0, because the typed costs of others take the whole value. The audit asks. */
-  worthless?: string[]
+  /** What the audit asks first, since a computed cost may not be what the user expects. */
+  doubt?: string
 }
 
 export interface Family<B extends AnyBill = AnyBill> {

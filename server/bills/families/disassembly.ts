@@ -8,6 +8,7 @@ import { valuesAtAudit } from '../../ledger/postings'
 import { roundToCents, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
 import { warehouseName } from '../../records/warehouses'
 import { commandRequest, load, postscript, save } from '../actions'
+import { doubtAboutWorthless } from '../checks'
 import { audit, voidBill, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { checkGoodsLines, summaryOf } from '../goodsLines'
@@ -84,11 +85,12 @@ function completeAtAudit(bill: StoredBill<ProductionBill>) {
   const rest = Math.max(0, leaving - typedSum)
   const shares = shareValue(rest, unpriced)
   const valueOf = new Map(unpriced.map(({ id }, index) => [id, shares[index]]))
+  const worthless = typedSum && !rest ? unpriced.filter(knownAmount) : []
   return {
     lines: bill.lines.map((line) => (valueOf.has(line.id) ? atComputedValue(line, valueOf.get(line.id)!) : line)),
     basis: [rest, unpriced.map((line) => [line.id, basicUnits(line)])],
     withoutCost: [],
-    worthless: typedSum && !rest ? unpriced.filter(knownAmount).map(({ goodsId }) => goodsId) : [],
+    doubt: doubtAboutWorthless(worthless.map(({ goodsId }) => goodsId)),
   }
 }
 

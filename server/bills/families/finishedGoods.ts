@@ -1,5 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 import { toUnits } from '../../ledger/units'
+import { doubtAboutSpare } from '../checks'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
@@ -57,7 +58,7 @@ function completeAtAudit({ lines }: ProductionBill) {
     }),
     basis: computed.map(({ basis }) => basis),
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
-    spare: computed.flatMap(({ spare }) => spare),
+    doubt: doubtAboutSpare(computed.flatMap(({ spare }) => spare)),
   }
 }
 
