@@ -162,17 +162,18 @@ function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): 
       ),
     ),
   )
-  const emptyCells = [...counted].flatMap((id) =>
-    findings[id].missing.attributeOrderInfoRequest
+  const partlyEmpty = [...counted].flatMap((id) => {
+    const cells = findings[id].missing.attributeOrderInfoRequest
       .filter(({ colorId, sizeId }) => !entered.has(`${id}/${colorId}/${sizeId}`))
       .map(({ colorId, sizeId }) => {
         const size = entered.has(`${id}/${colorId}`) ? ` ${attributeName(sizeId)}` : ''
-        return `${goodsName(id)}（${attributeName(colorId)}${size}）`
-      }),
-  )
-  if (emptyCells.length)
+        return attributeName(colorId) + size
+      })
+    return cells.length ? `${goodsName(id)}（${listed(cells, '种颜色尺码', 100)}）` : []
+  })
+  if (partlyEmpty.length)
     doubts.push(
-      `${listed(emptyCells, '种颜色尺码', 100)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量。`,
+      `${listed(partlyEmpty, '种商品', 100)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量。`,
     )
 
   const unknown = Object.entries(findings).flatMap(([id, { surplus }]) =>

@@ -236,7 +236,7 @@ test('a stock count asks about a colour or size of which nothing was entered', a
   const enter = (...rows: Parameters<typeof pieces>) => changeLine(editor.bill.value.lines[0], pieces(...rows))
   enter([red, small, 5], [red, large, 0], [blue, small, 0])
   expect(await finish(editor)).toBe(billStatus.saved)
-  expect(messages.at(-1)).toContain('雨靴（红色 39）、雨靴（蓝色）的盘点数量为0')
+  expect(messages.at(-1)).toContain('雨靴（红色 39、蓝色）的盘点数量为0')
   enter([red, small, 4], [red, large, 1], [blue, small, 1], [blue, large, 3])
   expect(await finish(editor, confirm)).toBe(billStatus.audited)
   expect(stockOf(boots, '1').number).toBe(9)
