@@ -112,7 +112,7 @@ export function refuseUnseenZeroCost({ lines }: { lines: BillLine[] }, { call }:
 
 /** Asks about all doubts of a command in one question, since there is one answer. */
 export function refuseDoubts(doubts: (string | undefined)[], { compulsory }: Consent): void {
-  const question = doubts.join('')
+  const question = doubts.filter(Boolean).join('\n')
   if (question && !compulsory) throw new Refusal(question, refusalCodes.doubt)
 }
 

@@ -16,7 +16,7 @@ import { hasOldRules } from '../ledger/movements'
 import { bookedMoves, erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
-import { doubtAboutCounted, quantitiesMoved } from './countDoubts'
+import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import { checkLinks, doubtAboutSources, presentSources, updateExecution } from './execution'
 import {
   checkCosts,
@@ -113,8 +113,8 @@ export const audit: Command = {
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
-    const counted = doubtAboutCounted(bill, bill.formerQuantities, rows)
-    refuseDoubts([doubt, doubtAboutSources(bill), counted], consent)
+    const counted = doubtsAboutCounted(bill, bill.formerQuantities, rows)
+    refuseDoubts([doubt, doubtAboutSources(bill), ...counted], consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
@@ -142,7 +142,7 @@ export const voidBill: Command = {
   allows: (bill) => bill.status === saved || (bill.status === audited && bill.execution === terminated),
   run(bill, context) {
     if (bill.status === audited) takeBack(bill, context, erase)
-    else refuseDoubts([doubtAboutCounted(bill, bill.formerQuantities)], context.consent)
+    else refuseDoubts(doubtsAboutCounted(bill, bill.formerQuantities), context.consent)
     releaseReservation(bill.id)
     return { status: voided }
   },
@@ -176,7 +176,7 @@ export const redReverse: Command = {
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
     const booked = { moves: bookedMoves(bill.id), cells: cellsOf(postingOf(bill.id)) }
-    refuseDoubts([doubtAboutCounted(bill, quantitiesMoved(booked))], context.consent)
+    refuseDoubts(doubtsAboutCounted(bill, quantitiesMoved(booked)), context.consent)
     takeBack(bill, context, reverse)
     deleteMarksOfBill(bill.id)
     return { status: reversed }

@@ -430,17 +430,17 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
 }
 
 /**
- * The question before a bill that is audited, voided or reversed corrects the stock once more by what a count has corrected.
- * `before` is what the bill had moved until now, or until it was un-audited.
+ * The questions before a bill that is audited, voided or reversed corrects the stock once more by what a count has
+ * corrected. `before` is what the bill had moved until now, or until it was un-audited.
  */
-export function doubtAboutCounted(
+export function doubtsAboutCounted(
   bill: StoredBill & { count?: string },
   before: Quantities = {},
   rows: Posting = {},
-): string {
+): (string | undefined)[] {
   const found = bill.count ? [] : countedDifferences(bill, before, quantitiesMoved(rows))
-  function ask(differences: typeof found, remedy: string): string {
-    if (!differences.length) return ''
+  function ask(differences: typeof found, remedy: string): string | undefined {
+    if (!differences.length) return undefined
     const [ids, numbers] = [differences.map(({ goodsId }) => goodsId), differences.map(({ number }) => number)]
     return `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由本单产生，${remedy}，否则会重复调整。`
   }
@@ -451,9 +451,9 @@ export function doubtAboutCounted(
   const plain = overflows.filter((one) => !isNumbered(one))
   // What was found may have been sold since, and can't be taken back before this bill has brought it in. A serial number
   // that was sold can't be taken back at all.
-  return (
-    ask(losses, '请先反审并修改该单据') +
-    ask(plain, '请继续，然后反审并修改该单据') +
-    ask(numbered, '请继续，然后将实际已不在仓库的序列号报损')
-  )
+  return [
+    ask(losses, '请先反审并修改该单据'),
+    ask(plain, '请继续，然后反审并修改该单据'),
+    ask(numbered, '请继续，然后将实际已不在仓库的序列号报损'),
+  ]
 }

@@ -178,7 +178,7 @@ test('an audit asks about all that is doubtful in one question', async () => {
   correct(id, { number: 100 })
   correct(order.id, { salePrice: 6, allPrice: 600 })
   shop.command(order.id, audit)
-  expect(() => shop.command(id, audit)).toThrow(/在调用后有修改.*钻头盘点后已由BYD\d+调整/)
+  expect(() => shop.command(id, audit)).toThrow(/在调用后有修改.*\n钻头盘点后已由BYD\d+调整/)
 })
 
 test('who lowers the loss of a count, as the question says, can enter the forgotten sale without another one', async () => {
@@ -269,7 +269,7 @@ test('a sale whose size is corrected after a count is asked about until the loss
   shop.command(sale, unaudit)
   const { kind, lines, ...head } = bills.get<TradeBill>(sale)!
   shop.save(kind, { ...head, lines: [{ ...lines[0], ...pieces(1, 0), id: lines[0].id }] })
-  expect(() => shop.command(sale, audit)).toThrow(/^雨靴盘点后已由BSD\d+调整.*雨靴盘点后已由BYD\d+调整/)
+  expect(() => shop.command(sale, audit)).toThrow(/^雨靴盘点后已由BSD\d+调整.*\n雨靴盘点后已由BYD\d+调整/)
   vi.setSystemTime('2026-12-30T18:01')
   for (const type of [billTypes.loss, billTypes.overflow]) {
     const [correction] = bills.find({ kinds: [type] })
