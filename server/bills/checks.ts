@@ -125,7 +125,7 @@ export const doubtAboutSpare = (materials: string[]): string | undefined =>
 /** What goods are taken apart into is worth what has left, unless costs are typed. */
 export const doubtAboutWorthless = (parts: string[]): string | undefined =>
   parts.length
-    ? `已填写的拆后单价合计达到或超过了拆前商品的成本，${goodsNames(parts)}的成本将为0。如果不对，请先更正单价。`
+    ? `已填写单价的拆后商品，金额合计不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，请先更正单价。`
     : undefined
 
 /** Refuses to move goods without a known cost, unless the user or the account book allows it. */
