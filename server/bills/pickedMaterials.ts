@@ -205,10 +205,8 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
   const materials = materialsOf(id, needs)
   const known = materials.filter(({ needed }) => needed)
   const others = materials.filter(({ needed }) => !needed)
-  const othersOf = splitByWeight(
-    sumUnits(others, ({ value }) => value),
-    weights,
-  )
+  const othersValue = sumUnits(others, ({ value }) => value)
+  const othersOf = splitByWeight(othersValue, weights)
 
   const isWhole = (part: number) => names === 'right' && part >= mostThrift && part <= mostWaste
   const partNamed = (part: number) => (isWhole(part) ? 1 : part)
@@ -229,13 +227,7 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
     )
   const mostPicked = Math.max(0, ...known.map(({ part }) => partNamed(Math.min(1, part))))
   const areKnown = needs.every(({ size }) => size)
-  const replaced = areKnown
-    ? replacedPart(
-        sumUnits(others, ({ value }) => value),
-        missingFor,
-        mostPicked,
-      )
-    : 0
+  const replaced = areKnown ? replacedPart(othersValue, missingFor, mostPicked) : 0
 
   return new Map(
     products.map((product, index): [string, Picked] => {
