@@ -17,7 +17,7 @@ import { bookedMoves, erase, post, postingOf, reverse, type Posting } from '../l
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
 import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
-import { checkLinks, doubtAboutSources, presentSources, updateExecution } from './execution'
+import { checkLinks, doubtAboutReturned, doubtAboutSources, presentSources, updateExecution } from './execution'
 import {
   checkCosts,
   checkDate,
@@ -114,7 +114,7 @@ export const audit: Command = {
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
     const counted = doubtsAboutCounted(bill, bill.formerQuantities, rows)
-    refuseDoubts([doubt, doubtAboutSources(bill), ...counted], consent)
+    refuseDoubts([doubt, doubtAboutReturned(bill), doubtAboutSources(bill), ...counted], consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)

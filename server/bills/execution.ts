@@ -8,6 +8,7 @@ import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { fromUnits, sumUnits, toUnits } from '../ledger/units'
 import { calledInQuantity, type Link } from '../ledger/links'
+import { goodsName } from './checks'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
@@ -139,6 +140,31 @@ export function doubtAboutSources({ kind: ownKind, sources = {} }: Head): string
     return change ? billKinds[kind].name + orderNumber + change : []
   })
   return changes.length ? `${changes.join('、')}，本单没有随之更改，请核对。` : undefined
+}
+
+/**
+ * Materials that were picked for an open plan lower the cost of its products only if their return calls in the picking.
+ * Returns a question that names the latest picking of each other material.
+ */
+export function doubtAboutReturned({ kind, lines }: StoredBill): string | undefined {
+  if (kind !== billTypes.materialReturn) return undefined
+  const latestPicking = sql(
+    `SELECT bill.number FROM line AS material INDEXED BY line_goods
+     JOIN line AS product ON product.kind = material.kind AND product.date = material.date AND product.bill = material.bill
+     JOIN line AS planned ON planned.id = product.source AND planned.kind = ${billTypes.plan}
+     JOIN bill ON bill.id = material.bill
+     WHERE material.goods = ? AND material.kind = ${billTypes.picking} AND material.side = 'out'
+       AND material.status = ${billStatus.audited} AND planned.execution = ${execution.open}
+     ORDER BY material.date DESC, material.bill DESC LIMIT 1`,
+  )
+  const uncalled = (lines as BillLine[]).filter((line) => !linksOf([line], billTypes.picking).length)
+  const doubts = [...new Set(uncalled.map(({ goodsId }) => goodsId))].flatMap((id) => {
+    const picking = latestPicking.get(id) as { number: string } | undefined
+    return picking ? `${goodsName(id)}（${picking.number}）` : []
+  })
+  return doubts.length
+    ? `${doubts.join('、')}已领用于未完工的生产计划。如果是该计划的余料，请用“调单”调用领料单退料，否则仍会计入成品成本。`
+    : undefined
 }
 
 /**

@@ -707,6 +707,25 @@ test('spare materials that come back before the last tables are received lower t
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
 })
 
+test('a return asks about materials of an open plan whose picking it does not call in', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  async function giveBackByHand(materials: string[], consent = {}) {
+    const returnedMaterialOrderInfoList = materials.map((id) => line(id, 1, 0))
+    const { id } = await shop.ask(`POST ${returns}/add`, { hmxStorehouseId: '1', returnedMaterialOrderInfoList })
+    await shop.ask(`GET ${returns}/changeStatus`, { id, code: commandCodes.audit, ...consent })
+  }
+  await giveBackByHand([wood])
+
+  const product = line(table, 12, 0, { claimMaterialType: 1, ...ofPlan })
+  const { orderNumber } = await audited(pickings, picked(product, line(wood, 12, 0)))
+  await expect(giveBackByHand([wood, screws])).rejects.toThrow(`木板（${orderNumber}）已领用于未完工的生产计划`)
+  await giveBackByHand([wood], { compulsory: 1 })
+
+  await audited(receipts, received(line(table, 12, 0, ofPlan)), 'productReceiveOrderPage')
+  await giveBackByHand([wood])
+})
+
 test('whole boxes that are picked for a few tables cost them only what they need, and the rest can come back later', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
