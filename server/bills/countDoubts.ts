@@ -341,6 +341,7 @@ export function quantitiesMoved({ moves = [], cells = [] }: Pick<Posting, 'moves
   for (const { goods, storehouse, color, size, number } of cells) add(number, goods, storehouse, color, size)
   return quantities
 }
+const hasCell = (place: string) => place.split('/').length > 2
 
 interface Correction {
   number: string
@@ -415,12 +416,13 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
     if (isLater !== null || !preAuditTime) return Boolean(isLater)
     return isForgotten && preAuditTime < createOrderDate && preAuditTime.slice(0, 10) >= date
   }
-  const changeOf = (place: string) => (after[place] ?? 0) - (before[place] ?? 0)
-  return Object.keys({ ...before, ...after }).flatMap((place) => {
-    const change = changeOf(place)
+  const places = Object.keys({ ...before, ...after })
+  // The loss of a white shirt has nothing to do with the sale of a black one.
+  const divided = new Set(places.filter(hasCell).map((place) => place.split('/', 2).join('/')))
+  return places.flatMap((place) => {
+    const change = (after[place] ?? 0) - (before[place] ?? 0)
+    if (!change || divided.has(place)) return []
     const [goodsId, storehouse, color = '', size = ''] = place.split('/')
-    // Colours and sizes matter if only they change: a wrong size was sold, or one was exchanged for another.
-    if (!change || (color && changeOf(`${goodsId}/${storehouse}`))) return []
     const kind = change < 0 ? loss : overflow
     const rows = corrections.all(Number(id), goodsId, kind, date, storehouse, color, size) as unknown as Correction[]
     const found = rows.filter(includesBill)

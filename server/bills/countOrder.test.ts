@@ -235,7 +235,8 @@ test.each([
   expect(stockOf(drills, '1').number).toBe(shelf - 1)
 })
 
-test('a sale whose size is corrected after a count is asked about until the loss and the overflow are corrected', async () => {
+/** Brings in five pairs of boots of each size. `pieces` returns a line with pairs of size 38 and 39. */
+function shopWithBoots() {
   const { shop, enter } = shopWithDrills()
   const boots = shop.addGoods('雨靴', {
     specialFunctionType: '1',
@@ -252,7 +253,14 @@ test('a sale whose size is corrected after a count is asked about until the loss
     })),
   })
   shop.command(enter(billTypes.receipt, 0, 'in', { lines: [pieces(5, 5, { side: 'in' })] }), audit)
-  const sale = enter(billTypes.delivery, 0, 'out', { lines: [pieces(0, 1)] })
+  const sell = (small: number, large: number, more = {}) =>
+    enter(billTypes.delivery, 0, 'out', { lines: [pieces(small, large)], ...more })
+  return { shop, boots, pieces, sell }
+}
+
+test('a sale whose size is corrected after a count is asked about until the loss and the overflow are corrected', async () => {
+  const { shop, boots, pieces, sell } = shopWithBoots()
+  const sale = sell(0, 1)
   shop.command(sale, audit)
 
   vi.setSystemTime('2026-12-30T10:00')
@@ -279,6 +287,31 @@ test('a sale whose size is corrected after a count is asked about until the loss
   shop.command(sale, audit)
   expect(inStock()).toEqual([4, 5])
 })
+
+test.each([
+  { size: 38, small: 1, large: 0, asks: false },
+  { size: 39, small: 0, large: 1, asks: true },
+])(
+  'if a count misses a pair of size 39, sales of size $size are asked about: $asks',
+  async ({ small, large, asks }) => {
+    const { shop, pieces, sell } = shopWithBoots()
+    vi.setSystemTime('2026-12-30T10:00')
+    const counted = { ...pieces(5, 4), unitId: '1' }
+    const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: [counted] })
+    await shop.ask(`GET ${path}/preAudit`, { id })
+
+    vi.setSystemTime('2026-12-30T11:00')
+    shop.command(sell(small, large), audit)
+    await shop.ask(`GET ${path}/audit`, { id, compulsory: '1' })
+
+    // The sales of the evening are entered the next morning.
+    vi.setSystemTime('2026-12-31T08:00')
+    const late = sell(small, large, { date: '2026-12-30', isSupplement: true })
+    const enterLate = () => shop.command(late, audit)
+    if (asks) expect(enterLate).toThrow(/^雨靴盘点后已由BSD\d+调整/)
+    else enterLate()
+  },
+)
 
 test('a receipt that was entered twice can be reversed once the loss of the count is lowered', async () => {
   const { shop, drills, enter } = shopWithDrills()
