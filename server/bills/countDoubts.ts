@@ -272,6 +272,19 @@ export function doubtAboutSerials({ id, findings = {} }: Count & Findings): stri
   return `${named(ids)}有差异的序列号在反审后未审核的${listed(numbers, '张单据')}中。请先审核，否则这些差异不会调整。`
 }
 
+const noPieces = { attributeOrderInfoRequest: [] }
+
+/** Whether a bill has one of the colours and sizes that differ. All other goods are only compared as a whole. */
+function hasDifferingCells({ id, goods }: { id: number; goods: string }, findings: Record<string, Finding>): boolean {
+  const cellsOf = (pieces: Pick<CountedLine, 'attributeOrderInfoRequest'>[]) =>
+    pieces.flatMap((one) => one.attributeOrderInfoRequest).map(({ colorId, sizeId }) => `${colorId}/${sizeId}`)
+  const { missing = noPieces, surplus = noPieces } = findings[goods] ?? {}
+  const differing = new Set(cellsOf([missing, surplus]))
+  if (!differing.size) return true
+  const { lines } = bills.get<StockBill>(id)!
+  return cellsOf(lines.filter(({ goodsId }) => goodsId === goods)).some((cell) => differing.has(cell))
+}
+
 /**
  * The question before the differences of a count are booked: whether a bill of the same day or earlier explains one of them,
  * which would then be corrected twice. Who looks for the reasons after the pre-audit enters forgotten bills, corrects wrong
@@ -286,7 +299,7 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
   const isSurplus = ({ surplus }: Finding) => surplus.number > 0 && !surplus.serialNumberList.length
   const surplus = Object.keys(findings).filter((goods) => isSurplus(findings[goods]))
   const rows = sql(
-    `${stepsSincePreAudit} SELECT goods, bill.number, sum(iif(side = 'out' AND line.storehouse = ?3, line.number, 0)) AS taken,
+    `${stepsSincePreAudit} SELECT goods, bill.id, bill.number, sum(iif(side = 'out' AND line.storehouse = ?3, line.number, 0)) AS taken,
        max(bill.date <= ?2 AND (isLate OR NOT waits)
          OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4))) AS isReason,
        bill.date <= ?2 AS isEarly
@@ -302,6 +315,7 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
      WHERE ${movesIn('?3')} GROUP BY goods, bill.id`,
   ).all(id, preAuditTime.slice(0, 10), hmxStorehouseId, JSON.stringify(surplus)) as {
     goods: string
+    id: number
     number: string
     taken: number
     isReason: number
@@ -317,7 +331,9 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
     const missing = missingUnits(goods)
     return taken > 0 && ((isEarly ? taken <= missing : taken === missing) || takenTogether.get(goods) === missing)
   }
-  const inLines = rows.filter((row) => differing.has(row.goods) && (row.isReason || explainsMissing(row)))
+  const inLines = rows.filter(
+    (row) => differing.has(row.goods) && (row.isReason || explainsMissing(row)) && hasDifferingCells(row, findings),
+  )
   const known = new Set(inLines.map(({ goods }) => goods))
   const others = new Set([...differing].filter((goods) => !known.has(goods)))
   const found = [...inLines, ...takenOffBills(bill, others)]

@@ -302,7 +302,9 @@ test.each([
 
     vi.setSystemTime('2026-12-30T11:00')
     shop.command(sell(small, large), audit)
-    await shop.ask(`GET ${path}/audit`, { id, compulsory: '1' })
+    const { success } = await shop.send(`GET ${path}/audit`, { id })
+    expect(success).toBe(!asks)
+    if (asks) await shop.ask(`GET ${path}/audit`, { id, compulsory: '1' })
 
     // The sales of the evening are entered the next morning.
     vi.setSystemTime('2026-12-31T08:00')
