@@ -364,6 +364,25 @@ test.each([
   },
 )
 
+test('the user is told if picked goods come too late for a bill whose audit got no reply', async () => {
+  receiveNails()
+  const editor = await newDelivery()
+  scan('111')
+  await settled()
+  await editor.confirmSave()
+  lost = 'hmxSaleStorehouseOrder'
+  await expect(editor.onToExamine()).rejects.toThrow('无法连接')
+  await settled()
+  expect(editor.bill.value.status).toBe(billStatus.saved)
+  lost = ''
+  const query = { pageNo: 1, pageSize: 10, storehouseId: '1' }
+  const [goods] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', query)).records
+  emitToTop('billSelectGoods', [{ ...goods, selectNumber: 1 }])
+  await settled()
+  expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ number: 1 }] })
+  expect(messages).toContain('商品没有加入单据，请重新录入')
+})
+
 test('goods that are scanned while another bill is on its way to the page are added to that one', async () => {
   shop.setParameter('enable_price_tracking', '0')
   await loadParameters()

@@ -57,7 +57,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     newLines.forEach((line) => (line.serialNumberList = withLineFields(line.serialNumberList, line)))
     const completed = list.complete ? await list.complete(newLines, goods, bill.value, method) : newLines
     await keepWithinUsable(...completed)
-    if (!(await isStillEditable())) return
+    if (!(await isStillEditable())) return showText('商品没有加入单据，请重新录入', null, delays.noticeToast)
     const added = isOnce() ? withoutDuplicates(completed, lines.value) : completed
     bill.value.lines.push(...added)
   }
