@@ -41,8 +41,10 @@ export function useSharing(list: () => MarkedList) {
   const all = computed(() => list()?.records.map(({ id }) => id!) ?? [])
   const everyMarked = computed(() => marked.value?.size === all.value.length && list().complete)
 
-  // Bills that are no longer listed are no longer chosen.
-  watch(all, (ids) => (marked.value &&= new Set(ids.filter((id) => marked.value!.has(id)))))
+  // Bills that are no longer listed are no longer chosen. A list that is still loading can be empty for a while.
+  watch([all, () => list()?.complete], ([ids, complete]) => {
+    if (ids.length || complete) marked.value &&= new Set(ids.filter((id) => marked.value!.has(id)))
+  })
 
   return {
     marked,
