@@ -281,6 +281,25 @@ test('who corrects a freight that is still owed to the carrier is told that it n
   expect(messages).toHaveLength(1)
 })
 
+test('who types a postscript on a page that does not show the one of a colleague yet is asked before he replaces it', async () => {
+  const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 1, 3)]))
+  shop.command(id, commandCodes.audit)
+  const [colleague, { editor }] = [await openBill({ id }), await openBill({ id })]
+  colleague.editor.bill.value.postscript = '欠空桶3个'
+  await colleague.editor.updatePostScript()
+  messages.length = 0
+  editor.bill.value.postscript = '已收押金'
+  await editor.updatePostScript()
+  expect(messages.join()).toContain('现在的附记是“欠空桶3个”，是否改为“已收押金”？')
+  expect(bills.get(id)!.postscript).toBe('已收押金')
+
+  // Nobody else has changed this one.
+  messages.length = 0
+  editor.bill.value.postscript = '已收押金60元'
+  await editor.updatePostScript()
+  expect(messages).toEqual(['附记修改成功！'])
+})
+
 test('an audited bill is printed with codes of the partner that are newer than it, and with a postscript on its way', async () => {
   const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
   shop.command(id, commandCodes.audit)

@@ -44,9 +44,14 @@ export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition
     const isRetried = await confirms({ title: '附记没有保存', content: message, confirmText: '重试' })
     // What is not stored must not stay on the page. If only the reply was lost, or somebody else has changed the bill,
     // it is read as it is now.
-    bill.value.postscript = editor.stored().postscript
+    const { postscript: before } = editor.stored()
+    bill.value.postscript = before
     await editor.reloadUnlessEdited().catch(() => undefined)
     if (!isRetried || bill.value.id !== id) return
+    const { postscript: present } = editor.stored()
+    const isReplaced = present && ![before, postscript].includes(present)
+    const question = { title: '附记已有修改', content: `现在的附记是“${present}”，是否改为“${postscript}”？` }
+    if (isReplaced && !(await confirms(question))) return
     bill.value.postscript = postscript
     return storePostScript(id, postscript)
   }
