@@ -23,8 +23,10 @@ const mostRows = 300
 /** What is needed to find a goods by its name. */
 interface CatalogueEntry {
   id: string
+  /** With the specification, since orders name it, too: 阿莫西林胶囊 0.5g*24粒. */
   goodsName: string
   specs: string
+  /** The name alone, the number of the goods and its barcodes. */
   codes: string[]
   /** The colours and the sizes that are chosen on the bill. */
   choices: string[][]
@@ -49,9 +51,9 @@ function catalogue(): CatalogueEntry[] {
   const nameOf = new Map(attributeValues)
   const entries = (JSON.parse(rows) as string[][]).map(([id, goodsName, specs, codes, choices]) => ({
     id,
-    goodsName,
+    goodsName: goodsName.includes(specs) ? goodsName : `${goodsName} ${specs}`,
     specs,
-    codes: codes.split(' ').filter(Boolean),
+    codes: [goodsName, ...codes.split(' ').filter(Boolean)],
     choices: choices.split(' ').flatMap((list) => {
       const values = list.split(',').flatMap((choice) => nameOf.get(choice) ?? [])
       return values.length ? [values] : []
@@ -65,7 +67,8 @@ function readRows(order: string, restore = (text: string, _names: string[]) => t
   // Before the goods are indexed, since after so long a time a query would move the request to another thread.
   const unitNames = units.find().map(({ unitName }) => text(unitName))
   const entries = catalogue()
-  const names = entries.map(({ goodsName }) => goodsName)
+  const withoutSpecs = entries.map((entry) => ({ ...entry, goodsName: entry.codes[0] }))
+  const names = [...new Set([...entries, ...withoutSpecs].map(({ goodsName }) => goodsName))]
   // Colours have the type 1, sizes 2.
   const choices = ['1', '2'].map((attributeType) =>
     attributes.find({ attributeType }).map(({ attributeValue }) => attributeValue),
@@ -80,12 +83,13 @@ function readRows(order: string, restore = (text: string, _names: string[]) => t
       .filter((price) => price > 0)
   }
   const codes = entries.flatMap((entry) => entry.codes)
-  const vocabulary = { names, units: unitNames, codes, choices, styles: stylesOf(entries), matchOf, usualPrices }
+  const styles = stylesOf(withoutSpecs)
+  const vocabulary = { names, units: unitNames, codes, choices, styles, matchOf, usualPrices }
   return readOrder(restore(order, names), vocabulary).map((row) => {
     const { goods: matches, isSure } = matchOf(row.goodsName)
     // Colours and sizes of such goods are chosen on the bill. Until then, the remark keeps what the customer has
     // written.
-    const isChosenOnBill = isSure && matches[0].choices.length && row.goodsName !== matches[0].goodsName
+    const isChosenOnBill = isSure && matches[0].choices.length && !matches[0].goodsName.startsWith(row.goodsName)
     return isChosenOnBill ? { ...row, remark: `${row.goodsName} ${row.remark}`.trim() } : row
   })
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { attributes } from '../../records/attributes'
+import { units } from '../../records/goods'
 import { createBusiness } from '../../testing'
 
 test('each name gets the matching goods that are in use, without costs for users who may not see them', async () => {
@@ -28,6 +29,33 @@ test('numbers of goods with a hyphen are read whole', async () => {
     'pz016*5',
     'PZ016-8*2',
   ])
+})
+
+test.each([
+  ['阿司匹林肠溶片100mg*30片x10盒', ['阿司匹林肠溶片 10盒']],
+  ['阿司匹林肠溶片100mg*30片 10盒 15元，碘伏100ml 6瓶', ['阿司匹林肠溶片 10盒', '碘伏 6瓶']],
+  ['蒙脱石散 3g*10袋 20盒\n成人纸尿裤 L码10片 5包', ['蒙脱石散 20盒', '成人纸尿裤 5包']],
+  ['BV线 2.5平方 红色 3卷', ['BV线 3卷']],
+  ['碘伏 6瓶', ['碘伏 6瓶']],
+])('in %j, the specification belongs to the goods, and is no quantity', async (param, expected) => {
+  const shop = createBusiness()
+  for (const unitName of ['片', '袋', '盒', '包', '瓶', '卷', '平方']) units.add({ unitName })
+  for (const [name, specs] of [
+    ['阿司匹林肠溶片', '100mg*30片'],
+    ['碘伏', '100ml'],
+    ['碘伏棉签', '100支'],
+    ['蒙脱石散', '3g*10袋'],
+    ['成人纸尿裤', 'L码10片'],
+    ['BV线', '2.5平方 红色'],
+  ])
+    shop.addGoods(name, { goodsWarnings: [], specs })
+  const { items } = await shop.ask('POST /gptAnalysis/textAnalysis', { param })
+  const goodsNameList = items.map(({ goodsName }: RecognisedRow) => goodsName)
+  const matches = await shop.ask('POST /elasticsearch/aggregationsSearch', { goodsNameList, storehouseId: '' })
+  const rows = items.map(
+    ({ quantity, unit }: RecognisedRow, index: number) => `${matches[index].list[0]?.goodsName} ${quantity}${unit}`,
+  )
+  expect(rows).toEqual(expected)
 })
 
 /** Each row of the order as its remark, which keeps the colour and the size until the user chooses them, and quantity. */
