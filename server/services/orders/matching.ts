@@ -319,7 +319,8 @@ function scoreOf(query: Features, entry: Entry<SearchableGoods>): number {
       chosen.terms.push(term)
       continue
     }
-    if (stopWords.has(term) && query.terms.length > 1) continue
+    // 不要蓝色 does not mean 不锈钢 蓝色.
+    if (stopWords.has(term) && query.terms.length > 1 && query.terms[index - 1] !== '不') continue
     const position = colours.includes(term)
       ? -1
       : remaining.findIndex((other) => isChinese(term) && soundOf(other) === soundOf(term))

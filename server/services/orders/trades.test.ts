@@ -590,6 +590,12 @@ const trades: Record<string, Trade> = {
       ['得力固体胶 21克 5盒 1盒12支 剪刀大号 3把', ['得力 固体胶 21g|5|盒||1盒12支', '得力 剪刀 大号|3|把']],
     ],
   },
+  'a wholesaler whose goods begin with a brand or a material': {
+    goods:
+      '同仁堂 六味地黄丸 360丸, 同仁堂 逍遥丸 200丸, 仲景 逍遥丸 200丸, 云南白药 创可贴 100片, 邦迪 创可贴 100片, 欧姆龙 雾化器, 鱼跃 雾化器, 乳胶手套 L, PVC手套 L, 不锈钢保温杯 红色, 不锈钢保温杯 蓝色',
+    units: '盒 瓶 台 个',
+    orders: [['保温杯20个，不要蓝色的', ['?保温杯|20|个||不要蓝色的']]],
+  },
 }
 
 describe.each(Object.entries(trades))('%s', (_, { goods, units, orders }) => {
