@@ -149,6 +149,8 @@ interface NameParts {
   /** The Chinese characters of the first word, and of each other one. */
   first: string
   others: string[]
+  /** The Latin letters of the first word, such as PVC in PVC手套. */
+  letters: string[]
   /** Further words with a number, such as 先玉335. An order may use them instead of the name. */
   models: string[]
   headCharacters: string[]
@@ -173,7 +175,8 @@ function partsOf(entry: Entry<SearchableGoods>): NameParts {
     .slice(1)
     .filter(({ figures }) => figures.length)
     .map(modelOf)
-  return (entry.parts = { first, others, models, headCharacters: headCharactersOf(goodsName, specs) })
+  const letters = words[0].terms.filter((term) => !isChinese(term))
+  return (entry.parts = { first, others, letters, models, headCharacters: headCharactersOf(goodsName, specs) })
 }
 
 const noFeatures: Features = { terms: [], figures: [], text: '' }
@@ -259,6 +262,12 @@ function isVague(name: string, parts: NameParts): boolean {
 const hasFigures = ({ figures, choices }: Entry<SearchableGoods>, wanted: Figure[]) =>
   wanted.every((figure) => [...figures, ...choices.figures].some((other) => isSame(figure, other)))
 
+const hasTerms = ({ terms }: Features, wanted: string[]) =>
+  wanted.every((term) => {
+    const isTerm = (other: string) => other === term
+    return terms.filter(isTerm).length >= wanted.filter(isTerm).length
+  })
+
 const featuresOfChoice = memoize(featuresOf)
 
 /** Whether one colour and one size have all these features. In 军绿 165 170 there are two sizes, so two rows are meant. */
@@ -337,7 +346,10 @@ function scoreOf(query: Features, entry: Entry<SearchableGoods>): number {
   if (query.terms.every(isChinese) && isVague(written, parts)) return 0
   const name = query.terms.join('')
   const isComplete = !figures.length && remaining.every((term) => varietySuffixes.includes(term))
-  const holdsFirstWord = parts.first === name || (parts.first.length > 1 && !misheard && name.includes(parts.first))
+  const holdsFirstWord =
+    (parts.first === name || (parts.first.length > 1 && !misheard && name.includes(parts.first))) &&
+    // 手套 does not mean PVC手套 rather than 乳胶手套.
+    parts.letters.every((letters) => query.terms.includes(letters))
   const isContiguous = entry.terms.join('').includes(name)
   // SPF50 means the goods SPF50 rather than SPF30 50ml.
   const hasModel = parts.models.some((model) => /[a-z]\d/.test(model) && query.text.includes(model))
@@ -449,25 +461,37 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
     let compared = 0
     /** Whether another goods begins with this very name: 空滤 is no short form of 空调滤 if there is a 空滤卡罗拉. */
     let isBeginning = false
+    const written = query.terms.filter(isChinese).join('')
+    /** Whether a name contains a further word of the goods, but not its first one, as 逍遥丸 does for 仲景 逍遥丸. */
+    const isByFurtherWord = ({ first, others }: NameParts) =>
+      !written.includes(first) && others.some((word) => word.length > 1 && written.includes(word))
+    /** Goods that the name fits as well, but that score nothing, since their first word is at least as long. */
+    const sameOfOthers: Goods[] = []
     for (const goods of rarestFigure?.length < rarestTerm.size ? new Set(rarestFigure) : rarestTerm) {
       if (!withTerms.every((others) => others.has(goods)) || !hasFigures(entryFor(goods), query.figures)) continue
       if (++compared > mostCompared) break
       if (performance.now() > deadline) moveIfLong()
       const score = scoreOf(query, entryFor(goods))
       if (score) matches.push({ goods, score })
-      else isBeginning ||= entryFor(goods).text.startsWith(query.text)
+      else {
+        isBeginning ||= entryFor(goods).text.startsWith(query.text)
+        if (hasTerms(entryFor(goods), query.terms) && isByFurtherWord(partsOf(entryFor(goods))))
+          sameOfOthers.push(goods)
+      }
     }
     matches.sort((a, b) => b.score - a.score)
     const isShort = matches.length > 0 && !entryFor(matches[0].goods).text.includes(query.text)
     // 鸡肉味2kg does not mean 鸡肉三文鱼味2kg if there is a 鸡肉味10kg.
     const isOtherProduct =
       matches.length > 0 && products.has(productOf(query)) && productOf(entryFor(matches[0].goods)) !== productOf(query)
+    const rivals = matches.length > 0 && isByFurtherWord(partsOf(entryFor(matches[0].goods))) ? sameOfOthers : []
     return {
-      goods: matches.map(({ goods }) => goods),
+      goods: [...matches.map(({ goods }) => goods), ...rivals],
       isSure:
         compared <= mostCompared &&
         !(isShort && isBeginning) &&
         !isOtherProduct &&
+        !rivals.length &&
         (matches.length === 1 || matches[0]?.score > matches[1]?.score),
     }
   }
