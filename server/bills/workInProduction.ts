@@ -129,7 +129,8 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
   const pickings = rows.map(({ calls }) => calls.flatMap(({ bill, line }) => pickedBy(bill, names).get(line) ?? []))
   for (const picked of pickings.flat())
     for (const [id, { need, value }] of picked.materials) add(materials, id, need, value)
-  const prices = new Map([...materials].map(([id, { need, value }]) => [id, value / need]))
+  // All of a material can have come back.
+  const prices = new Map([...materials].map(([id, { need, value }]) => [id, need >= 1 ? value / need : 0]))
 
   const lines = rows.map(({ id, number }, index): Planned => {
     const ownPickings = pickings[index]
@@ -148,7 +149,7 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
       function estimated(): Taken {
         const owed = [...needs].map(([material, need]): Taken['owed'][number] => {
           const pieces = need * call.number
-          return [material, pieces, pieces * (prices.get(material) || 0)]
+          return [material, pieces, pieces * (prices.get(material) ?? 0)]
         })
         const others = call.value - sumUnits(owed, ([, , value]) => value)
         return { materials: [], owedPieces: call.number, owed: [...owed, ['', 0, others]] }
