@@ -131,6 +131,7 @@ export const hasKnownCost = (id: string) =>
 export const mostWaste = 1.05
 const mostThrift = 0.8
 
+/** The materials of a picking. `needs` is empty if nobody knows which of them its products take. */
 function materialsOf(id: string, needs: Map<string, number>[]): Material[] {
   const [taken, returns] = [bookedMoves(id), linksTo(id, billTypes.materialReturn)]
   return [...new Set(taken.map((move) => move.goods))].map((material) => {
@@ -138,8 +139,7 @@ function materialsOf(id: string, needs: Map<string, number>[]): Material[] {
     const back = returns.filter(({ sourceLine }) => lines.some(({ line }) => line === sourceLine))
     const picked = 0 - sumUnits(lines, (move) => move.number)
     const number = picked - sumUnits(back, (one) => one.number)
-    // Without the template of one of them, nobody knows which of the materials it takes.
-    const needed = needs.every(({ size }) => size) ? sumUnits(needs, (one) => one.get(material) ?? 0) : 0
+    const needed = sumUnits(needs, (one) => one.get(material) ?? 0)
     return {
       goods: material,
       number,
@@ -202,7 +202,9 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
   const [pieces, needs] = [products.map(basicUnits), products.map(needsOf)]
   const areNoted = products.every(({ weight }) => weight !== undefined)
   const weights = areNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
-  const materials = materialsOf(id, needs)
+  // Without the template of one of them, nobody knows which of the materials it takes.
+  const areKnown = needs.every(({ size }) => size)
+  const materials = materialsOf(id, areKnown ? needs : [])
   const known = materials.filter(({ needed }) => needed)
   const others = materials.filter(({ needed }) => !needed)
   const othersValue = sumUnits(others, ({ value }) => value)
@@ -210,10 +212,10 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
 
   const isWhole = (part: number) => names === 'right' && part >= mostThrift && part <= mostWaste
   const partNamed = (part: number) => (isWhole(part) ? 1 : part)
-  const sharesOf = (index: number) => known.map((one) => (needs[index].get(one.goods) ?? 0) / one.needed)
+  const shares = needs.map((one) => known.map(({ goods: id, needed }) => (one.get(id) ?? 0) / needed))
   const fitting = known.some(({ part }) => part < 0.998)
     ? fittingParts(
-        products.map((_, index) => ({ pieces: pieces[index], shares: sharesOf(index) })),
+        products.map((_, index) => ({ pieces: pieces[index], shares: shares[index] })),
         known.map(({ part }) => Math.min(1, part)),
         names === 'proposed' && products.length > known.length,
       )
@@ -226,7 +228,6 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
       sumUnits([...one], ([material, number]) => costOf(material, number * Math.max(0, part - partOf(material)))),
     )
   const mostPicked = Math.max(0, ...known.map(({ part }) => partNamed(Math.min(1, part))))
-  const areKnown = needs.every(({ size }) => size)
   const replaced = areKnown ? replacedPart(othersValue, missingFor, mostPicked) : 0
 
   return new Map(
@@ -234,7 +235,7 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
       const amounts = new Map<string, Amount>()
       const coverage = new Map<string, Coverage>()
       known.forEach(({ goods: material, part, number, needed, value }, which) => {
-        const share = sharesOf(index)[which]
+        const share = shares[index][which]
         const isAll = isWhole(part) && !(fitting && part < 1)
         if (share) amounts.set(material, { need: (isAll ? needed : number) * share, value: value * share })
       })

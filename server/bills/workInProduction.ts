@@ -290,14 +290,18 @@ export function productValues(): (line: ProductionLine, typed?: number) => Value
     }
   }
 
+  function withoutPlan(line: ProductionLine) {
+    const { cost, isComplete } = costOfProduct(line.goodsId)
+    return { value: roundToCents(basicUnits(line) * cost), isComplete }
+  }
+
   return (line, typed) => {
     const pieces = basicUnits(line)
     const source = line.callDocumentId ? lineRowWithId(line.callDocumentId) : undefined
     const production = source?.kind === plan ? productionFor(source.bill) : undefined
     const product = production?.lines.find(({ id }) => id === source!.id)
     const result = product && take(production!, product, line)
-    const known = costOfProduct(line.goodsId)
-    const { value: computed, isComplete } = result ?? { ...known, value: roundToCents(pieces * known.cost) }
+    const { value: computed, isComplete } = result ?? withoutPlan(line)
     // The user can enter a cost for the product, where that of a material is missing.
     const entered = isComplete ? 0 : costOf(line.goodsId, line.hmxStorehouseId)
     const value = typed ?? (entered > 0 ? roundToCents(pieces * entered) : computed)

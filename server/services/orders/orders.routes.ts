@@ -23,7 +23,7 @@ const mostRows = 300
 /** What is needed to find a goods by its name. */
 interface CatalogueEntry {
   id: string
-  /** With the specification, since orders name it, too: 阿莫西林胶囊 0.5g*24粒. */
+  /** With its size or strength (规格), since orders name it, too: 阿莫西林胶囊 0.5g*24粒. */
   goodsName: string
   specs: string
   /** The name alone, the number of the goods and its barcodes. */

@@ -37,7 +37,7 @@ test.each([
   ['蒙脱石散 3g*10袋 20盒\n成人纸尿裤 L码10片 5包', ['蒙脱石散 20盒', '成人纸尿裤 5包']],
   ['BV线 2.5平方 红色 3卷', ['BV线 3卷']],
   ['碘伏 6瓶', ['碘伏 6瓶']],
-])('in %j, the specification belongs to the goods, and is no quantity', async (param, expected) => {
+])('in %j, the size or strength belongs to the goods, and is no quantity', async (param, expected) => {
   const shop = createBusiness()
   for (const unitName of ['片', '袋', '盒', '包', '瓶', '卷', '平方']) units.add({ unitName })
   for (const [name, specs] of [
