@@ -17,7 +17,14 @@ import { bookedMoves, erase, post, postingOf, reverse, type Posting } from '../l
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
 import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
-import { checkLinks, doubtAboutReturned, doubtAboutSources, presentSources, updateExecution } from './execution'
+import {
+  checkLinks,
+  doubtAboutReturned,
+  doubtAboutReturns,
+  doubtAboutSources,
+  presentSources,
+  updateExecution,
+} from './execution'
 import {
   checkCosts,
   checkDate,
@@ -114,7 +121,8 @@ export const audit: Command = {
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
     const counted = doubtsAboutCounted(bill, bill.formerQuantities, rows)
-    refuseDoubts([doubt, doubtAboutReturned(bill), doubtAboutSources(bill), ...counted], consent)
+    const called = [doubtAboutReturned(bill), doubtAboutSources(bill), doubtAboutReturns(bill)]
+    refuseDoubts([doubt, ...called, ...counted], consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
@@ -142,7 +150,10 @@ export const voidBill: Command = {
   allows: (bill) => bill.status === saved || (bill.status === audited && bill.execution === terminated),
   run(bill, context) {
     if (bill.status === audited) takeBack(bill, context, erase)
-    else refuseDoubts(doubtsAboutCounted(bill, bill.formerQuantities), context.consent)
+    else {
+      const counted = doubtsAboutCounted(bill, bill.formerQuantities)
+      refuseDoubts([doubtAboutReturns(bill, true), ...counted], context.consent)
+    }
     releaseReservation(bill.id)
     return { status: voided }
   },
@@ -176,7 +187,8 @@ export const redReverse: Command = {
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
     const booked = { moves: bookedMoves(bill.id), cells: cellsOf(postingOf(bill.id)) }
-    refuseDoubts(doubtsAboutCounted(bill, quantitiesMoved(booked)), context.consent)
+    const counted = doubtsAboutCounted(bill, quantitiesMoved(booked))
+    refuseDoubts([doubtAboutReturns(bill, true), ...counted], context.consent)
     takeBack(bill, context, reverse)
     deleteMarksOfBill(bill.id)
     return { status: reversed }

@@ -1,5 +1,5 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import type { BillLine, TradeBill } from '@rules/bill/types'
+import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { expect, test } from 'vitest'
 import { transaction } from '../core/database'
 import { bill, createBusiness, line } from '../testing'
@@ -108,4 +108,43 @@ test('receipts, pickings and other outbound bills tell what has been returned of
       waitingNumber: orderNumber,
     })
   }
+})
+
+test.each([
+  { change: 'its price', before: { price: 277 }, returned: {}, asks: true },
+  { change: 'its discount', before: { discount: 50 }, returned: {}, asks: true },
+  { change: 'its supplier', before: { supplier: 1 }, returned: {}, asks: true },
+  { change: 'its quantity', before: { number: 150 }, returned: {}, asks: false },
+  { change: 'its price, which the return has already', before: { price: 277 }, returned: { price: 27.7 }, asks: false },
+])('who corrects $change after a part of a receipt was returned is asked about the return: $asks', (given) => {
+  const shop = createBusiness()
+  const [suppliers, cloth] = [[shop.addPartner('甲厂'), shop.addPartner('乙厂')], shop.addGoods('亚麻布')]
+  const enter = (kind: number, terms: object, more: Partial<BillLine>, stored: Partial<TradeBill> = {}) => {
+    const { price, discount, supplier, number } = { price: 27.7, discount: 100, supplier: 0, number: 200, ...terms }
+    const discountUnitPrice = (price * discount) / 100
+    const prices = { discountRate: discount, discountUnitPrice, taxUnitPrice: discountUnitPrice }
+    return shop.save(kind, {
+      ...bill(suppliers[supplier], [line(cloth, number, price, { ...prices, ...more })]),
+      ...stored,
+    })
+  }
+  // The receipt can only be taken back if other goods cover what was returned.
+  shop.command(enter(billTypes.receipt, {}, { side: 'in' }).id, commandCodes.audit)
+  const receipt = enter(billTypes.receipt, given.before, { side: 'in' })
+  shop.command(receipt.id, commandCodes.audit)
+  const [{ id }] = receipt.lines
+  const call = { callDocumentId: id, callDocumentType: '2' }
+  const returned = enter(billTypes.purchaseReturn, { ...given.before, ...given.returned, number: 20 }, call)
+  shop.command(returned.id, commandCodes.audit)
+
+  const correct = () => {
+    shop.command(receipt.id, commandCodes.unaudit)
+    const { revision } = bills.head(receipt.id)!
+    enter(billTypes.receipt, {}, { side: 'in', id }, { id: receipt.id, revision })
+    return shop.command(receipt.id, commandCodes.audit)
+  }
+  const reverse = () => shop.command(receipt.id, commandCodes.reverse)
+  expect(reverse).toThrow(`${returned.orderNumber}退回了本单的商品，仍然有效`)
+  if (given.asks) expect(correct).toThrow(`${returned.orderNumber}退回了本单的商品`)
+  else expect(correct()).toMatchObject({ status: billStatus.audited })
 })

@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes, executedBy, executedKind } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
-import { billStatus, execution, type BillLine } from '@rules/bill/types'
+import { billStatus, execution, type BillLine, type TradeBill } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { Refusal } from '../core/api'
 import { sql } from '../core/database'
@@ -11,6 +11,7 @@ import { calledInQuantity, type Link } from '../ledger/links'
 import { goodsName } from './checks'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
+import { hasCalledPrice, sourceLine } from './prices'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
 
 /** Links lines to the bills from which they were called in (调单), and tracks how far orders and plans are executed. */
@@ -140,6 +141,33 @@ export function doubtAboutSources({ kind: ownKind, sources = {} }: Head): string
     return change ? billKinds[kind].name + orderNumber + change : []
   })
   return changes.length ? `${changes.join('、')}，本单没有随之更改，请核对。` : undefined
+}
+
+const hasCalledTerms = (line: BillLine): boolean => {
+  const source = sourceLine(line)
+  return (
+    !source || (hasCalledPrice(line) && source.discountRate === line.discountRate && source.taxRate === line.taxRate)
+  )
+}
+
+/**
+ * The question before a receipt counts again, or no longer (`isCancelled`), after some of its goods were returned. Else
+ * the supplier would owe the former price of these, or another supplier would. All other bills cannot be taken back then.
+ */
+export function doubtAboutReturns(receipt: StoredBill, isCancelled = false): string | undefined {
+  const { id, kind, termsRevision = 0 } = receipt
+  if (kind !== billTypes.receipt || !(termsRevision || isCancelled)) return undefined
+  const { partner } = familyOf(kind).columns(receipt)
+  const ownLines = new Set(receipt.lines.map((line) => line.id))
+  const audited = executingLines(receipt).filter(({ status }) => status === billStatus.audited)
+  const outdated = [...new Set(audited.map(({ bill }) => bill))].flatMap((returnId) => {
+    const { orderNumber, sources = {}, hmxCompanyId, lines } = bills.get<TradeBill>(returnId)!
+    const returned = lines.filter(({ callDocumentId }) => ownLines.has(callDocumentId))
+    const hasSameTerms = hmxCompanyId === partner && returned.every(hasCalledTerms)
+    return isCancelled || ((sources[id] ?? 0) < termsRevision && !hasSameTerms) ? orderNumber : []
+  })
+  const fault = isCancelled ? '仍然有效' : '供应商或单价没有随本单更改'
+  return outdated.length ? `采购退货单${outdated.join('、')}退回了本单的商品，${fault}，请核对。` : undefined
 }
 
 /**
