@@ -1045,6 +1045,27 @@ test('materials have the average of the warehouses that hold them, else their la
   expect(await valueOfTables(2, 0)).toBe(2 * (20 + 4 * (10 + 1) + 7))
 })
 
+test.each([
+  { former: 25, cost: 40 },
+  { former: 60, cost: 60 },
+])(
+  'tables with a new material, whose purchase is entered later, cost at least the other materials: %o',
+  async ({ former, cost }) => {
+    shop.setParameter('allow_negative_inventory', '1')
+    const ribbon = shop.addGoods('丝带')
+    openingOf(table, '2', 1, former)
+    await addTemplate(table, { [wood]: 2, [ribbon]: 1 })
+    const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+    const product = line(table, 12, 0, { claimMaterialType: 1, ...ofPlan })
+    const sent = { ...picked(product, line(wood, 24, 0), line(ribbon, 12, 0)), negativeInventory: 1 }
+    const { id } = await shop.ask(`POST ${pickings}/add`, sent)
+    const accepted = { negativeInventory: 1, allowZeroCost: 1 }
+    await shop.ask(`GET ${pickings}/changeStatus`, { id, code: commandCodes.audit, ...accepted })
+    expect(await valueOfTables(12, 0, ofPlan)).toBe(12 * cost)
+    expect(await valueOfTables(1, 0)).toBe(cost)
+  },
+)
+
 test.for([
   { chair: 2, shares: [150, 50] },
   { chair: 0, shares: [80, 120] },

@@ -302,9 +302,9 @@ export function productValues(): (line: ProductionLine, typed?: number) => Value
     const product = production?.lines.find(({ id }) => id === source!.id)
     const result = product && take(production!, product, line)
     const { value: computed, isComplete } = result ?? withoutPlan(line)
-    // The user can enter a cost for the product, where that of a material is missing.
+    // The user can enter a cost for the product, where that of a material is missing. The others are a part of it.
     const entered = isComplete ? 0 : costOf(line.goodsId, line.hmxStorehouseId)
-    const value = typed ?? (entered > 0 ? roundToCents(pieces * entered) : computed)
+    const value = typed ?? Math.max(computed, roundToCents(pieces * entered))
     if (result) {
       const { owedPieces, owed } = result.taken
       // Only materials that were picked can become cheaper or dearer for the later pieces by a typed cost.
@@ -320,7 +320,7 @@ export function productValues(): (line: ProductionLine, typed?: number) => Value
       taken: result?.taken,
       isComplete: isComplete || entered > 0,
       basis: [line.id, pieces, computed, entered],
-      spare: entered > 0 ? [] : (result?.spare ?? []),
+      spare: value === computed ? (result?.spare ?? []) : [],
     }
   }
 }
