@@ -3,6 +3,7 @@ import { createServer, request as forward } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect } from 'vitest'
 import { BillPage } from './billPage'
+import { connect } from './client'
 import { Phone, test } from './harness'
 
 const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
@@ -147,6 +148,36 @@ test('figures that could not be loaded are shown neither as zero nor as those of
   expect(await income.locator('dd').innerText()).toBe('…')
   await page.unrouteAll()
   await income.getByText('￥').waitFor()
+  await onlyFailedRequests(phone)
+})
+
+test('totals whose reply was lost are read again, so that those from before do not stay below newer rows', async ({
+  phone,
+  server,
+}) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const path = '/hmxAccountMoneyChange/hmxAccountMoneyChange'
+  await phone.signIn()
+  await phone.open('pages/baobiao/ReportClassification/CashBankStatistics/CashBankStatistics')
+  const amountIn = async (text: string) => Number(/￥(-?[\d.]+)/.exec(text)?.[1])
+  const total = async () => amountIn(await page.locator('.sums:visible').innerText())
+  const cash = async () => amountIn(await page.locator('.list-row:visible, article:visible').first().innerText())
+  await expect.poll(total).toBeGreaterThan(0)
+  const [cashBefore, totalBefore] = [await cash(), await total()]
+
+  const infoList = [{ changeTypeName: '货款', changeMoney: 500 }]
+  const { id } = await call<{ id: string }>('POST', `${path}/add`, {
+    billType: '19',
+    accountId: '1',
+    remark: '货款',
+    infoList,
+  })
+  await call('GET', `${path}/audit`, { id })
+  await page.route('**/countCashBankStatisticsTotal', (route) => route.abort(), { times: 1 })
+  await new BillPage(phone).choose('本月', '本月')
+  await expect.poll(cash).toBeCloseTo(cashBefore + 500)
+  await expect.poll(total, { timeout: 8000 }).toBeCloseTo(totalBefore + 500)
   await onlyFailedRequests(phone)
 })
 

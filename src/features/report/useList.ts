@@ -1,5 +1,6 @@
 import { httpAction, type Reply } from '@/common/http/interface'
 import { latestOnly } from '@/common/http/latest'
+import { useRetry } from '@/common/http/retry'
 import { showText } from '@/common/utils/toast'
 import { pageOf, type Listed } from '@/components/paging'
 import { computed, shallowRef } from 'vue'
@@ -35,14 +36,18 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
   /** The rows of each loaded page, before `prepare` changes them. */
   const loadedPages: ReportRow[][] = []
 
+  const withRetry = useRetry()
   const newest = latestOnly()
   async function loadTotals({ request, totals }: Source, pageQuery: Query) {
     const queryAtStart = query.value
     if (!totals?.path) return
-    const reply = await newest(
-      httpAction<ReportRow | null>(request.method, totals.path, totals.query?.(pageQuery) ?? pageQuery),
-    )
-    if (!reply || queryAtStart !== query.value) return
+    const { path, query: queryOf = () => pageQuery } = totals
+    const isCurrent = () => queryAtStart === query.value
+    const read = async () =>
+      isCurrent() ? httpAction<ReportRow | null>(request.method, path, queryOf(pageQuery)) : undefined
+    // Without a reply, the totals from before a pull-to-refresh would stay beside the new rows.
+    const reply = await newest(withRetry(read))
+    if (!reply || !isCurrent()) return
     if (succeeded(reply)) sums.value = reply.result ?? {}
     else if (totals.showsError) showText(reply.message)
   }
