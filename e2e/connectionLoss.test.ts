@@ -181,6 +181,28 @@ test('totals whose reply was lost are read again, so that those from before do n
   await onlyFailedRequests(phone)
 })
 
+test('the open bills of one handler do not stay in a settlement when those of another cannot be read', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  const bill = new BillPage(phone)
+  await phone.open('pages/paymentBills/billCollectionSettlement')
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  const open = page.locator('article:visible', { hasText: '剩余金额' })
+  await open.first().waitFor()
+
+  await page.route('**/querySettlementOrderInfo*', (route) => route.abort(), { times: 1 })
+  await bill.choose('经手人', '陈立')
+  const note = page.getByText('未结清的单据没有加载出来')
+  await note.waitFor()
+  expect(await open.count()).toBe(0)
+  await bill.press('刷新明细')
+  await bill.press('确定')
+  await note.waitFor({ state: 'detached' })
+  await onlyFailedRequests(phone)
+})
+
 test('after the reply to an audit was lost, the bill is shown as audited, at the latest when the user tries again', async ({
   phone,
 }) => {

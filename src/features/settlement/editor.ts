@@ -104,9 +104,7 @@ export function useSettlementEditor(definition: SettlementDefinition) {
 
   function partyChange() {
     if (!bill.value.settlementTypeId) return settlementTypeChange(usual)
-    // The open bills of the former party must not stay, even if those of the new one cannot be read.
-    bill.value.lines = []
-    openBills.getSettlementOrders()
+    openBills.listAnew()
   }
 
   const settlement = {

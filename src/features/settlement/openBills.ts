@@ -59,6 +59,12 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
     return read()
   }
 
+  /** Lists the open bills of another partner, carrier or handler. Those of the former one must not stay, even if this fails. */
+  function listAnew() {
+    bill.value.lines = []
+    return getSettlementOrders()
+  }
+
   function mayUse(tool: 'auto' | 'refresh', name: string): boolean {
     if (!locked.value) activeBtn.value = tool
     return passesUnless(locked.value ? `当前状态不允许${name}!` : !bill.value.hmxCompanyId && words.chooseParty)
@@ -92,6 +98,7 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
     unread,
     balance: computed(() => accSubMoreParam([amountToSettle(kind.type, bill.value), thisPrice.value])),
     getSettlementOrders,
+    listAnew,
     onAutomaticAllocation,
     onRefreshSub,
     onViewReceivables,
