@@ -1202,6 +1202,33 @@ test.for([
 })
 
 test.for([
+  { part: 'without a price in the template', price: 0, isFromTemplate: true },
+  { part: 'that is added to those of the template', price: 10, isFromTemplate: false },
+])('a part $part keeps its share when what is taken apart gets cheaper', async ({ price, isFromTemplate }) => {
+  const [panel, leg] = ['面板', '桌腿'].map((name) => shop.addGoods(name))
+  const hmxProductionMaterialList = [panel, leg].map((goodsId) => ({ goodsId, price: 5, count: 1 }))
+  await shop.ask(`POST ${templates}/add`, { templateName: '桌', goodsId: wood, hmxProductionMaterialList })
+  const { id: templateId } = (await shop.ask(`GET ${templates}/list`)).records[0]
+  const valuesFrom = async (whole: string, number: number, legPrice: number) => {
+    const part = { commitGoodsType: '2', isPriceTyped: false }
+    const hmxDisAssemblyOrderInfoList = [
+      line(panel, 2, 5, { ...part, templateId }),
+      line(leg, 1, legPrice, { ...part, ...(isFromTemplate && { templateId }) }),
+      line(whole, number, 0, { commitGoodsType: '1' }),
+    ]
+    const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
+    const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
+    await shop.ask(`GET ${disassemblies}/audit`, { id })
+    return bookedMoves(id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))
+  }
+  expect(await valuesFrom(wood, 1, 0)).toEqual([10, 10])
+  for (let time = 0; time < 3; time++) {
+    const legPrice = price && stockOf(leg, '2').costPrice
+    expect(await valuesFrom(screws, 20, legPrice)).toEqual([5, 5])
+  }
+})
+
+test.for([
   { scrap: '3', alone: false, values: [20, 0] },
   { scrap: '1', alone: false, values: [2, 18] },
   { scrap: '3', alone: true, values: [20] },

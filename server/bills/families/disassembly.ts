@@ -41,9 +41,23 @@ function read(body: RequestRecord) {
   return { bill, consent: readConsent(body) }
 }
 
+const amountAtKnownCost = (line: ProductionLine) => roundToCents(basicUnits(line) * costOnArrival(line))
+
 /** What a line without a typed cost is worth by its proposed or its known cost; 0 if it has never been in stock. */
-const knownAmount = (line: ProductionLine) =>
-  toUnits(line.allPrice) || roundToCents(basicUnits(line) * costOnArrival(line))
+const knownAmount = (line: ProductionLine) => toUnits(line.allPrice) || amountAtKnownCost(line)
+
+/** Whether the price comes from a template, so that it may be old. */
+const hasTemplatePrice = ({ templateId, allPrice }: ProductionLine) => Boolean(templateId && allPrice)
+
+/**
+ * The amounts by which lines share a value. The prices of a template can only be compared with each other. If a part with
+ * a known cost has none, all have their known cost, or this part would bear every change of the price of the whole.
+ */
+function weightsOf(lines: ProductionLine[]): number[] {
+  const isMixed =
+    lines.some(hasTemplatePrice) && lines.some((line) => !hasTemplatePrice(line) && amountAtKnownCost(line))
+  return lines.map((line) => (isMixed && amountAtKnownCost(line)) || knownAmount(line))
+}
 
 const isCostless = (line: ProductionLine) => line.goodsNatureId === nature.costless && !knownAmount(line)
 
@@ -52,7 +66,7 @@ const isCostless = (line: ProductionLine) => line.goodsNatureId === nature.costl
  * others leave, by pieces.
  */
 function shareValue(value: number, lines: ProductionLine[]): number[] {
-  const amounts = lines.map(knownAmount)
+  const amounts = weightsOf(lines)
   const isNew = amounts.map((amount) => !amount)
   const known = isNew.includes(true)
     ? Math.min(
