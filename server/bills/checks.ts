@@ -128,6 +128,12 @@ export const doubtAboutWorthless = (parts: string[]): string | undefined =>
     ? `已填写单价的拆后商品，金额合计不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，请先更正单价。`
     : undefined
 
+/** Goods that are taken out for the first time are worth what the known costs of the other parts leave. */
+export const doubtAboutNewParts = (parts: string[]): string | undefined =>
+  parts.length
+    ? `其他拆后商品按现有成本计算，合计已不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，请先填写单价。`
+    : undefined
+
 /** Refuses to move goods without a known cost, unless the user or the account book allows it. */
 export function refuseWithoutCost(id: string, consent: Consent): void {
   if (consent.allowZeroCost || isOn('allow_zero_cost') || !hasCost(id)) return

@@ -1229,6 +1229,35 @@ test.for([
 })
 
 test.for([
+  { known: 20, asks: false, values: [10, 10] },
+  { known: 40, asks: true, values: [20, 0] },
+  { known: 50, asks: true, values: [20, 0] },
+])(
+  'the audit asks before the known costs of parts leave nothing for a new one: %o',
+  async ({ known, asks, values }) => {
+    const panel = shop.addGoods('面板')
+    const disassemble = async () => {
+      const hmxDisAssemblyOrderInfoList = [
+        line(screws, known, 0.5, { commitGoodsType: '2', isPriceTyped: false }),
+        line(panel, 2, 0, { commitGoodsType: '2', isPriceTyped: false }),
+        line(wood, 1, 0, { commitGoodsType: '1' }),
+      ]
+      const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
+      const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
+      return (consent = {}) => shop.ask(`GET ${disassemblies}/audit`, { id, ...consent })
+    }
+    const audit = await disassemble()
+    if (asks) await expect(audit()).rejects.toThrow('面板的成本将为0')
+    const { id } = await audit(asks ? { compulsory: 1 } : {})
+    expect(bookedMoves(id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))).toEqual(values)
+    // Who has accepted it, as for bones, is not asked each time.
+    await (
+      await disassemble()
+    )()
+  },
+)
+
+test.for([
   { scrap: '3', alone: false, values: [20, 0] },
   { scrap: '1', alone: false, values: [2, 18] },
   { scrap: '3', alone: true, values: [20] },

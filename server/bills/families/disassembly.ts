@@ -4,11 +4,12 @@ import { nature } from '@rules/goods/choices'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
+import { knownCostOf } from '../../ledger/movements'
 import { valuesAtAudit } from '../../ledger/postings'
 import { roundToCents, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
 import { warehouseName } from '../../records/warehouses'
 import { commandRequest, load, postscript, save } from '../actions'
-import { doubtAboutWorthless } from '../checks'
+import { doubtAboutNewParts, doubtAboutWorthless } from '../checks'
 import { audit, voidBill, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { checkGoodsLines, summaryOf } from '../goodsLines'
@@ -82,6 +83,8 @@ function shareValue(value: number, lines: ProductionLine[]): number[] {
   return lines.map((_, index) => sharesOfKnown[index] + sharesOfNew[index])
 }
 
+const idsOf = (lines: ProductionLine[]) => lines.map(({ goodsId }) => goodsId)
+
 /** Goods without a typed cost share the value that leaves, less what the typed ones are worth. */
 function completeAtAudit(bill: StoredBill<ProductionBill>) {
   const incoming = bill.lines.filter((line) => line.side === 'in' && movesStock(line))
@@ -100,11 +103,13 @@ function completeAtAudit(bill: StoredBill<ProductionBill>) {
   const shares = shareValue(rest, unpriced)
   const valueOf = new Map(unpriced.map(({ id }, index) => [id, shares[index]]))
   const worthless = typedSum && !rest ? unpriced.filter(knownAmount) : []
+  const isNew = ({ goodsId }: ProductionLine) => knownCostOf(goodsId) === undefined
+  const newWithoutShare = rest ? unpriced.filter((line) => !valueOf.get(line.id) && isNew(line)) : []
   return {
     lines: bill.lines.map((line) => (valueOf.has(line.id) ? atComputedValue(line, valueOf.get(line.id)!) : line)),
     basis: [rest, unpriced.map((line) => [line.id, basicUnits(line)])],
     withoutCost: [],
-    doubt: doubtAboutWorthless(worthless.map(({ goodsId }) => goodsId)),
+    doubt: doubtAboutWorthless(idsOf(worthless)) ?? doubtAboutNewParts(idsOf(newWithoutShare)),
   }
 }
 
