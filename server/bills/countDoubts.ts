@@ -4,6 +4,7 @@ import { billStatus, preAudited } from '@rules/bill/types'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
+import { daysAfter } from '../core/time'
 import type { Posting } from '../ledger/postings'
 import { quantityInStock } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
@@ -360,8 +361,11 @@ export function quantitiesMoved({ moves = [], cells = [] }: Pick<Posting, 'moves
 const hasCell = (place: string) => place.split('/').length > 2
 
 interface Correction {
+  id: number
   number: string
   count: string
+  /** How many pieces it has brought or taken, in ledger units. */
+  pieces: number
   /** Whether the count came after the bill. Null if the bill was never audited. */
   isLater: number | null
 }
@@ -391,21 +395,38 @@ const otherGoodsSince = (bill: string, confirmed: string) =>
      JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)`,
   ).all(bill, confirmed) as { goods: string }[]
 
+/** Goods may have moved before a count if their bill is entered this many days later, even with the day of its entry. */
+const daysOfLateEntry = 3
+
+/** SQL: how many pieces a movement has brought or taken, of the colour ?6 and size ?7 if they are not empty. */
+const piecesMoved = `CASE ?6 WHEN '' THEN movement.number ELSE (
+  SELECT sum(number) FROM cell
+  WHERE cell.posting = movement.posting AND cell.goods = movement.goods AND color = ?6 AND size = ?7) END`
+
 /**
  * The losses and overflows by which confirmed counts have already corrected what changes the stock now: a wrong quantity in
- * a bill from before the count, or a bill that was forgotten then and is entered with its own day.
+ * a bill from before the count, or a bill that was forgotten then. The date of a new bill does not always tell: the sales of
+ * a day are entered in the evening, or days later without their own date. Such a bill can be the reason if it brings in
+ * surplus goods, of which some may have been sold, or takes out at most the missing quantity.
  */
 function countedDifferences(bill: StoredBill, before: Quantities, after: Quantities) {
   const { id, date, createOrderDate } = bill
   const isForgotten = createOrderDate.slice(0, 10) > date
-  if (!isForgotten && !Object.keys(before).length) return []
+  const since = Object.keys(before).length ? date : daysAfter(date, -daysOfLateEntry)
   const corrections = sql(
-    `SELECT bill.number, category AS count, posting > coalesce(
+    `SELECT movement.id, bill.number, category AS count, ${piecesMoved} AS pieces, posting > coalesce(
        (SELECT posting FROM former_posting WHERE bill = ?1), (SELECT id FROM posting WHERE bill = ?1 AND live)) AS isLater
      FROM movement INDEXED BY movement_kind JOIN bill ON bill.id = movement.bill
      WHERE goods = ?2 AND live = 1 AND movement.kind = ?3 AND movement.date >= ?4 AND movement.storehouse = ?5
        AND category <> '' AND (?6 = '' OR EXISTS (
          SELECT 1 FROM cell WHERE cell.posting = movement.posting AND cell.goods = ?2 AND color = ?6 AND size = ?7))`,
+  )
+  // The user was asked at such a bill, and has left the correction as it is. Else each sale of goods that differed would ask.
+  const formerBill = sql(
+    `SELECT 1 FROM movement INDEXED BY movement_order JOIN bill ON bill.id = movement.bill
+     WHERE goods = ?2 AND live = 1 AND movement.id > ?1 AND movement.storehouse = ?5 AND NOT ${isCorrection}
+       AND bill.time > (SELECT time FROM posting WHERE id = (SELECT posting FROM movement WHERE id = ?1))
+       AND ${piecesMoved} BETWEEN min(?3, ?4) AND max(?3, ?4)`,
   )
   // A count of the whole shop is long, and has corrected many of the goods.
   const head = memoize((id: string) => bills.head<Count & Findings>(id)!)
@@ -425,12 +446,17 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
       const [before, now] = one.status === billStatus.audited ? [former, number] : [former || number, 0]
       return before !== now && one.time > auditTime && !others(auditTime).has(goodsId)
     })
-  function includesBill({ count, isLater }: Correction): boolean {
+  function includesBill({ id, count, pieces, isLater }: Correction, change: number, place: string[]): boolean {
     const { status, preAuditTime } = head(count)
     // A count that waits for its final confirmation asks itself (`doubtAboutReasons`).
     if (status !== billStatus.audited) return false
     if (isLater !== null || !preAuditTime) return Boolean(isLater)
-    return isForgotten && preAuditTime < createOrderDate && preAuditTime.slice(0, 10) >= date
+    if (preAuditTime >= createOrderDate) return false
+    if (isForgotten && preAuditTime.slice(0, 10) >= date) return true
+    const [goodsId, storehouse, color, size] = place
+    // Missing serial numbers can't be sold, and found ones can't come in.
+    if (change < Math.min(pieces, 0) || hasSerialNumbers(goods.get(goodsId) as StoredGoods)) return false
+    return !formerBill.get(id, goodsId, change, pieces, storehouse, color, size)
   }
   const places = Object.keys({ ...before, ...after })
   // The loss of a white shirt has nothing to do with the sale of a black one.
@@ -440,8 +466,8 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
     if (!change || divided.has(place)) return []
     const [goodsId, storehouse, color = '', size = ''] = place.split('/')
     const kind = change < 0 ? loss : overflow
-    const rows = corrections.all(Number(id), goodsId, kind, date, storehouse, color, size) as unknown as Correction[]
-    const found = rows.filter(includesBill)
+    const rows = corrections.all(Number(id), goodsId, kind, since, storehouse, color, size) as unknown as Correction[]
+    const found = rows.filter((row) => includesBill(row, change, [goodsId, storehouse, color, size]))
     if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
     return found.map(({ number }) => ({ goodsId, number, kind }))
   })

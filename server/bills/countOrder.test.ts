@@ -12,6 +12,7 @@ import { unlessRefused } from './testing'
 
 const path = '/hmxCheckOrder/hmxCheckOrder'
 const { audit, unaudit, reverse, cancel } = commandCodes
+const { receipt, delivery } = billTypes
 const { saved, audited, voided, reversed } = billStatus
 
 interface Counted {
@@ -45,7 +46,8 @@ test.for([3, 5])('counts that are confirmed in random order end at the newest (s
         kind,
         bill(partner, [line(goodsId, Math.abs(number), 5, { side })], { isSupplement: false }),
       )
-      shop.command(id, audit)
+      // It has nothing to do with the difference of a count.
+      shop.command(id, audit, { compulsory: true })
       moved.set(goodsId, moved.get(goodsId)! + number)
     }
     async function count() {
@@ -143,7 +145,7 @@ test.each([
     await confirmCount(shop, [drills], shelf)
 
     vi.setSystemTime('2027-01-04T09:00')
-    shop.command(enter(billTypes.delivery, 3, 'out'), audit)
+    shop.command(enter(billTypes.delivery, 4, 'out'), audit)
     function correct() {
       if (!id)
         return shop.command(enter(billTypes.delivery, 3, 'out', { isSupplement: true, date: '2026-12-30' }), audit)
@@ -158,10 +160,57 @@ test.each([
   },
 )
 
+test.each([
+  { name: 'a sale of the same day', shelf: 97, kind: delivery, entered: '2026-12-30T12:00', asked: 'BSD' },
+  { name: 'a sale without its own day', shelf: 97, kind: delivery, entered: '2027-01-01T10:00', asked: 'BSD' },
+  { name: 'a receipt without its own day', shelf: 105, kind: receipt, entered: '2026-12-31T09:00', asked: 'BYD' },
+  { name: 'a receipt of which a piece was sold', shelf: 102, kind: receipt, entered: '2026-12-30T12:00', asked: 'BYD' },
+  { name: 'a sale of more than was missing', shelf: 98, kind: delivery, entered: '2026-12-30T12:00' },
+  { name: 'a sale of the next week', shelf: 97, kind: delivery, entered: '2027-01-06T10:00' },
+])(
+  'a bill that is entered after a count asks if its goods may have moved before: $name',
+  async ({ shelf, kind, entered, asked }) => {
+    const { shop, drills, enter } = shopWithDrills()
+    vi.setSystemTime('2026-12-30T10:00')
+    await confirmCount(shop, [drills], shelf)
+    vi.setSystemTime(entered)
+    const late = enter(kind, 3, kind === receipt ? 'in' : 'out')
+    if (asked) expect(() => shop.command(late, audit)).toThrow(new RegExp(`^钻头盘点后已由${asked}\\d+调整`))
+    else shop.command(late, audit)
+  },
+)
+
+test('goods that a count has missed ask at their next sale, and at others only if the loss is corrected', async () => {
+  const { shop, drills, enter } = shopWithDrills()
+  vi.setSystemTime('2026-12-30T10:00')
+  await confirmCount(shop, [drills], 95)
+  const sell = (minute: number, number: number) => {
+    vi.setSystemTime(`2026-12-30T11:${minute}`)
+    return enter(delivery, number, 'out')
+  }
+  const [first, second] = [sell(10, 1), sell(11, 2)]
+  for (const id of [first, second]) expect(() => shop.command(id, audit)).toThrow('调整')
+  vi.setSystemTime('2026-12-30T11:12')
+  const { id, kind, lines, ...head } = bills.find<Difference>({ kinds: [billTypes.loss] })[0]
+  shop.command(id, unaudit)
+  shop.save<Difference>(kind, { ...head, id, lines: [{ ...lines[0], number: 4 }] })
+  shop.command(id, audit)
+  shop.command(first, audit)
+  expect(() => shop.command(second, audit)).toThrow('调整')
+
+  // The other pieces are really missing.
+  const today = sell(20, 2)
+  expect(() => shop.command(today, audit)).toThrow('调整')
+  shop.command(today, audit, { compulsory: true })
+  shop.command(sell(30, 1), audit)
+  // All of them may have been sold at once.
+  expect(() => shop.command(sell(40, 4), audit)).toThrow('调整')
+})
+
 test('an audit asks about all that is doubtful in one question', async () => {
   const shop = createBusiness()
   const [partner, drills] = [shop.addPartner('甲'), shop.addGoods('钻头')]
-  const { purchaseOrder, receipt } = billTypes
+  const { purchaseOrder } = billTypes
   const order = shop.save(purchaseOrder, bill(partner, [line(drills, 100, 5, { side: 'none' })]))
   shop.command(order.id, audit)
   const source = { callDocumentId: order.lines[0].id, callDocumentType: String(purchaseOrder) }

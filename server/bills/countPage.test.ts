@@ -99,7 +99,7 @@ async function openShop() {
     },
     trade(goods: string, kind: number, number: number, isAudited = true, more = {}) {
       const lines = [line(goods, number, 5, { side: kind === receipt ? 'in' : 'out', ...more })]
-      const consent = { negativeInventory: true }
+      const consent = { negativeInventory: true, compulsory: true }
       const { id } = shop.save(kind, bill(partner, lines, { isSupplement: false }), consent)
       if (isAudited) shop.command(id, commandCodes.audit, consent)
       return id

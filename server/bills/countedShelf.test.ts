@@ -9,7 +9,7 @@ import { bill, createBusiness, line } from '../testing'
 import { unlessRefused } from './testing'
 
 const counts = '/hmxCheckOrder/hmxCheckOrder'
-const consent = { negativeInventory: true, allowZeroCost: true }
+const consent = { negativeInventory: true, allowZeroCost: true, compulsory: true }
 
 /** The pieces of a goods by colour or by serial number. Plain goods have one entry without a name. */
 type Pieces = Map<string, number>
