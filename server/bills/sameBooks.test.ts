@@ -1796,6 +1796,35 @@ test.each([
     ),
 )
 
+test.each(
+  [true, false].flatMap((isChosen) => [
+    ['采购订单', '销售订单', isChosen] as const,
+    ['采购入库', '销售出库', isChosen] as const,
+  ]),
+)(
+  '%s: goods of a %s that are bought back from its customer have the price at which he last sold them (chosen before: %s)',
+  (name, source, isChosen) =>
+    expectSameBooks(
+      async (_shop, billId) => {
+        const { editor } = await openBill(name)
+        editor.bill.value.hmxCompanyId = isChosen ? customer : ''
+        emitToTop('transferBill', { billId, billName: billKinds[pages[source][0]].name })
+        await settled()
+        await saveAndAudit({ editor } as BillPage)
+        const stored = bills.get<Trade>(editor.bill.value.id)!
+        expect(stored).toMatchObject({ hmxCompanyId: customer, lines: [{ salePrice: 50, allPrice: 200 }] })
+      },
+      async ({ enter }) => {
+        for (const [partner, paid] of [
+          [customer, 50],
+          [supplier, 20],
+        ] as const)
+          enter(billTypes.receipt, partner, [line('1', 10, paid, { side: 'in' })])
+        return enter(pages[source][0], customer, [line('1', 4, 99, { side: source === '销售订单' ? 'none' : 'out' })])
+      },
+    ),
+)
+
 test.each([
   ['采购入库', '采购订单', 'called in', '120'],
   ['采购入库', '采购订单', 'generated', '120'],

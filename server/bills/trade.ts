@@ -45,11 +45,8 @@ function storedMoney({ rebate, paid, logistics }: Trade, { costsHidden }: Member
 /** The price that the page would propose for a line of a purchase: a named, a suggested or a tracked one. */
 function proposedPrice(line: BillLine, bill: Trade, call: Call): number {
   const storehouse = (line.side === 'out' && bill.hmxOutStorehouseId) || bill.hmxStorehouseId
-  // The partner of a sales bill, from which the line was called in, is no supplier.
-  const source = bills.head<Trade>(lineRowWithId(line.callDocumentId)?.bill ?? '')
-  const supplier = source?.hmxCompanyId === bill.hmxCompanyId ? '' : bill.hmxCompanyId
   if (line.isPriceNamed) return line.salePrice
-  return suggestedPrice(line, call.user.id) || proposedPurchasePrice(line, storehouse, supplier, call)
+  return suggestedPrice(line, call.user.id) || proposedPurchasePrice(line, storehouse, bill.hmxCompanyId, call)
 }
 
 /**

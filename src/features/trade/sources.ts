@@ -174,8 +174,10 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
       return { ...asCalledIn(definition, isRest ? { ...called, lines: unfinished } : called), planned }
     },
     ...(areOppositeTrades(source.kind, definition.kind) && {
-      // The partner who was chosen before, since the one of the source bill has no prices here.
-      reprice: ({ head, lines }, { hmxCompanyId }) =>
-        Promise.all(lines.map((line) => takeProposedTerms(line, definition.kind, head.hmxStorehouseId, hmxCompanyId))),
+      // The partner who was chosen before. That of the source bill has prices here only if he is customer and supplier.
+      reprice: ({ head, lines }, { hmxCompanyId }) => {
+        const partner = hmxCompanyId || head.hmxCompanyId
+        return Promise.all(lines.map((line) => takeProposedTerms(line, definition.kind, head.hmxStorehouseId, partner)))
+      },
     }),
   }))
