@@ -63,7 +63,7 @@ const measure = [...measures.keys()].sort((a, b) => b.length - a.length).join('|
 const spokenSize = new RegExp(`${spokenFigure}(?=${measure}|[线位孔]|$)`, 'g')
 /** A number with its measure. In M8平垫, 20方管 and 157 A4, 平, 方 and A belong to the name instead. */
 const numberWithMeasure = new RegExp(
-  String.raw`(\d+(?:\.\d+)?)\s*(?:(${measure})(?![a-z]|(?<=\s[a-z])\d|(?<=平)[垫板面]|(?<=方)[管形]))?`,
+  String.raw`(\d+(?:\.\d+)?)\s*(?:(${measure})(?![a-z]|(?<=\s[a-z])\d|(?<=米)色|(?<=平)[垫板面]|(?<=方)[管形]))?`,
   'g',
 )
 
