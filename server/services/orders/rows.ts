@@ -416,7 +416,8 @@ export function rowReader(names: NameLookup) {
      */
     function addMissing() {
       const withNumber = namedWithNumber()
-      for (const { kind, text } of all) {
+      for (const [index, { kind, text }] of all.entries()) {
+        const phrase = withoutFiller(textOf(all.slice(...phraseAround(index)))).trim()
         const names = [...text].filter((character) => placeholder.test(character)).map(unmask)
         // Of 不要雪碧要可乐 only the first name is surely excluded.
         if (kind === 'exclusion' && excludesName.test(text)) dismissed.push(...names.splice(0, 1))
@@ -425,7 +426,10 @@ export function rowReader(names: NameLookup) {
           const meant = isSure ? goods.slice(0, 1) : goods
           const isShown = rows.some((row) => {
             const found = matchOf(row.goodsName)
-            return meant.includes(found.goods[0]) || (!found.isSure && row.goodsName.includes(goodsName))
+            // 拖鞋 in 加厚拖鞋 is a part of the name of 拖鞋 加厚.
+            const isPart =
+              found.goods[0]?.goodsName.includes(goodsName) && phrase !== goodsName && row.goodsName.includes(phrase)
+            return meant.includes(found.goods[0]) || isPart || (!found.isSure && row.goodsName.includes(goodsName))
           })
           const needsNone = withNumber.includes(goodsName) ? varied : [...dismissed, ...varied]
           if (goods.length && !isShown && !needsNone.some((other) => other.includes(goodsName)))
