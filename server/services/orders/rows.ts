@@ -163,9 +163,13 @@ export function rowReader(names: NameLookup) {
         const isChoice = matchOf(longerName).isSure && Boolean(matchOf(longerName).goods[0].choices?.length)
         // The text adds nothing: 4寸筒灯 already means the one of 9瓦.
         if (goodsNameFor(longerName) === goodsNameFor(row.goodsName) && !isChoice) continue
+        // In 拖鞋10箱(加厚) the goods is 拖鞋 加厚, even if the book has 拖鞋, too.
+        const isKind = goodsNameFor(longerName).startsWith(`${goodsNameFor(row.goodsName)} `)
         if (isChoice) row.goodsName = longerName
-        else if (!matchOf(row.goodsName).isSure && identifiesGoods) row.goodsName = longerName.replace(/的$/, '')
-        else addRemark(row, text)
+        else if (identifiesGoods && (isKind || !matchOf(row.goodsName).isSure)) {
+          varied.push(row.goodsName)
+          row.goodsName = longerName.replace(/的$/, '')
+        } else addRemark(row, text)
       }
     }
 
