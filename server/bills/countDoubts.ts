@@ -395,8 +395,8 @@ const otherGoodsSince = (bill: string, confirmed: string) =>
      JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)`,
   ).all(bill, confirmed) as { goods: string }[]
 
-/** Goods may have moved before a count if their bill is entered this many days later, even with the day of its entry. */
-const daysOfLateEntry = 3
+/** Goods that come in may have lain there at a count if their bill is entered this many days later. */
+const daysUntilReceipt = 3
 
 /** SQL: how many pieces a movement has brought or taken, of the colour ?6 and size ?7 if they are not empty. */
 const piecesMoved = `CASE ?6 WHEN '' THEN movement.number ELSE (
@@ -405,14 +405,14 @@ const piecesMoved = `CASE ?6 WHEN '' THEN movement.number ELSE (
 
 /**
  * The losses and overflows by which confirmed counts have already corrected what changes the stock now: a wrong quantity in
- * a bill from before the count, or a bill that was forgotten then. The date of a new bill does not always tell: the sales of
- * a day are entered in the evening, or days later without their own date. Such a bill can be the reason if it brings in
- * surplus goods, of which some may have been sold, or takes out at most the missing quantity.
+ * a bill from before the count, or a bill that was forgotten then. The date of a new bill does not always tell: sales are
+ * often entered in the evening, and deliveries days after they were unpacked. Such a bill can be the reason if it brings in
+ * surplus goods, of which some may have been sold, or takes out at most the missing quantity on the day of the count. Later
+ * sales would ask too often without reason.
  */
 function countedDifferences(bill: StoredBill, before: Quantities, after: Quantities) {
   const { id, date, createOrderDate } = bill
   const isForgotten = createOrderDate.slice(0, 10) > date
-  const since = Object.keys(before).length ? date : daysAfter(date, -daysOfLateEntry)
   const corrections = sql(
     `SELECT movement.id, bill.number, category AS count, ${piecesMoved} AS pieces, posting > coalesce(
        (SELECT posting FROM former_posting WHERE bill = ?1), (SELECT id FROM posting WHERE bill = ?1 AND live)) AS isLater
@@ -466,6 +466,7 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
     if (!change || divided.has(place)) return []
     const [goodsId, storehouse, color = '', size = ''] = place.split('/')
     const kind = change < 0 ? loss : overflow
+    const since = change < 0 || Object.keys(before).length ? date : daysAfter(date, -daysUntilReceipt)
     const rows = corrections.all(Number(id), goodsId, kind, since, storehouse, color, size) as unknown as Correction[]
     const found = rows.filter((row) => includesBill(row, change, [goodsId, storehouse, color, size]))
     if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []

@@ -145,7 +145,7 @@ test.each([
     await confirmCount(shop, [drills], shelf)
 
     vi.setSystemTime('2027-01-04T09:00')
-    shop.command(enter(billTypes.delivery, 4, 'out'), audit)
+    shop.command(enter(billTypes.delivery, 3, 'out'), audit)
     function correct() {
       if (!id)
         return shop.command(enter(billTypes.delivery, 3, 'out', { isSupplement: true, date: '2026-12-30' }), audit)
@@ -162,11 +162,11 @@ test.each([
 
 test.each([
   { name: 'a sale of the same day', shelf: 97, kind: delivery, entered: '2026-12-30T12:00', asked: 'BSD' },
-  { name: 'a sale without its own day', shelf: 97, kind: delivery, entered: '2027-01-01T10:00', asked: 'BSD' },
+  { name: 'a sale of the next day', shelf: 97, kind: delivery, entered: '2026-12-31T10:00' },
   { name: 'a receipt without its own day', shelf: 105, kind: receipt, entered: '2026-12-31T09:00', asked: 'BYD' },
   { name: 'a receipt of which a piece was sold', shelf: 102, kind: receipt, entered: '2026-12-30T12:00', asked: 'BYD' },
   { name: 'a sale of more than was missing', shelf: 98, kind: delivery, entered: '2026-12-30T12:00' },
-  { name: 'a sale of the next week', shelf: 97, kind: delivery, entered: '2027-01-06T10:00' },
+  { name: 'a receipt of the next week', shelf: 105, kind: receipt, entered: '2027-01-06T10:00' },
 ])(
   'a bill that is entered after a count asks if its goods may have moved before: $name',
   async ({ shelf, kind, entered, asked }) => {
