@@ -48,7 +48,10 @@ test('a stock count changes the stock to the counted quantities', long, async ({
   for (const { barCode } of [pack, piece, piece, plenty.goodsManyNorms[0]]) await scan(phone, barCode)
   await bill.editLine(plenty.goodsName, { 盘点库存: String(Number(plenty.number) + 3) })
   await bill.choose('盘点控制', '显示盘盈')
-  expect(await page.locator('article:visible h3').allInnerTexts()).toEqual([expect.stringContaining(plenty.goodsName)])
+  const shown = () => page.locator('article:visible h3').allInnerTexts()
+  expect(await shown()).toEqual([expect.stringContaining(plenty.goodsName)])
+  await scan(phone, piece.barCode)
+  expect(await shown()).toContainEqual(expect.stringContaining(short.goodsName))
 
   await bill.press('保存')
   await bill.press('预审核')
@@ -63,7 +66,7 @@ test('a stock count changes the stock to the counted quantities', long, async ({
     call('GET', '/hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId: '1' }),
   )
   expect(now).toMatchObject({
-    [short.id]: { opNumber: 2 + Number(pack.scale) },
+    [short.id]: { opNumber: 3 + Number(pack.scale) },
     [plenty.id]: { opNumber: Number(plenty.number) + 3 },
   })
 })

@@ -7,7 +7,7 @@ import type { BillEditor } from '@/features/bill/editor'
 import { figure, text } from '@/features/bill/wire'
 import { confirms } from '@/platform/dialogs'
 import { refusalCodes } from '@rules/bill/numbers'
-import { computed, shallowRef, watch } from 'vue'
+import { computed, shallowRef, watch, watchEffect } from 'vue'
 import { compareWithBooks, outcomes, type Count, type CountedLine, type PreAuditConsent } from './count'
 import { continueDialog } from './refusals'
 
@@ -81,17 +81,26 @@ const controlData = [
   { id: '3', text: '已盘商品' },
 ]
 
-/** Filters the lines by their difference. Only choosing a filter hides lines, so none disappears while it is edited. */
+/**
+ * Filters the lines by their difference. Only choosing a filter hides lines, so none disappears while it is edited. A scan
+ * brings its line back, since nobody would see else that it has been counted.
+ */
 export function useCountFilter({ bill }: BillEditor<Count>) {
-  const hidden = shallowRef(new Set<CountedLine>())
-  watch(bill, () => (hidden.value = new Set()))
+  /** The hidden lines with their quantities. */
+  const hidden = shallowRef(new Map<CountedLine, number>())
+  watch(bill, () => (hidden.value = new Map()))
+  watchEffect(() => {
+    const unchanged = [...hidden.value].filter(([line, number]) => line.number === number)
+    if (unchanged.length < hidden.value.size) hidden.value = new Map(unchanged)
+  })
 
   function controlChange({ id }: { id: string }) {
     const { hmxStorehouseId, lines } = bill.value
     if (!hmxStorehouseId) return showText('请先选择盘点仓库！')
     const { outcome } = controlData.find((filter) => filter.id === id)!
     const comparisonOf = compareWithBooks(lines)
-    hidden.value = new Set(outcome ? lines.filter((line) => comparisonOf(line).status !== outcome) : [])
+    const others = outcome ? lines.filter((line) => comparisonOf(line).status !== outcome) : []
+    hidden.value = new Map(others.map((line) => [line, line.number]))
   }
 
   return {
