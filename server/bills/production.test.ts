@@ -1006,7 +1006,7 @@ test.for([
   expect(costs).toEqual(one.costs)
 })
 
-test('a product keeps its value when it is audited again, also one from an older version, until the bill is saved', async () => {
+test('a product keeps its value when it is audited again, also one from an older version until the bill is saved', async () => {
   await addTemplate(table, { [wood]: 1 })
   const valuesWhenRepeated = async (isOld: boolean) => {
     const { id } = await audited(receipts, received(line(table, 2, 0)), 'productReceiveOrderPage')
@@ -1024,8 +1024,36 @@ test('a product keeps its value when it is audited again, also one from an older
     openingOf(wood, '1', 100, 100 * (isOld ? 50 : 30))
     return [unchanged, await repeat(), await repeat(save)]
   }
-  expect(await valuesWhenRepeated(false)).toEqual([40, 40, 50])
-  expect(await valuesWhenRepeated(true)).toEqual([50, 50, 66.67])
+  expect(await valuesWhenRepeated(false)).toEqual([40, 40, 40])
+  expect(await valuesWhenRepeated(true)).toEqual([50, 50, 50])
+})
+
+test('products that are corrected cost what their materials were worth at that time, by their corrected prices', async () => {
+  const leather = shop.addGoods('皮革')
+  const buy = (price: number) => {
+    const bought = shop.save(
+      billTypes.receipt,
+      bill(shop.addPartner('甲'), [billLine(leather, 10, price, { side: 'in' })]),
+    )
+    shop.command(bought.id, commandCodes.audit)
+    return bought
+  }
+  const first = buy(20)
+  await addTemplate(table, { [leather]: 1 })
+  const { id } = await audited(receipts, received(line(table, 2, 0)), 'productReceiveOrderPage')
+  const read = async () => (await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage
+  async function correctRemark() {
+    await command(receipts, id, commandCodes.unaudit)
+    await shop.ask(`PUT ${receipts}/edit`, { productReceivePage: { ...(await read()), remark: '白色' } })
+    await command(receipts, id, commandCodes.audit)
+    return (await read()).orderAllPrice
+  }
+  buy(90)
+  expect(await correctRemark()).toBe(40)
+  shop.command(first.id, commandCodes.unaudit)
+  shop.save(billTypes.receipt, { ...first, lines: [billLine(leather, 10, 30, { side: 'in' })] })
+  shop.command(first.id, commandCodes.audit)
+  expect(await correctRemark()).toBe(60)
 })
 
 test('materials have the average of the warehouses that hold them, else their last cost, else that of their own template', async () => {

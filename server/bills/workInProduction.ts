@@ -4,7 +4,7 @@ import { billStatus } from '@rules/bill/types'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { callsOf } from '../ledger/links'
-import { knownCostOf } from '../ledger/movements'
+import { costsAtAudit } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
 import { roundToCents, sumUnits, toUnits } from '../ledger/units'
 import { goods } from '../records/goods'
@@ -205,8 +205,9 @@ interface Valued {
  * Products for which nothing was picked cost what their template says, else their known cost. `typed` is the value of a
  * line with a typed cost; such lines come first.
  */
-export function productValues(): (line: ProductionLine, typed?: number) => Valued {
-  const [pickedBy, costToMake] = [memoize(pickedWith) as typeof pickedWith, costsToMake()]
+export function productValues(bill: string): (line: ProductionLine, typed?: number) => Valued {
+  const knownCostOf = costsAtAudit(bill)
+  const [pickedBy, costToMake] = [memoize(pickedWith) as typeof pickedWith, costsToMake(knownCostOf)]
   const productionFor = memoize((id) => inProductionFor(id, pickedBy))
   const costByTemplate = (id: string) => costToMake(id, templateFor(id))
   function knownCost(id: string): MaterialCost | undefined {

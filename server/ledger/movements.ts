@@ -301,6 +301,17 @@ export function knownCostOf(goods: string): number | undefined {
   return lastCost || cameIn() ? lastCost : undefined
 }
 
+/** The same as it was before a posting. What had no cost then has the present one. */
+export function knownCostBefore(posting: number, goods: string): number | undefined {
+  const { number, value } = sql(
+    `SELECT coalesce(sum(number), 0) AS number, sum(value) AS value FROM
+       (SELECT sum(number) AS number, sum(value) AS value FROM movement INDEXED BY movement_order
+        WHERE goods = ? AND live = 1 AND posting < ? GROUP BY storehouse)
+     WHERE number > 0`,
+  ).get(goods, posting) as Pick<StockBalance, 'number' | 'value'>
+  return (number ? value / number : lastCostAnywhere(goods, { posting, id: 0 })) || knownCostOf(goods)
+}
+
 /** Whether incoming goods of the posting are valued by the rules of an older version. */
 export const hasOldRules = (posting: number): boolean =>
   Boolean(queryNumber("SELECT 1 FROM movement WHERE posting = ? AND number > 0 AND rule = 'average'", posting))

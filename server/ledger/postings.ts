@@ -16,7 +16,15 @@ import {
 import { sumUnits } from './units'
 import { changeRest, isOpeningSettled } from './items'
 import { insertLinks, type Link } from './links'
-import { movementsOf, moveStock, valuesOnLeaving, withdrawMovements, type Move } from './movements'
+import {
+  knownCostBefore,
+  knownCostOf,
+  movementsOf,
+  moveStock,
+  valuesOnLeaving,
+  withdrawMovements,
+  type Move,
+} from './movements'
 import { queryNumber, insert, type PostingHead } from './rows'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { quantityInStock, type Quantity } from './stock'
@@ -87,6 +95,12 @@ export const wasAudited = (bill: string) => Boolean(formerPlaceOf(bill))
 /** The values with which goods would leave the warehouses if the bill were audited now. */
 export const valuesAtAudit = (bill: string, moves: Quantity[]) =>
   valuesOnLeaving(formerPlaceOf(bill) || Number.MAX_SAFE_INTEGER, moves)
+
+/** Returns a function for the known cost of a goods if the bill were audited now. */
+export function costsAtAudit(bill: string): (goods: string) => number | undefined {
+  const place = formerPlaceOf(bill)
+  return place ? (goods) => knownCostBefore(place, goods) : knownCostOf
+}
 
 /**
  * Costs are computed in the order of posting ids. A bill that is un-audited and audited again gets its old id back,

@@ -113,14 +113,14 @@ export interface MaterialCost {
  * material has its known cost or, if it is made here and never was in stock, that of its own template. Services are left
  * out, because their purchase is an expense already.
  */
-export function costsToMake() {
+export function costsToMake(knownCost = knownCostOf) {
   const recordOf = memoize((id) => goods.get(id) as StoredGoods)
   const scaleIn = (one: Ingredient) => Number(unitAmong(recordOf(one.goodsId), one).scale)
   /** The goods whose cost is being computed. None of them can be a material of itself. */
   const pending = new Set<string>()
 
   const costOfMaterial = memoize((goodsId): MaterialCost => {
-    const cost = knownCostOf(goodsId)
+    const cost = knownCost(goodsId)
     if (cost !== undefined) return { cost, isComplete: true }
     return costToMake(goodsId) ?? { cost: 0, isComplete: recordOf(goodsId).goodsNatureId === nature.costless }
   })

@@ -39,10 +39,10 @@ const definition: Production = {
 const shared = productionFamily(definition)
 
 /** Products without a typed cost are worth the materials that went into them. */
-function completeAtAudit({ lines }: ProductionBill) {
+function completeAtAudit({ id: bill, lines }: ProductionBill) {
   const products = lines.filter(movesStock)
   const [typed, unpriced] = [products.filter((line) => !isUnpriced(line)), products.filter(isUnpriced)]
-  const valueOf = productValues()
+  const valueOf = productValues(bill)
   const valued = new Map(
     [...typed, ...unpriced].map((line) => [
       line.id,
