@@ -131,7 +131,7 @@ export const hasKnownCost = (id: string) =>
 export const mostWaste = 1.05
 const mostThrift = 0.8
 
-/** The materials of a picking. `needs` is empty if nobody knows which of them its products take. */
+/** The materials of a picking. `needs` is empty if its products share all of them. */
 function materialsOf(id: string, needs: Map<string, number>[]): Material[] {
   const [taken, returns] = [bookedMoves(id), linksTo(id, billTypes.materialReturn)]
   return [...new Set(taken.map((move) => move.goods))].map((material) => {
@@ -148,6 +148,16 @@ function materialsOf(id: string, needs: Map<string, number>[]): Material[] {
       part: number / (needed || picked),
     }
   })
+}
+
+/** Separates what the templates need of a material from a rest that is too much for waste. */
+function withoutRest(one: Material): Material[] {
+  if (!one.needed || one.part <= mostWaste) return [one]
+  const value = Math.round(one.value / one.part)
+  return [
+    { ...one, number: one.needed, value, part: 1 },
+    { ...one, number: one.number - one.needed, value: one.value - value, needed: 0, part: 1 },
+  ]
 }
 
 /**
@@ -202,13 +212,21 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
   const [pieces, needs] = [products.map(basicUnits), products.map(needsOf)]
   const areNoted = products.every(({ weight }) => weight !== undefined)
   const weights = areNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
-  // Without the template of one of them, nobody knows which of the materials it takes.
+  // Nobody knows what products without a template need. They share what the others leave or, if that is too little even
+  // for these, all share everything.
   const areKnown = needs.every(({ size }) => size)
-  const materials = materialsOf(id, areKnown ? needs : [])
+  const byNeed = materialsOf(id, needs)
+  const divided = areKnown ? byNeed : byNeed.flatMap(withoutRest)
+  const shareAll = !areKnown && divided.every(({ needed }) => needed) && byNeed.some(({ part }) => part < 0.998)
+  const materials = shareAll ? materialsOf(id, []) : divided
+  const takesOthers = needs.map(({ size }) => shareAll || !size)
   const known = materials.filter(({ needed }) => needed)
   const others = materials.filter(({ needed }) => !needed)
   const othersValue = sumUnits(others, ({ value }) => value)
-  const othersOf = splitByWeight(othersValue, weights)
+  const othersOf = splitByWeight(
+    othersValue,
+    weights.map((weight, index) => (areKnown || takesOthers[index] ? weight : 0)),
+  )
 
   const isWhole = (part: number) => names === 'right' && part >= mostThrift && part <= mostWaste
   const partNamed = (part: number) => (isWhole(part) ? 1 : part)
@@ -246,7 +264,7 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
         const value = (amounts.get(material)?.value ?? 0) + costOf(material, number * ofReplaced)
         coverage.set(material, { pieces: Math.min(pieces[index], enough), enough, value })
       }
-      if (!areKnown) {
+      if (takesOthers[index]) {
         const enough = pieces[index] * Math.max(0, ...others.map(({ part }) => part))
         coverage.set('', { pieces: enough, enough, value: othersOf[index] })
       }

@@ -558,6 +558,42 @@ test.each([
   },
 )
 
+test.for([
+  { taken: { wood: 30 }, costs: [80, 20] },
+  { taken: { wood: 21, screws: 40 }, costs: [84, 2] },
+  // A template that is made after the picking changes nothing.
+  { taken: { wood: 30 }, later: { wood: 1 }, costs: [80, 20] },
+  // Nothing was picked for the chairs, which were bought.
+  { taken: { wood: 20 }, bought: 35, costs: [80, 35], left: -350 },
+])(
+  'tables cost what their template says, and chairs without one what is left of the same picking: %o',
+  async ({ taken, later, bought, costs, left = 0 }) => {
+    const chair = shop.addGoods('椅子')
+    const materials = (numbers: object) =>
+      Object.entries(numbers).map(([name, number]) => [name === 'wood' ? wood : screws, number] as const)
+    if (bought) {
+      const purchase = shop.save(
+        billTypes.receipt,
+        bill(shop.addPartner('乙'), [billLine(chair, 1, bought, { side: 'in' })]),
+      )
+      shop.command(purchase.id, commandCodes.audit)
+    }
+    await addTemplate(table, { [wood]: 4 })
+    const hmxProductionPlanInfoList = [line(table, 5, 0), line(chair, 10, 0)]
+    const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+    const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+    const [tables, chairs] = plan.hmxProductionPlanInfoList.map((planned: { id: string }) => calling(planned, 37))
+
+    const products = [line(table, 5, 0, tables), line(chair, 10, 0, chairs)]
+    const named = products.map((product) => ({ ...product, claimMaterialType: 1 }))
+    await audited(pickings, picked(...named, ...materials(taken).map(([id, number]) => line(id, number, 0))))
+    if (later) await addTemplate(chair, Object.fromEntries(materials(later)))
+    for (const part of [line(chair, 4, 0, chairs), line(table, 5, 0, tables), line(chair, 6, 0, chairs)])
+      await audited(receipts, received(part), 'productReceiveOrderPage')
+    expect([...[table, chair].map((goods) => stockOf(goods, '2').costPrice), inProduction()]).toEqual([...costs, left])
+  },
+)
+
 test('tables whose materials are picked daily from two warehouses cost the same each day', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   openingOf(screws, '2', 100, 50)

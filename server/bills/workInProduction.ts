@@ -219,8 +219,9 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     (id) => knownCost(id) ?? costByTemplate(id) ?? { cost: 0, isComplete: hasKnownCost(id) },
   )
 
-  function needsOfPiece(line: ProductionLine, { needs }: Planned): Map<string, number> {
-    if (needs.size) return needs
+  function needsOfPiece(line: ProductionLine, { needs, picked }: Planned): Map<string, number> {
+    // A template that was made after the picking does not tell what this has brought.
+    if (needs.size || picked > 0) return needs
     const templateId = templateFor(line.goodsId)?.id as string | undefined
     const byTemplate = templateNeeds({ ...line, templateId })
     return new Map([...byTemplate].map(([id, need]) => [id, need / basicUnits(line)]))
