@@ -120,7 +120,7 @@ export interface Picked {
   coverage: Map<string, Coverage>
   /** Whether all pieces share the materials, since these are too few by the template or have been replaced. */
   isShared: boolean
-  /** Whether all materials have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
+  /** Whether all its materials have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
   isComplete: boolean
 }
 
@@ -268,6 +268,8 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
         const enough = pieces[index] * Math.max(0, ...others.map(({ part }) => part))
         coverage.set('', { pieces: enough, enough, value: othersOf[index] })
       }
+      const takes = ({ goods: id, needed }: Material) =>
+        needed ? needs[index].has(id) : areKnown || takesOthers[index]
       const isTooLittle = !fitting && names === 'right' && known.every(({ part }) => part < mostThrift)
       return [
         product.id,
@@ -278,7 +280,7 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
           others: othersOf[index],
           coverage,
           isShared: replaced > 0 || isTooLittle,
-          isComplete: materials.every((one) => one.value || hasKnownCost(one.goods)),
+          isComplete: materials.filter(takes).every((one) => one.value || hasKnownCost(one.goods)),
         },
       ]
     }),

@@ -594,6 +594,34 @@ test.for([
   },
 )
 
+test('tables cost their own materials, also if those of chairs are picked with them before their purchase is entered', async () => {
+  shop.setParameter('allow_negative_inventory', '1')
+  const [chair, cloth] = ['椅子', '布料'].map((name) => shop.addGoods(name))
+  await addTemplate(table, { [wood]: 4 })
+  await addTemplate(chair, { [cloth]: 1 })
+  const oldTables = billLine(table, 1, 300, { side: 'in', hmxStorehouseId: '2' })
+  shop.command(shop.save(billTypes.receipt, bill(shop.addPartner('乙'), [oldTables])).id, commandCodes.audit)
+
+  const hmxProductionPlanInfoList = [line(table, 5, 0), line(chair, 10, 0)]
+  const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+  const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+  const products = hmxProductionPlanInfoList.map((product, index) => ({
+    ...product,
+    ...calling(plan.hmxProductionPlanInfoList[index], 37),
+  }))
+  const named = products.map((product) => ({ ...product, claimMaterialType: 1 }))
+  const sent = { ...picked(...named, line(wood, 20, 0), line(cloth, 10, 0)), negativeInventory: 1 }
+  const { id } = await shop.ask(`POST ${pickings}/add`, sent)
+  await shop.ask(`GET ${pickings}/changeStatus`, {
+    id,
+    code: commandCodes.audit,
+    negativeInventory: 1,
+    allowZeroCost: 1,
+  })
+  await audited(receipts, received(products[0]), 'productReceiveOrderPage')
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([(300 + 5 * 80) / 6, 0])
+})
+
 test('tables whose materials are picked daily from two warehouses cost the same each day', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   openingOf(screws, '2', 100, 50)
