@@ -270,6 +270,8 @@ export function spanFinder({
     if (!isFigure(quantity) || !next) return undefined
     // In 花蛤30斤 6.5 黄鱼20斤 18 the second number is a price.
     const mayBePrice = !quantity.unit && isFigure(previous) && previous.certainty >= certainty.measured
+    // In 三通 25 30个 弯头 25 10个 it is a size, and 30个 the quantity of 三通.
+    const followsSize = quantity.unit !== '' && isFigure(previous) && !previous.unit
     // In 20米的铜线 the number is a quantity. In 20的弯头 it is a size, and in 20米的,铜线 it belongs to the text before.
     if (next.text.startsWith('的') && (!quantity.unit || others[0]?.kind === 'gap')) return undefined
     const nameTokens = next.kind === 'gap' ? others : [next, ...others]
@@ -279,7 +281,11 @@ export function spanFinder({
     if (next.kind === 'gap' && isQuestion(textOf(nameTokens))) return undefined
     const name = readName(nameTokens)
     // A separator is less likely here than after a name: 可乐,3箱 is common, but 3箱,可乐 is not.
-    const score = figureScores.quantity[quantity.certainty] + 2.5 * scoreOfGapBeside(next) - (mayBePrice ? 1 : 0)
+    const score =
+      figureScores.quantity[quantity.certainty] +
+      2.5 * scoreOfGapBeside(next) -
+      (mayBePrice ? 1 : 0) -
+      (followsSize ? 3 : 0)
     // In 201 土豆50斤 黄瓜20斤 the first number is a room or the like.
     const hasOwnQuantity = !quantity.unit && isFigure(after) && after.unit !== ''
     return name && { ...name, quantity, score: name.score + score - (hasOwnQuantity ? 3 : 0) }

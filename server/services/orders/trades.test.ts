@@ -618,6 +618,19 @@ const trades: Record<string, Trade> = {
       ['一次性拖鞋10箱，明天送', ['一次性拖鞋|10|箱']],
     ],
   },
+  'a wholesaler of pipe fittings of several brands': {
+    goods:
+      '伟星 PPR弯头 20, 伟星 PPR弯头 25, 伟星 PPR等径三通 20, 伟星 PPR等径三通 25, 伟星 PPR过桥弯 25, 日丰 PPR弯头 20, 日丰 PPR弯头 25, 日丰 PPR等径三通 20, 日丰 PPR等径三通 25, 日丰 PPR过桥弯 25',
+    units: '个 包',
+    orders: [
+      [
+        '伟星PPR弯头25 100个 等径三通25 30个 过桥弯25 10个',
+        ['伟星 PPR弯头 25|100|个', '伟星 PPR等径三通 25|30|个', '伟星 PPR过桥弯 25|10|个'],
+      ],
+      ['等径三通 25 30个 过桥弯 25 10个', ['?等径三通 25|30|个', '?过桥弯 25|10|个']],
+      ['伟星PPR弯头20 100，3包伟星PPR过桥弯25', ['伟星 PPR弯头 20|100', '伟星 PPR过桥弯 25|3|包']],
+    ],
+  },
 }
 
 describe.each(Object.entries(trades))('%s', (_, { goods, units, orders }) => {
