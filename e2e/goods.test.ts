@@ -55,6 +55,27 @@ test(
   },
 )
 
+test('all goods that are suggested for replenishment can be ordered at once', async ({ phone, server }) => {
+  const { call } = await connect(server)
+  const names = Array.from({ length: 25 }, (_, index) => `缺货商品${index + 1}`)
+  for (const goodsName of names)
+    await call('POST', '/hmxGoods/hmxGoods/appAdd', { goodsName, goodsManyNorms: [{ unit: '盒', scale: 1 }] })
+  await phone.signIn()
+  await phone.open('pages/smartReplenish/smart')
+  await phone.press(/^商品类别/)
+  await phone.press('全部')
+  await phone.press(/^补货方式/)
+  await phone.press('补货到库存不为零')
+  await phone.press('补货分析')
+  await phone.rows('缺货商品').first().waitFor()
+  await phone.press('管理')
+  await phone.press('反选')
+  await phone.press('操作')
+  await phone.press('生成采购订单')
+  await phone.shows('pages/purchaseBills/purchaseOrder/purchaseOrder')
+  await phone.page.getByText('共计：25种').filter({ visible: true }).waitFor()
+})
+
 test('a saved goods and its copy are two goods', async ({ phone, server }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_add')
