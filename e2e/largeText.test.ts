@@ -15,4 +15,6 @@ test('where browsers enlarge only the text, its buttons stay on a small screen',
   await phone.open('pages/baobiao/AgencyDateils', { type: 1 })
   await page.getByRole('tab', { name: '销售出库' }).click()
   expect(await rightEdge('分享')).toBeLessThanOrEqual(320)
+  await phone.open('pages/smartReplenish/smart')
+  expect(await rightEdge('补货分析')).toBeLessThanOrEqual(320)
 })
