@@ -203,6 +203,43 @@ test('the open bills of one handler do not stay in a settlement when those of an
   await onlyFailedRequests(phone)
 })
 
+test('an order for which the user has stopped waiting does not join the one that he calls in instead', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  const bill = new BillPage(phone)
+  const [customer, goods] = ['滨江建筑劳务队', '砂纸 80目']
+  const orders: string[] = []
+  for (let count = 0; count < 2; count++) {
+    await phone.open('pages/salesBills/salesOrder/salesOrder')
+    await bill.choosePartner('客户', customer)
+    await bill.addGoods(goods)
+    orders.push(await bill.saveAndAudit())
+  }
+
+  await phone.open(delivery)
+  await bill.choosePartner('客户', customer)
+  let release!: () => void
+  const released = new Promise<void>((resolve) => (release = resolve))
+  const read = '**/hmxSaleOrder/getOrderById*'
+  await page.route(read, (route) => released.then(() => route.continue()), { times: 1 })
+  const asked = page.waitForRequest(read)
+  await bill.choose('调单', '调用销售订单')
+  await page.getByText(orders[0]).filter({ visible: true }).click()
+  await bill.press('选择单据')
+  await asked
+  await page.goBack()
+  await bill.callIn('销售订单', orders[1])
+
+  const late = page.waitForResponse(read)
+  release()
+  await late
+  await phone.settles()
+  expect(await page.locator('article:visible').count()).toBe(1)
+  expect(await bill.row('备注').getByRole('textbox').inputValue()).toBe(`调销售订单${orders[1]};`)
+})
+
 test('after the reply to an audit was lost, the bill is shown as audited, at the latest when the user tries again', async ({
   phone,
 }) => {

@@ -3,6 +3,7 @@ import { showText, showTextTimeout } from '@/common/utils/toast'
 import { confirms, showDialog, withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
+import { useWaiting } from '@/platform/waiting'
 import { areOppositeTrades, type BillKind } from '@rules/bill/kinds'
 import type { Bill, WithGoods, WithPartner } from '@rules/bill/types'
 import { doubtsAbout, rebateNotCalledIn, type CallInSource } from './doubts'
@@ -49,6 +50,7 @@ export function useCallIn<B extends CallingBill>(
 ) {
   const { bill, locked } = editor
   const page = usePage()
+  const unlessGivenUp = useWaiting()
   const refuse = () => showText('当前状态不支持调单操作！')
   /** The source whose picker was opened last. */
   let [chosenSource] = sources
@@ -94,8 +96,8 @@ export function useCallIn<B extends CallingBill>(
     const source = sources.find(({ kind }) => kind.name === answer.billName)
     if (!source) return showText(`${editor.definition.kind.name}不能调用${answer.billName}`)
     const { draft } = bill.value
-    const found = await read(source, answer.billId)
-    // With the back key, the user can stop waiting, and go on to another bill.
+    // Who stops waiting for a bill may call in another one instead.
+    const found = await unlessGivenUp(read(source, answer.billId))
     if (found && bill.value.draft === draft) bring(source, [found])
   }
   if (sources.length) page.on('transferBill', transferBill)
