@@ -1,6 +1,7 @@
 import { setSysConfig } from '@/common/utils/session'
 import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
+import { newBillLine } from '@/features/lines/billLine'
 import { usePickedLines } from './picking'
 import type { Goods } from '@rules/goods/types'
 
@@ -39,6 +40,8 @@ test('a late reply does not overwrite a unit or warehouse that the user has chos
   const line = start(goods)
   chooseUnit(line, '2')
   changeWarehouse(line, 'w2')
+  // The stock of the former warehouse must not limit the quantity if the line goes into the bill before the reply.
+  expect(newBillLine(line, 'out', 'w1')).toMatchObject({ hmxStorehouseId: 'w2', useNumber: undefined })
 
   await answerTo('"unit":"卷","unitRate":100')({ 1: { val: 400 } })
   expect(line).toMatchObject({ unit: '卷', salePrice: 400 })

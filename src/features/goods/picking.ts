@@ -136,7 +136,9 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
     /** Changes the warehouse of a line. The quantity is reset, because it was entered for the old warehouse. */
     changeWarehouse(line: GoodsLine, hmxStorehouseId: string) {
       const noCounts = { serialNumberList: [], attributeOrderInfoRequest: [] }
-      Object.assign(line, { hmxStorehouseId, ...noCounts, ...countLine(line, 0) })
+      // If the stock is read late, or not at all, that of the former warehouse must not limit the quantity.
+      const unknown = { number: undefined, useNumber: undefined }
+      Object.assign(line, { hmxStorehouseId, ...unknown, ...noCounts, ...countLine(line, 0) })
       readStock(line)
     },
 
