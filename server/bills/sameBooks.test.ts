@@ -1749,6 +1749,23 @@ test('who calls a sales return into a second loss is asked, unless the first one
   expect([asked, (await callReturn())[0], (await callReturn())[0]]).toEqual([false, false, true])
 })
 
+test.each([
+  ['all goods are in one warehouse', '1', '1', false],
+  ['a line was returned to another warehouse than the bill', '1', '2', true],
+  ['the goods of the loss are in another warehouse', '2', '2', true],
+])('who calls a sales return into a loss when %s: bill %s, line %s, asked %s', async (_, head, place, isAsked) => {
+  const shop = createShop()
+  const returned = line('1', 2, 30, { side: 'in', hmxStorehouseId: place })
+  const billId = shop.enter(billTypes.salesReturn, customer, [returned], { hmxStorehouseId: head })
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const page = await openBill('报损')
+  await pick(page, ['木螺丝'])
+  messages.length = 0
+  emitToTop('transferBill', { billId, billName: '销售退货单' })
+  await settled()
+  expect(messages.join().includes('在其他仓库')).toBe(isAsked)
+})
+
 test('a box at a typed price of 0 keeps it if too little stock is left and the line changes to pieces', async () => {
   const shop = createShop()
   shop.setParameter('allow_negative_inventory', '0')

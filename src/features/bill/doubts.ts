@@ -29,6 +29,8 @@ export interface CallInSource {
   planned?: string[]
   /** The names of returned goods that another loss writes off already. They come again, too. */
   lost?: string[]
+  /** The names of goods that are in another warehouse than the one from which the bill will take them. */
+  elsewhere?: string[]
   /** The rebate of the whole source bill, which is not part of its lines. */
   rebate?: number
   /** What the bills that execute or return the source bill have left of its rebate. */
@@ -65,7 +67,16 @@ function doubtsAboutLines(
   source: BillKind,
   taken: CallInSource,
 ): string[] {
-  const { orderNumber = '', waiting = [], ended, done = [], picked = [], planned = [], lost = [] } = taken
+  const {
+    orderNumber = '',
+    waiting = [],
+    ended,
+    done = [],
+    picked = [],
+    planned = [],
+    lost = [],
+    elsewhere = [],
+  } = taken
   const others = waiting.filter((number) => number !== bill.orderNumber)
   const existing = new Set(bill.lines.map(({ callDocumentId }) => callDocumentId))
   const isExecuted = executedBy[source.type] === type
@@ -79,6 +90,7 @@ function doubtsAboutLines(
     picked.length > 0 && `${listed(picked)}已有领料单但还未完工，会按全部未完工数量再次领料。`,
     planned.length > 0 && `${listed(planned)}已有生产计划、采购订单或已出库，会按订购数量再次调入。`,
     lost.length > 0 && `${listed(lost)}已有报损单，会按退货数量再次报损。`,
+    elsewhere.length > 0 && `${listed(elsewhere)}在其他仓库，但会从${source.name}${orderNumber}的仓库报损。`,
   ].flatMap((doubt) => doubt || [])
 }
 

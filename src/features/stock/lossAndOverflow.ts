@@ -84,7 +84,13 @@ const salesReturn: Source<GoodsBill> = {
       const lossNumber = text(passthrough?.lossNumber)
       return lossNumber && lossNumber !== loss.orderNumber ? goodsName : []
     })
-    return { orderNumber, head: { hmxStorehouseId, sysUserId, sysUserName }, lines: stocked.map(asLossLine), lost }
+    // A loss has one warehouse for all its lines: from now on that of the return.
+    const elsewhere = [
+      ...(loss.hmxStorehouseId === hmxStorehouseId ? [] : loss.lines),
+      ...stocked.filter((line) => line.hmxStorehouseId !== hmxStorehouseId),
+    ].map(({ goodsName }) => goodsName)
+    const head = { hmxStorehouseId, sysUserId, sysUserName }
+    return { orderNumber, head, lines: stocked.map(asLossLine), lost, elsewhere }
   },
 }
 
