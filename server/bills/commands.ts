@@ -19,6 +19,7 @@ import { billFor } from './access'
 import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import {
   checkLinks,
+  doubtAboutLosses,
   doubtAboutReturned,
   doubtAboutReturns,
   doubtAboutSources,
@@ -152,7 +153,7 @@ export const voidBill: Command = {
     if (bill.status === audited) takeBack(bill, context, erase)
     else {
       const counted = doubtsAboutCounted(bill, bill.formerQuantities)
-      refuseDoubts([doubtAboutReturns(bill, true), ...counted], context.consent)
+      refuseDoubts([doubtAboutReturns(bill, true), doubtAboutLosses(bill), ...counted], context.consent)
     }
     releaseReservation(bill.id)
     return { status: voided }
@@ -188,7 +189,7 @@ export const redReverse: Command = {
   run(bill, context) {
     const booked = { moves: bookedMoves(bill.id), cells: cellsOf(postingOf(bill.id)) }
     const counted = doubtsAboutCounted(bill, quantitiesMoved(booked))
-    refuseDoubts([doubtAboutReturns(bill, true), ...counted], context.consent)
+    refuseDoubts([doubtAboutReturns(bill, true), doubtAboutLosses(bill), ...counted], context.consent)
     takeBack(bill, context, reverse)
     deleteMarksOfBill(bill.id)
     return { status: reversed }

@@ -148,3 +148,24 @@ test.each([
   if (given.asks) expect(correct).toThrow(`${returned.orderNumber}退回了本单的商品`)
   else expect(correct()).toMatchObject({ status: billStatus.audited })
 })
+
+test('who cancels a sales return is asked about the losses that have written off its goods', () => {
+  const shop = createBusiness()
+  const [customer, lamp] = [shop.addPartner('客户'), shop.addGoods('台灯')]
+  const audited = (kind: number, more: Partial<BillLine>) => {
+    const saved = shop.save(kind, bill(customer, [line(lamp, 2, 30, more)]))
+    shop.command(saved.id, commandCodes.audit)
+    return saved
+  }
+  // The return can only be taken back if other goods cover what was written off.
+  audited(billTypes.receipt, { side: 'in' })
+  const returned = audited(billTypes.salesReturn, { side: 'in' })
+  const loss = audited(billTypes.loss, { callDocumentId: returned.lines[0].id, callDocumentType: '7' })
+  const cancel = (code: number) => () => shop.command(returned.id, code)
+  const question = `${loss.orderNumber}报损了本单退回的商品`
+  expect(cancel(commandCodes.reverse)).toThrow(question)
+  cancel(commandCodes.unaudit)()
+  expect(cancel(commandCodes.cancel)).toThrow(question)
+  shop.command(loss.id, commandCodes.reverse)
+  expect(cancel(commandCodes.cancel)()).toMatchObject({ status: billStatus.voided })
+})

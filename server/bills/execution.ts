@@ -348,6 +348,16 @@ export const lossesOf = (salesReturn: ExecutedBill) =>
   new Map(executingLines(salesReturn, billTypes.loss).map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
 
 /**
+ * The question before a sales return counts no longer after its goods were written off. Else they would be missing from
+ * the stock twice.
+ */
+export function doubtAboutLosses(bill: StoredBill): string | undefined {
+  if (bill.kind !== billTypes.salesReturn) return undefined
+  const losses = new Set(executingLines(bill, billTypes.loss).map(({ orderNumber }) => orderNumber))
+  return losses.size ? `报损单${[...losses].join('、')}报损了本单退回的商品，仍然有效，请核对。` : undefined
+}
+
+/**
  * Returns a function for the fields of a line that was called in before. Other bills take over its full quantity again,
  * so the phone asks the user first.
  */
