@@ -360,6 +360,8 @@ export function quantitiesMoved({ moves = [], cells = [] }: Pick<Posting, 'moves
 }
 const hasCell = (place: string) => place.split('/').length > 2
 
+const isNumbered = (goodsId: string) => hasSerialNumbers(goods.get(goodsId) as StoredGoods)
+
 interface Correction {
   id: number
   number: string
@@ -455,22 +457,26 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
     if (isForgotten && preAuditTime.slice(0, 10) >= date) return true
     const [goodsId, storehouse, color, size] = place
     // Missing serial numbers can't be sold, and found ones can't come in.
-    if (change < Math.min(pieces, 0) || hasSerialNumbers(goods.get(goodsId) as StoredGoods)) return false
+    if (change < Math.min(pieces, 0) || isNumbered(goodsId)) return false
     return !formerBill.get(id, goodsId, change, pieces, storehouse, color, size)
   }
   const places = Object.keys({ ...before, ...after })
+  // Who reverses a sale of too few pieces enters it again, perhaps days after the count has missed the others.
+  const isTakenBack = !Object.keys(after).length
   // The loss of a white shirt has nothing to do with the sale of a black one.
   const divided = new Set(places.filter(hasCell).map((place) => place.split('/', 2).join('/')))
   return places.flatMap((place) => {
     const change = (after[place] ?? 0) - (before[place] ?? 0)
     if (!change || divided.has(place)) return []
     const [goodsId, storehouse, color = '', size = ''] = place.split('/')
-    const kind = change < 0 ? loss : overflow
     const since = change < 0 || Object.keys(before).length ? date : daysAfter(date, -daysUntilReceipt)
-    const rows = corrections.all(Number(id), goodsId, kind, since, storehouse, color, size) as unknown as Correction[]
-    const found = rows.filter((row) => includesBill(row, change, [goodsId, storehouse, color, size]))
-    if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
-    return found.map(({ number }) => ({ goodsId, number, kind }))
+    const kinds = change < 0 ? [loss] : isTakenBack && !isNumbered(goodsId) ? [overflow, loss] : [overflow]
+    return kinds.flatMap((kind) => {
+      const rows = corrections.all(Number(id), goodsId, kind, since, storehouse, color, size) as unknown as Correction[]
+      const found = rows.filter((row) => includesBill(row, change, [goodsId, storehouse, color, size]))
+      if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
+      return found.map(({ number }) => ({ goodsId, number, kind }))
+    })
   })
 }
 
@@ -491,9 +497,8 @@ export function doubtsAboutCounted(
   }
   const losses = found.filter(({ kind }) => kind === loss)
   const overflows = found.filter(({ kind }) => kind === overflow)
-  const isNumbered = ({ goodsId }: { goodsId: string }) => hasSerialNumbers(goods.get(goodsId) as StoredGoods)
-  const numbered = overflows.filter(isNumbered)
-  const plain = overflows.filter((one) => !isNumbered(one))
+  const numbered = overflows.filter(({ goodsId }) => isNumbered(goodsId))
+  const plain = overflows.filter(({ goodsId }) => !isNumbered(goodsId))
   // What was found may have been sold since, and can't be taken back before this bill has brought it in. A serial number
   // that was sold can't be taken back at all.
   return [

@@ -124,17 +124,19 @@ function shopWithDrills() {
 }
 
 const boughtWrong = { kind: billTypes.receipt, side: 'in', number: 10 } as const
-const soldTwice = { kind: billTypes.delivery, side: 'out', number: 10 } as const
+const soldWrong = { kind: billTypes.delivery, side: 'out', number: 10 } as const
 
 test.each([
   ['a receipt that gets its right quantity', boughtWrong, 190, [unaudit, { number: 100 }, audit], 'BYD'],
-  ['a sale that was entered twice, and is reversed', soldTwice, 100, [reverse], 'BYD'],
-  ['a sale that was entered twice, and is voided', soldTwice, 100, [unaudit, cancel], 'BYD'],
+  ['a sale that was entered twice, and is reversed', soldWrong, 100, [reverse], 'BYD'],
+  ['a sale that was entered twice, and is voided', soldWrong, 100, [unaudit, cancel], 'BYD'],
+  ['a sale of too few pieces, which is reversed', soldWrong, 85, [reverse], 'BSD'],
+  ['a sale of too few pieces, which is voided', soldWrong, 85, [unaudit, cancel], 'BSD'],
   ['a forgotten sale that is entered with its own day', undefined, 97, [], 'BSD'],
   ['a receipt that is un-audited and audited again', boughtWrong, 190, [unaudit, audit]],
   ['a receipt whose goods were counted as the books say', boughtWrong, 110, [unaudit, { number: 100 }, audit]],
   ['a receipt that loses goods, of which more were found', boughtWrong, 190, [unaudit, { number: 4 }, audit]],
-] as [string, typeof boughtWrong | typeof soldTwice | undefined, number, (number | { number: number })[], string?][])(
+] as [string, typeof boughtWrong | typeof soldWrong | undefined, number, (number | { number: number })[], string?][])(
   'the stock that a count has corrected is not corrected once more without a question: %s',
   async (_name, wrong, shelf, steps, correction) => {
     const { shop, drills, enter } = shopWithDrills()
