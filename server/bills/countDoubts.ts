@@ -36,7 +36,7 @@ export interface CountedLine extends CostedLine {
 
 type Count = StoredBill<StockBill<CountedLine>>
 
-const { count, loss, overflow, serialAdjustment, transfer } = billTypes
+const { count, loss, otherOut, overflow, purchaseReturn, serialAdjustment, transfer } = billTypes
 
 /** SQL: whether a bill books the differences of a stock count. */
 const isCorrection = `(bill.kind IN (${loss}, ${overflow}) AND bill.category <> '')`
@@ -398,7 +398,10 @@ const otherGoodsSince = (bill: string, confirmed: string) =>
   ).all(bill, confirmed) as { goods: string }[]
 
 /** Goods that come in may have lain there at a count if their bill is entered this many days later. */
-const daysUntilReceipt = 3
+const daysUntilEntry = 3
+
+/** Kinds of bill that are entered as late for goods that were gone at a count, and seldom enough to ask about. */
+const enteredLate: number[] = [loss, otherOut, purchaseReturn]
 
 /** SQL: how many pieces a movement has brought or taken, of the colour ?6 and size ?7 if they are not empty. */
 const piecesMoved = `CASE ?6 WHEN '' THEN movement.number ELSE (
@@ -409,11 +412,11 @@ const piecesMoved = `CASE ?6 WHEN '' THEN movement.number ELSE (
  * The losses and overflows by which confirmed counts have already corrected what changes the stock now: a wrong quantity in
  * a bill from before the count, or a bill that was forgotten then. The date of a new bill does not always tell: sales are
  * often entered in the evening, and deliveries days after they were unpacked. Such a bill can be the reason if it brings in
- * surplus goods, of which some may have been sold, or takes out at most the missing quantity on the day of the count. Later
- * sales would ask too often without reason.
+ * surplus goods, of which some may have been sold, or takes out at most the missing quantity. Sales can be it only on the day
+ * of the count, since later ones would ask too often without reason.
  */
 function countedDifferences(bill: StoredBill, before: Quantities, after: Quantities) {
-  const { id, date, createOrderDate } = bill
+  const { id, kind: billKind, date, createOrderDate } = bill
   const isForgotten = createOrderDate.slice(0, 10) > date
   const corrections = sql(
     `SELECT movement.id, bill.number, category AS count, ${piecesMoved} AS pieces, posting > coalesce(
@@ -428,6 +431,7 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
     `SELECT 1 FROM movement INDEXED BY movement_order JOIN bill ON bill.id = movement.bill
      WHERE goods = ?2 AND live = 1 AND movement.id > ?1 AND movement.storehouse = ?5 AND NOT ${isCorrection}
        AND bill.time > (SELECT time FROM posting WHERE id = (SELECT posting FROM movement WHERE id = ?1))
+       AND (?3 > 0 OR movement.kind IN (${String(enteredLate)}) OR movement.date <= (SELECT date FROM movement WHERE id = ?1))
        AND ${piecesMoved} BETWEEN min(?3, ?4) AND max(?3, ?4)`,
   )
   // A count of the whole shop is long, and has corrected many of the goods.
@@ -469,7 +473,8 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
     const change = (after[place] ?? 0) - (before[place] ?? 0)
     if (!change || divided.has(place)) return []
     const [goodsId, storehouse, color = '', size = ''] = place.split('/')
-    const since = change < 0 || Object.keys(before).length ? date : daysAfter(date, -daysUntilReceipt)
+    const isPrompt = Object.keys(before).length || (change < 0 && !enteredLate.includes(billKind))
+    const since = isPrompt ? date : daysAfter(date, -daysUntilEntry)
     const kinds = change < 0 ? [loss] : isTakenBack && !isNumbered(goodsId) ? [overflow, loss] : [overflow]
     return kinds.flatMap((kind) => {
       const rows = corrections.all(Number(id), goodsId, kind, since, storehouse, color, size) as unknown as Correction[]

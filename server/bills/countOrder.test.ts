@@ -12,7 +12,7 @@ import { unlessRefused } from './testing'
 
 const path = '/hmxCheckOrder/hmxCheckOrder'
 const { audit, unaudit, reverse, cancel } = commandCodes
-const { receipt, delivery } = billTypes
+const { receipt, delivery, loss } = billTypes
 const { saved, audited, voided, reversed } = billStatus
 
 interface Counted {
@@ -165,17 +165,19 @@ test.each([
 test.each([
   { name: 'a sale of the same day', shelf: 97, kind: delivery, entered: '2026-12-30T12:00', asked: 'BSD' },
   { name: 'a sale of the next day', shelf: 97, kind: delivery, entered: '2026-12-31T10:00' },
+  { name: 'a breakage of the next day', shelf: 97, kind: loss, entered: '2026-12-31T10:00', sold: 3, asked: 'BSD' },
   { name: 'a receipt without its own day', shelf: 105, kind: receipt, entered: '2026-12-31T09:00', asked: 'BYD' },
   { name: 'a receipt of which a piece was sold', shelf: 102, kind: receipt, entered: '2026-12-30T12:00', asked: 'BYD' },
   { name: 'a sale of more than was missing', shelf: 98, kind: delivery, entered: '2026-12-30T12:00' },
   { name: 'a receipt of the next week', shelf: 105, kind: receipt, entered: '2027-01-06T10:00' },
 ])(
   'a bill that is entered after a count asks if its goods may have moved before: $name',
-  async ({ shelf, kind, entered, asked }) => {
+  async ({ shelf, kind, entered, sold, asked }) => {
     const { shop, drills, enter } = shopWithDrills()
     vi.setSystemTime('2026-12-30T10:00')
     await confirmCount(shop, [drills], shelf)
     vi.setSystemTime(entered)
+    if (sold) shop.command(enter(delivery, sold, 'out'), audit)
     const late = enter(kind, 3, kind === receipt ? 'in' : 'out')
     if (asked) expect(() => shop.command(late, audit)).toThrow(new RegExp(`^钻头盘点后已由${asked}\\d+调整`))
     else shop.command(late, audit)
