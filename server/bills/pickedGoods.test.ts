@@ -142,24 +142,37 @@ test('goods show the same current stock in the list and, with the warehouse of t
 
 const readsStock = (url: string) => url.includes('getNumberByGoodsIdAndStorehouseId')
 
-/** A saved delivery of 8 of the 10 nails in stock, opened on the phone. */
-async function openDelivery(deliver?: (url: string) => unknown) {
+/** A delivery of 8 of the 10 nails in stock, or a new one, opened on the phone. */
+async function openDelivery(deliver?: (url: string) => unknown, isSaved = true) {
   const unit = { id: '1', unit: '个', scale: 1, retailPrice: 9, barCode: '69000001' }
   const goodsId = shop.addGoods('圆钉', { goodsWarnings: [], barCodes: ` ${unit.barCode} `, goodsManyNorms: [unit] })
   buy(goodsId, allowed, { number: 10 })
-  const { id } = shop.save(billTypes.delivery, bill(shop.addPartner('客户'), [line(goodsId, 8, 9)]))
+  const sold = bill(shop.addPartner('客户'), [line(goodsId, 8, 9)])
+  const params = isSaved ? { id: shop.save(billTypes.delivery, sold).id } : {}
   await startPhone(deliver)
   type Page = { goods: { lists: GoodsEntry[] }; editor: BillEditor<TradeBill> }
   const inside = { setup: () => ({ goods: useBillGoods(), editor: useBill() }) }
   const path = '/pages/salesBills/salesDelivery/salesDelivery'
-  const { goods, editor } = await open<Page>(path, { id }, TradePage, { definition: delivery }, [inside, {}])
+  const { goods, editor } = await open<Page>(path, params, TradePage, { definition: delivery }, [inside, {}])
   await settled()
+  const { hmxCompanyId, hmxStorehouseId } = sold
+  Object.assign(editor.bill.value, { hmxCompanyId, hmxStorehouseId })
   const [listed]: Goods[] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', { storehouseId: allowed })).records
   const [list] = goods.lists
   const pick = (selectNumber: number) =>
     list.handleGoods([newLine(listed, { selectNumber, hmxStorehouseId: allowed, specialColorSize: false })])
-  return { bill: editor.bill, pick, scan: () => list.handlePDAGoods(unit.barCode) }
+  return { goodsId, bill: editor.bill, pick, scan: () => list.handlePDAGoods(unit.barCode) }
 }
+
+test('goods that a colleague has received since they were listed can be picked and scanned, and no more', async () => {
+  const { goodsId, bill, pick, scan } = await openDelivery(undefined, false)
+  buy(goodsId, allowed, { number: 2 })
+  await pick(11)
+  expect(bill.value.lines).toMatchObject([{ number: 11 }])
+  buy(goodsId, allowed, { number: 1 })
+  for (let scans = 0; scans < 3; scans++) await scan()
+  expect(bill.value.lines).toMatchObject([{ number: 13 }])
+})
 
 test.each([
   ['removed', 0, 8, 8],
@@ -194,15 +207,19 @@ interface OtherPage extends Pick<BillEditor<TradeBill>, 'bill'> {
   list: ReturnType<typeof useList>
 }
 
+// In the saved bill, the goods were removed and are added again.
 test.each([
-  [8, 8],
-  [11, 10],
+  { state: 'saved', received: 0, typed: 8, entered: 8 },
+  { state: 'saved', received: 0, typed: 11, entered: 10 },
+  { state: 'new', received: 5, typed: 14, entered: 14 },
+  { state: 'new', received: 5, typed: 16, entered: 15 },
 ])(
-  'if goods are removed from a saved other outbound bill and added again, typing %i of the 10 in stock enters %i',
-  async (typed, entered) => {
+  '$state other outbound bill: of 10 in stock and $received received since, typing $typed enters $entered',
+  async ({ state, received, typed, entered }) => {
     const goodsId = shop.addGoods('圆钉', { goodsWarnings: [] })
     buy(goodsId, allowed, { number: 10 })
-    const { id } = shop.save(billTypes.otherOut, bill(shop.addPartner('客户'), [line(goodsId, 8, 9)]))
+    const moved = bill(shop.addPartner('客户'), [line(goodsId, 8, 9)])
+    const params = state === 'saved' ? { id: shop.save(billTypes.otherOut, moved).id } : {}
     await startPhone()
     const [listed]: Goods[] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', { storehouseId: allowed })).records
     const picked = newLine(listed, { selectNumber: 1, hmxStorehouseId: allowed, specialColorSize: false })
@@ -216,12 +233,13 @@ test.each([
       },
     } as Component
     const path = '/pages/stockManage/stockBill/billOtherDelivary'
-    const { bill: shown } = await open<OtherPage>(path, { id }, page, { definition: otherOutbound }, [
+    const { bill: shown } = await open<OtherPage>(path, params, page, { definition: otherOutbound }, [
       OtherLine,
       { line: added },
     ])
     await settled()
     shown.value.lines = [added]
+    if (received) buy(goodsId, allowed, { number: received })
     typeQuantity(added, typed)
     await settled()
     expect(shown.value.lines).toMatchObject([{ number: entered }])

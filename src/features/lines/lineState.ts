@@ -50,15 +50,15 @@ export function useLineState<B extends GoodsBill>(
     list.inUnit?.(line, unit, bill.value) ?? defaultPricesInUnit(line, unit, isAgreed(line))
 
   /**
-   * Whether these pieces of a line exceed the usable stock. Goods arrive with what all bills have left, but a saved one
-   * can also take what it has reserved itself and no longer needs, as for a line that was removed since.
+   * Whether these pieces of a line exceed the usable stock. Lines keep the stock with which their goods were read, but
+   * others may have received more since, and a saved bill can also take what it has reserved itself and no longer needs.
    */
   async function isShort(line: BillLine, pieces = piecesOf(line)): Promise<boolean> {
-    const { id } = bill.value
-    if (!id || !exceedsStock(line, pieces)) return exceedsStock(line, pieces)
+    // On pickings, the user can enter the usable stock.
+    if (!exceedsStock(line, pieces) || 'inventoryNumber' in line) return exceedsStock(line, pieces)
     const { goodsId } = line
     const place = storehouseIdOf(line)
-    const reply = await withLoading(stockIn(goodsId, place, id)).catch(() => undefined)
+    const reply = await withLoading(stockIn(goodsId, place, bill.value.id)).catch(() => undefined)
     const others = lines.value.filter((one) => one !== line && one.goodsId === goodsId && storehouseIdOf(one) === place)
     const usable = reply?.result?.useNumber
     // Without a reply, the server decides when the bill is saved. Else goods that are there would be left out.
