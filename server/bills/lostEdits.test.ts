@@ -11,15 +11,17 @@ import ReplenishmentTabs from '@/features/trade/ReplenishmentTabs.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
 import { definition as purchaseOrder } from '@/pages/purchaseBills/purchaseOrder/purchaseOrder'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
+import { definition as salesOrder } from '@/pages/salesBills/salesOrder/salesOrder'
 import GoodsAdjust from '@/pages/goods_info/goods_adjust.vue'
 import CostAdjustment from '@/pages/stockManage/stockBill/billCostAdjustment.vue'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
 import { emitToTop, on } from '@/platform/events'
 import { noteForegroundReturn } from '@/platform/page'
+import { pressBack } from '@/platform/stack'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { billStatus, type BillLine, type TradeBill as Trade } from '@rules/bill/types'
+import { billStatus, execution, type BillLine, type TradeBill as Trade } from '@rules/bill/types'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Component } from 'vue'
 import { startSession } from '../access/users'
@@ -311,6 +313,22 @@ test('an audited bill is printed with codes of the partner that are newer than i
   const printed: object[] = []
   await editor.withStored(() => printed.push(editor.stored()))
   expect(printed).toMatchObject([{ postscript: '已付', lines: [{ outerGoodsName: '货号1' }] }])
+})
+
+test('an order is open again after its delivery was un-audited on the page above', async () => {
+  const order = shop.save(billTypes.salesOrder, bill('1', [line('1', 2, 3, { side: 'none' })]))
+  shop.command(order.id, commandCodes.audit)
+  const called = line('1', 2, 3, { callDocumentId: order.lines[0].id, callDocumentType: String(billTypes.salesOrder) })
+  const { id } = shop.save(billTypes.delivery, bill('1', [called]))
+  shop.command(id, commandCodes.audit)
+
+  const { editor: ofOrder } = await openBill({ id: order.id }, TradeBill, { definition: salesOrder })
+  expect(ofOrder.bill.value.execution).toBe(execution.completed)
+  const { editor } = await openBill({ id })
+  await editor.updateOrder(editor.definition.commands.unaudit!)
+  pressBack()
+  await settled()
+  expect(ofOrder.bill.value.execution).toBe(execution.open)
 })
 
 test('the list of goods reads new prices although the reply to their change was lost', async () => {
