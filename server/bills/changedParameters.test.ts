@@ -5,6 +5,7 @@ import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import { emitToTop } from '@/platform/events'
+import { noteForegroundReturn } from '@/platform/page'
 import { topPage } from '@/platform/stack'
 import { delays } from '@/platform/timing'
 import { messages, open, settled, signIn } from '@/testing/phone'
@@ -12,9 +13,11 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
 import { allPermissions } from '@rules/menus'
+import { partnerState, warehouseState } from '@rules/states'
 import { expect, test } from 'vitest'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
+import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
@@ -107,23 +110,52 @@ test('a phone that stays on its bill page audits what it saves only as long as t
 })
 
 test('an order for a warehouse that is newer than the open page can be delivered', async () => {
+  const { editor, enterOrder, callIn } = await openDelivery()
+  const hmxStorehouseId = warehouses.add({ storehouseName: '新仓', disableStatus: '1' }).id
+  await callIn(enterOrder(hmxStorehouseId))
+  await editor.confirmSave()
+  expect(bills.get<Trade>(editor.bill.value.id)).toMatchObject({ hmxStorehouseId, lines: [{ hmxStorehouseId }] })
+})
+
+test.each([
+  { name: 'warehouse', records: warehouses, state: warehouseState },
+  { name: 'partner', records: partners, state: partnerState },
+])('a bill can be saved once its stopped $name is in use again', async ({ records, state: { field, on, off } }) => {
+  const { editor, partner, enterOrder, callIn } = await openDelivery()
+  const hmxStorehouseId = warehouses.add({ storehouseName: '新仓', disableStatus: '1' }).id
+  const order = enterOrder(hmxStorehouseId)
+  const id = records === partners ? partner : hmxStorehouseId
+  records.change(id, { [field]: off })
+  await callIn(order)
+  expect(editor.usable.value).toBe(false)
+  records.change(id, { [field]: on })
+  noteForegroundReturn()
+  await settled()
+  expect(editor.usable.value).toBe(true)
+})
+
+/** An empty delivery, into which orders can be called. */
+async function openDelivery() {
   const { id, call, addGoods, addPartner, save, command } = createBusiness()
   const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  const [partner, goods] = [addPartner('客户'), addGoods('钉子')]
   await signIn(call.user, startSession(call.user.id), id, send)
   type Page = { editor: BillEditor<Trade> }
   const { page } = billKinds[billTypes.delivery]
   const { editor } = await open<Page>(page, {}, TradeBill, { definition: delivery }, [Inside, {}])
 
-  const [partner, goods] = [addPartner('客户'), addGoods('钉子')]
-  const hmxStorehouseId = warehouses.add({ storehouseName: '新仓', disableStatus: '1' }).id
-  const enter = (kind: number, side: 'in' | 'none') => {
-    const saved = save(kind, bill(partner, [line(goods, 2, 10, { side, hmxStorehouseId })], { hmxStorehouseId }))
-    command(saved.id, 5)
-    return saved.id
+  function enterOrder(hmxStorehouseId: string) {
+    const enter = (kind: number, side: 'in' | 'none') => {
+      const saved = save(kind, bill(partner, [line(goods, 2, 10, { side, hmxStorehouseId })], { hmxStorehouseId }))
+      command(saved.id, 5)
+      return saved.id
+    }
+    enter(billTypes.receipt, 'in')
+    return enter(billTypes.salesOrder, 'none')
   }
-  enter(billTypes.receipt, 'in')
-  emitToTop('transferBill', { billId: enter(billTypes.salesOrder, 'none'), billName: '销售订单' })
-  await settled()
-  await editor.confirmSave()
-  expect(bills.get<Trade>(editor.bill.value.id)).toMatchObject({ hmxStorehouseId, lines: [{ hmxStorehouseId }] })
-})
+  async function callIn(billId: string) {
+    emitToTop('transferBill', { billId, billName: '销售订单' })
+    await settled()
+  }
+  return { editor, partner, enterOrder, callIn }
+}

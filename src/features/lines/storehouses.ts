@@ -1,5 +1,6 @@
 import { defaultWarehouse, useWarehouses } from '@/common/utils/warehouses'
 import type { BillEditor } from '@/features/bill/editor'
+import { usePage } from '@/platform/page'
 import { watch } from 'vue'
 import type { GoodsBill, LineList, StorehouseField } from './definition'
 
@@ -30,14 +31,14 @@ export function useStorehouses<B extends GoodsBill>(
     const id = defaultWarehouse(options.value)?.id
     if (id) preset(Object.fromEntries(defaultFields.map((field) => [field, id])) as Partial<B>)
   })
-  // A bill that is called in or shown later may name a warehouse that is newer than the list of this page.
-  watch(
-    () => [bill.value.hmxStorehouseId, bill.value.hmxOutStorehouseId],
-    (ids) => {
-      const isMissing = (id?: string) => id && !options.value.some(({ value }) => value === id)
-      if (options.value.length && ids.some(isMissing)) getWarehouseDataForBill()
-    },
-  )
+  /** Reads the warehouses again if one of the bill may be newer than the list of this page, or in use again. */
+  function updateOptions() {
+    const isOpen = (id: string) => options.value.some(({ value, disable }) => value === id && !disable)
+    const ids = [bill.value.hmxStorehouseId, bill.value.hmxOutStorehouseId]
+    if (options.value.length && ids.some((id) => id && !isOpen(id))) getWarehouseDataForBill()
+  }
+  watch(() => [bill.value.hmxStorehouseId, bill.value.hmxOutStorehouseId], updateOptions)
+  usePage().onShow(updateOptions)
 
   for (const { side, storehouse, inOneStorehouse } of lists) {
     const chosen = () => bill.value[storehouse]
