@@ -481,6 +481,28 @@ test.for(['', '1'])(
   },
 )
 
+test('a bill is not saved with an emptied quantity or 0, and its goods keep their price', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  await new BillPage(phone).choosePartner('客户', '滨江建筑劳务队')
+  await scan(phone, '2000000002972')
+  const line = page.locator('article:visible')
+  const amount = async () => /金额：\s*(\S+)/.exec(await line.innerText())![1]
+  const price = await amount()
+  await unfold(line)
+  const quantity = line.getByRole('textbox', { name: '数量' })
+  for (const typed of ['', '0']) {
+    await page.evaluate(() => (messages.length = 0))
+    await quantity.fill(typed)
+    await phone.press('保存')
+    await phone.showsMessage('第1个商品数量不能为0')
+    await quantity.fill('1')
+    await page.keyboard.press('Tab')
+    expect(await amount()).toBe(price)
+  }
+})
+
 test('a number of boxes that is typed while a single piece arrives stays a number of boxes', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
