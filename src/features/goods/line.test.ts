@@ -43,6 +43,7 @@ test.each([
   [terms(20), 'salePrice', '-1,234.565', { salePrice: 1234.57, allPrice: 2469.14 }],
   [terms(20, 100, 13), 'taxRate', '0', { taxUnitPrice: 20, taxPrice: 0, allPrice: 40 }],
   [terms(20), 'discountRate', '87.5', { discountUnitPrice: 17.5 }],
+  [terms(20, 90), 'discountRate', '', { discountRate: 100, allPrice: 40 }],
   [terms(20), 'salePrice', 'abc', { salePrice: 0, allPrice: 0 }],
   // A price of a few cents is not rounded: a leaflet at 0.035 would cost 14 % more.
   [terms(20, 90, 13), 'salePrice', '0.035', { salePrice: 0.035, taxUnitPrice: 0.035595, allPrice: 0.07 }],

@@ -59,7 +59,8 @@ export function enterPrice(
   field: PriceField,
   value: unknown,
 ): Partial<Prices & Pick<GoodsLine, 'isPriceTyped' | 'priceBefore'>> {
-  const figure = typedNumber(value)
+  // Who empties the discount rate wants no discount.
+  const figure = field === 'discountRate' && !String(value).trim() ? 100 : typedNumber(value)
   if (field === 'discountRate' || field === 'taxRate') return priceLine({ ...line, [field]: figure }, quantity)
   const price = asUnitPrice(figure)
   if (field === 'salePrice') return { ...priceLine({ ...line, salePrice: price }, quantity), ...markTyped(line, price) }
