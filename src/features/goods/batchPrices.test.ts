@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { adjust, adjustable, faultOf, firstAdjustments, modes, type Adjustment } from './batchPrices'
+import { adjust, adjustable, clearedTitles, faultOf, firstAdjustments, modes, type Adjustment } from './batchPrices'
 
 const goods = { id: 'g1', goodsName: '扳手', retailPrice: '12.30', presetPriceOne: 10, presetPriceTwo: '' }
 
@@ -26,4 +26,15 @@ test('a price or discount out of range is refused with the title of its field', 
   expect(faultOf({ discountRatioOne: 100, discountRatioTwo: 120 }, modes.discount)).toBe('预设折扣二调整后不能大于100!')
   expect(faultOf({ retailPrice: 120, presetPriceOne: '-0.01' }, modes.price)).toBe('预设售价一调整后不能小于0!')
   expect(faultOf({ retailPrice: 120 }, modes.price)).toBeUndefined()
+})
+
+test('a price is named that becomes 0 since × has no value, but not one that was 0 before', () => {
+  const rules = firstAdjustments(modes.price).map((rule) => ({ ...rule, operator: '×' as const, value: 0 }))
+  const titles = (changed: Adjustment[]) =>
+    clearedTitles(
+      [goods, { ...goods, presetPriceOne: 0 }].map((one) => ({ goods: one, figures: adjust(one, changed) })),
+      modes.price,
+    )
+  expect(titles(rules)).toEqual(['零售价', '预设售价一'])
+  expect(titles(firstAdjustments(modes.price))).toEqual([])
 })

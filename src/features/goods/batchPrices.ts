@@ -95,3 +95,12 @@ export function faultOf(figures: Figures, mode: Mode): string | undefined {
     if (figure > mode.max) return `${mode.titles[field]}调整后不能大于${mode.max}!`
   }
 }
+
+/**
+ * The titles of the prices or discounts that become 0 for some of the goods, as by × without a value. The user sees the
+ * results of one rule at a time.
+ */
+export const clearedTitles = (changes: { goods: AdjustedGoods; figures: Figures }[], mode: Mode) =>
+  fieldsOf(mode)
+    .filter((field) => changes.some(({ goods, figures }) => Number(goods[field]) && !Number(figures[field])))
+    .map((field) => mode.titles[field])
