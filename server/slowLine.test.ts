@@ -75,9 +75,11 @@ let lost = ''
 /** The end of the path whose requests the phone gives up, although the network still delivers them later. */
 let delayed = ''
 let onTheirWay: (() => unknown)[] = []
+/** The end of the path whose replies take longer than others. */
+let slow = ''
 
 beforeEach(async () => {
-  broken = lost = delayed = ''
+  broken = lost = delayed = slow = ''
   onTheirWay = []
   shop = createBusiness()
   const send = async (url: unknown, init?: RequestInit) => {
@@ -87,7 +89,7 @@ beforeEach(async () => {
       throw new TypeError('Failed to fetch')
     }
     const reply = await app.request(String(url), init)
-    await new Promise((resolve) => setTimeout(resolve, 20))
+    await new Promise((resolve) => setTimeout(resolve, slow && pathname.endsWith(slow) ? 80 : 20))
     if (lost && pathname.endsWith(lost)) throw new TypeError('Failed to fetch')
     const isBroken = broken && pathname.endsWith(broken)
     return isBroken ? Response.json({ success: false, code: 500, message: '系统繁忙' }) : reply
@@ -244,6 +246,33 @@ test.each<[place: string, unread: string, component: Component, props?: object]>
   await settled()
   for (const code of barCodes) expect(messages.join()).toContain(code)
   expect(bill.value.lines).toEqual([])
+})
+
+test('goods that are scanned while an unanswered save is repeated are not replaced by the reply to it', async () => {
+  const barCodes = ['6901234567892', '6909876543210']
+  for (const barCode of barCodes) {
+    const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
+    shop.addGoods(barCode, { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+  }
+  const path = '/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
+  const inside: [Component, object] = [{ setup: () => useBill() }, {}]
+  const { bill, confirmSave } = await open<BillEditor<TradeBill>>(path, {}, TradePage, { definition: receipt }, inside)
+  Object.assign(bill.value, { hmxStorehouseId: '1', hmxCompanyId: shop.addPartner('渔船') })
+  const scan = (code: string) => emitToTop('scanCodeByPda', { code })
+  barCodes.forEach(scan)
+  await confirmSave()
+  bill.value.remark = '码头'
+  lost = 'getBuyOrderById'
+  delayed = 'edit'
+  await expect(confirmSave()).rejects.toThrow()
+  delayed = ''
+  slow = 'edit'
+  scan(barCodes[1])
+  const saving = confirmSave()
+  scan(barCodes[0])
+  await saving
+  await settled()
+  expect(bill.value.lines.map(({ number }) => number)).toEqual([2, 2])
 })
 
 test('a count names the goods that are scanned before its default warehouse has arrived', async () => {

@@ -26,7 +26,7 @@ function oneAtATime(ready: () => Promise<unknown>) {
       running = work(...args)
       await running.finally(() => (running = undefined))
     }
-  return { alone, ended: async () => void (await running?.catch(() => undefined)) }
+  return { alone, isBusy: () => Boolean(running), ended: async () => void (await running?.catch(() => undefined)) }
 }
 
 /** Saves the bill and shows the server's reply. Returns false if it was not saved. */
@@ -66,7 +66,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
   const { audit } = definition.commands
   const { bill, may, usable, words } = editor
   const page = usePage()
-  const { alone, ended } = oneAtATime(() => Promise.all(editor.parts.map((part) => part.arrived?.())))
+  const { alone, isBusy, ended } = oneAtATime(() => Promise.all(editor.parts.map((part) => part.arrived?.())))
   const { updatePostScript, postscriptStored } = usePostscript(definition, editor)
   const runner = useCommandRunner(definition, editor, postscriptStored)
   const { done, run } = runner
@@ -115,7 +115,11 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
      * Resolves when no request for the bill is running, so that lines can be added. If a reply was lost, the bill may be
      * audited: added lines would vanish when the page finds out.
      */
-    whenSaved: () => ended().then(editor.rereading),
+    async whenSaved() {
+      // The user may save again while the bill is being read. The reply to that replaces the lines on the page, too.
+      do await ended().then(editor.rereading)
+      while (isBusy())
+    },
     confirmSave: alone(() => save(false), words.busy),
     saveUnasked: alone(() => save(true), words.busy),
     onToExamine: alone(onToExamine),
