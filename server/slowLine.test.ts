@@ -42,6 +42,7 @@ import type { Count } from '@/features/stock/count'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import GoodsAdjust from '@/pages/goods_info/goods_adjust.vue'
 import Disassembly from '@/pages/stockManage/stockBill/billDisassemble.vue'
+import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
 import LossOrOverflow from '@/features/stock/LossOrOverflowBill.vue'
 import { overflow } from '@/features/stock/lossAndOverflow'
 import ReplenishmentDetails from '@/pages/smartReplenish/smartDetail.vue'
@@ -61,6 +62,7 @@ import { changeBookState, createBook, parameter, roles } from './access/books'
 import { sql } from './core/database'
 import { hashPassword, startSession, users } from './access/users'
 import { createApp } from './app'
+import { toUnits } from './ledger/units'
 import { partners as partnerRecords } from './records/partners'
 import { bill, createBusiness, line } from './testing'
 
@@ -748,6 +750,38 @@ test('goods that are taken from another warehouse are not limited to the stock o
     expect(goodsStorehouseChange(lines.value[0], '2')).rejects.toThrow()
   expect(await take(TradePage, moveLine, { definition: delivery })).toBe(50)
 })
+
+test.each(['', 'getTheCostPriceOfTheProduct'])(
+  '变价调拨: goods without a selling price keep the cost of the warehouse that is chosen last, also without a reply from %s',
+  async (unread) => {
+    shop.setParameter('allow_zero_cost', '1')
+    const barCode = '6901234567892'
+    const goodsManyNorms = [{ id: '1', unit: '斤', scale: 1, barCode }]
+    const goodsId = shop.addGoods('带鱼', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
+    const places = ['1', '2']
+    for (const [index, hmxStorehouseId] of places.entries()) {
+      const bought = line(goodsId, 10, [12, 15][index], { side: 'in', hmxStorehouseId })
+      shop.command(shop.save(billTypes.receipt, bill(shop.addPartner(`渔船${index}`), [bought])).id, commandCodes.audit)
+    }
+    const path = '/pages/stockManage/stockBill/billTransferOrder'
+    const { stock, changeOrigin } = await open<{
+      stock: { editor: BillEditor<Count>; list: GoodsEntry }
+      changeOrigin(bill: object, id: string, field: string): Promise<void>
+    }>(path, {}, Transfer)
+    const { editor, list } = stock
+    Object.assign(editor.bill.value, { hmxOutStorehouseId: '1', commitType: '2' })
+    await list.handlePDAGoods(barCode)
+    lost = unread
+    await changeOrigin(editor.bill.value, '2', 'hmxOutStorehouseId').catch(() => undefined)
+    lost = ''
+    editor.bill.value.hmxStorehouseId = '1'
+    await editor.confirmSave()
+    expect(editor.bill.value.lines).toMatchObject([{ allotPrice: 15, costPrice: 15 }])
+    await editor.onToExamine()
+    const moved = sql('SELECT value FROM movement WHERE bill = ? ORDER BY value').all(editor.bill.value.id)
+    expect(moved).toEqual([{ value: toUnits(-15) }, { value: toUnits(15) }])
+  },
+)
 
 test('a line gets the codes of its partner for the goods, although they could not be read at first', async () => {
   const barCode = '6901234567892'

@@ -55,13 +55,16 @@ function proposedPrice({ goodsId, unitScale, allotPrice, salePrice }: TransferLi
 }
 
 /**
- * The value with which a line arrives. A price that is only the cost is rounded to cents on the page, so such goods keep
- * their exact cost: 1000 g at 0.0064 are worth 6.40, not 10.
+ * A line that arrives at its new price. One that equals the cost on the page is no other price: the goods keep their
+ * present cost, which the page may not have read since the user chose another warehouse. It is exact, while the page
+ * rounds it to cents: 1000 g at 0.0064 are worth 6.40, not 10.
  */
-function amountAtNewPrice(line: TransferLine): number {
-  const isCost = line.allotPrice === line.salePrice && line.allotPrice === stock.unitCostOf(line)
-  const exactCost = accMul(costOf(line.goodsId, line.hmxStorehouseId), line.unitScale)
-  return stock.amountAt(isCost ? exactCost : line.allotPrice, line)
+function atNewPrice(line: TransferLine): TransferLine {
+  const { allotPrice, salePrice, goodsId, hmxStorehouseId, unitScale } = line
+  const cost = allotPrice === salePrice && stock.unitCostOf(line)
+  if (!cost) return { ...line, allPrice: stock.amountAt(allotPrice, line) }
+  const exactCost = accMul(costOf(goodsId, hmxStorehouseId), unitScale)
+  return { ...line, allotPrice: cost, salePrice: cost, allPrice: stock.amountAt(exactCost, line) }
 }
 
 /** Computes the amounts at the new price. A user who may not see costs cannot change the price. */
@@ -76,7 +79,7 @@ function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; s
       (former.hmxStorehouseId === line.hmxStorehouseId || former.allotPrice !== former.salePrice)
     const storedPrice = stays ? priceInUnit(former.allotPrice, former.unitScale, line.unitScale) : undefined
     const allotPrice = seesCost ? line.allotPrice : (storedPrice ?? proposedPrice(line))
-    return { ...line, allotPrice, allPrice: amountAtNewPrice({ ...line, allotPrice }) }
+    return atNewPrice({ ...line, allotPrice })
   })
 }
 
