@@ -36,9 +36,12 @@ export function splitOf(total: unknown, tax: unknown, places: number): TaxSplit 
   return { price: accSubMoreParam([priceTaxTotal, taxAmount]), taxAmount, priceTaxTotal }
 }
 
+/** The tax in an amount that includes it. */
+export const taxWithin = (amount: number, taxRate: number) => (amount * taxRate) / (100 + taxRate)
+
 /** Splits invoiced line amounts, which include tax, into net amount and tax by the tax rate of each line. */
 export function splitByRates(entries: { amount: number; taxRate: number }[], places: number): TaxSplit {
   const invoiced = entries.filter(({ amount }) => amount > 0)
-  const tax = accAddMoreParam(invoiced.map(({ amount, taxRate }) => (amount * taxRate) / (100 + taxRate)))
+  const tax = accAddMoreParam(invoiced.map(({ amount, taxRate }) => taxWithin(amount, taxRate)))
   return splitOf(accAddMoreParam(invoiced.map(({ amount }) => amount)), tax, places)
 }

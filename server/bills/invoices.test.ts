@@ -180,6 +180,17 @@ test('a typed tax is kept in the entries, and an invoice that is sent twice is s
   expect((await left())[0]).toBe(140)
 })
 
+test('the tax of a line that is invoiced in parts is divided among its invoices', async () => {
+  await register(ofLine(0, 56.5))
+  await register(ofLine(0, 45.2))
+  expect((await queried(0)).map(({ taxAmount }: { taxAmount: number }) => taxAmount).sort()).toEqual([5.2, 6.5])
+
+  const parts = [0, 1].map((place) => ({ orderId: receipt.id, orderInfoId: receipt.lines[place].id }))
+  const hmxInvoiceInfoList = parts.map((part) => ({ ...part, nowInvoiceAmount: 10 }))
+  const both = await register(ofBill(20, { invoiceWay: '0', hmxInvoiceInfoList }))
+  expect([both, ...both.hmxInvoiceInfoList].map(({ taxAmount }) => taxAmount)).toEqual([1.15, 1.15, 0])
+})
+
 test.for([
   [() => ({ hmxCompanyId: shop.addPartner('乙') }), '不是该往来单位的单据'],
   [() => ({ type: '1' }), '开票的单据不存在'],

@@ -1,5 +1,13 @@
 import type { Operation } from '@rules/menus'
-import { invoiceKinds, invoiceSides, invoiceTypeTexts, invoiceWay, splitByRates, splitOf } from '@rules/bill/invoice'
+import {
+  invoiceKinds,
+  invoiceSides,
+  invoiceTypeTexts,
+  invoiceWay,
+  splitByRates,
+  splitOf,
+  taxWithin,
+} from '@rules/bill/invoice'
 import { billStatus, type BillLine } from '@rules/bill/types'
 import { accAddMoreParam, hiddenFigure } from '@rules/exact'
 import { staff } from '../access/books'
@@ -126,13 +134,13 @@ function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call, id = ''): I
       bill: bill.id,
       line: line?.id ?? '',
       amount: entry.nowInvoiceAmount,
-      taxAmount: fromUnits(part.tax),
+      taxAmount: line ? taxWithin(entry.nowInvoiceAmount, line.taxRate) : fromUnits(part.tax),
       about: { orderNumber: bill.orderNumber, orderTime: bill.date, ...(line ? aboutLine(line) : aboutBill(bill)) },
     }
   })
 }
 
-/** Splits the tax that the user has typed among the entries, because the page shows the sum of their taxes. */
+/** Splits the tax of an invoice among its entries, so that their taxes add up to it. */
 function withSharedTax(entries: InvoiceEntry[], tax: number): InvoiceEntry[] {
   const taxed = entries.some(({ taxAmount }) => taxAmount)
   const weights = entries.map(({ taxAmount, amount }) => toUnits(taxed ? taxAmount : amount))
@@ -170,7 +178,8 @@ function moneyOf(body: RequestRecord, head: InvoiceHead, call: Call, id?: string
     return { ...splitOf(invoicePrice, tax, places), entries: withSharedTax(entries, tax) }
   }
   const rated = entries.map(({ amount, about }) => ({ amount, taxRate: about.taxRate! }))
-  return { ...splitByRates(rated, places), entries }
+  const split = splitByRates(rated, places)
+  return { ...split, entries: withSharedTax(entries, split.taxAmount) }
 }
 
 /** Finds an invoice and checks the user's right to it. */
