@@ -19,9 +19,8 @@ import { billFor } from './access'
 import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import {
   checkLinks,
-  doubtAboutLosses,
+  doubtAboutFollowers,
   doubtAboutReturned,
-  doubtAboutReturns,
   doubtAboutSources,
   presentSources,
   updateExecution,
@@ -122,7 +121,7 @@ export const audit: Command = {
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
     const counted = doubtsAboutCounted(bill, bill.formerQuantities, rows)
-    const called = [doubtAboutReturned(bill), doubtAboutSources(bill), doubtAboutReturns(bill)]
+    const called = [doubtAboutReturned(bill), doubtAboutSources(bill), doubtAboutFollowers(bill)]
     refuseDoubts([doubt, ...called, ...counted], consent)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
@@ -153,7 +152,7 @@ export const voidBill: Command = {
     if (bill.status === audited) takeBack(bill, context, erase)
     else {
       const counted = doubtsAboutCounted(bill, bill.formerQuantities)
-      refuseDoubts([doubtAboutReturns(bill, true), doubtAboutLosses(bill), ...counted], context.consent)
+      refuseDoubts([doubtAboutFollowers(bill, true), ...counted], context.consent)
     }
     releaseReservation(bill.id)
     return { status: voided }
@@ -189,7 +188,7 @@ export const redReverse: Command = {
   run(bill, context) {
     const booked = { moves: bookedMoves(bill.id), cells: cellsOf(postingOf(bill.id)) }
     const counted = doubtsAboutCounted(bill, quantitiesMoved(booked))
-    refuseDoubts([doubtAboutReturns(bill, true), doubtAboutLosses(bill), ...counted], context.consent)
+    refuseDoubts([doubtAboutFollowers(bill, true), ...counted], context.consent)
     takeBack(bill, context, reverse)
     deleteMarksOfBill(bill.id)
     return { status: reversed }

@@ -169,3 +169,37 @@ test('who cancels a sales return is asked about the losses that have written off
   shop.command(loss.id, commandCodes.reverse)
   expect(cancel(commandCodes.cancel)()).toMatchObject({ status: billStatus.voided })
 })
+
+test.each([
+  { returned: 3, asks: true },
+  { returned: 4, asks: false },
+  { returned: 6, asks: false },
+])(
+  'who corrects a sales return to $returned rolls of which 4 were written off is asked: $asks',
+  ({ returned, asks }) => {
+    const shop = createBusiness()
+    const [customer, rolls] = [shop.addPartner('老林'), shop.addGoods('墙纸')]
+    const enter = (kind: number, number: number, more: Partial<BillLine>, stored: Partial<TradeBill> = {}) =>
+      shop.save(kind, { ...bill(customer, [line(rolls, number, 88, more)]), ...stored })
+    shop.command(enter(billTypes.receipt, 30, { side: 'in' }).id, commandCodes.audit)
+    const salesReturn = enter(billTypes.salesReturn, 5, { side: 'in' })
+    shop.command(salesReturn.id, commandCodes.audit)
+    const [{ id }] = salesReturn.lines
+    const loss = enter(billTypes.loss, 4, { callDocumentId: id, callDocumentType: String(billTypes.salesReturn) })
+    shop.command(loss.id, commandCodes.audit)
+
+    const correct = () => {
+      shop.command(salesReturn.id, commandCodes.unaudit)
+      const { revision } = bills.head(salesReturn.id)!
+      enter(billTypes.salesReturn, returned, { side: 'in', id }, { id: salesReturn.id, revision })
+      return shop.command(salesReturn.id, commandCodes.audit)
+    }
+    const reverse = () => shop.command(salesReturn.id, commandCodes.reverse)
+    expect(reverse).toThrow(`${loss.orderNumber}报损了本单退回的商品，仍然有效`)
+    if (asks) expect(correct).toThrow(`${loss.orderNumber}报损了本单退回的商品，数量没有随本单更改`)
+    else expect(correct()).toMatchObject({ status: billStatus.audited })
+
+    shop.command(loss.id, commandCodes.reverse)
+    expect(() => shop.command(salesReturn.id, asks ? commandCodes.audit : commandCodes.reverse)).not.toThrow()
+  },
+)

@@ -154,7 +154,7 @@ const hasCalledTerms = (line: BillLine): boolean => {
  * The question before a receipt counts again, or no longer (`isCancelled`), after some of its goods were returned. Else
  * the supplier would owe the former price of these, or another supplier would. All other bills cannot be taken back then.
  */
-export function doubtAboutReturns(receipt: StoredBill, isCancelled = false): string | undefined {
+function doubtAboutReturns(receipt: StoredBill, isCancelled = false): string | undefined {
   const { id, kind, termsRevision = 0 } = receipt
   if (kind !== billTypes.receipt || !(termsRevision || isCancelled)) return undefined
   const { partner } = familyOf(kind).columns(receipt)
@@ -169,6 +169,26 @@ export function doubtAboutReturns(receipt: StoredBill, isCancelled = false): str
   const fault = isCancelled ? '仍然有效' : '供应商或单价没有随本单更改'
   return outdated.length ? `采购退货单${outdated.join('、')}退回了本单的商品，${fault}，请核对。` : undefined
 }
+
+/**
+ * The question before a sales return counts with fewer goods than losses write off, or no longer (`isCancelled`). Else
+ * goods that never came back would be missing in stock.
+ */
+function doubtAboutLosses(salesReturn: StoredBill, isCancelled = false): string | undefined {
+  const { kind, lines } = salesReturn
+  if (kind !== billTypes.salesReturn) return undefined
+  const losses = executingLines(salesReturn, billTypes.loss)
+  const lost = quantitiesBySource(losses)
+  const returned = new Map((lines as BillLine[]).map((line) => [line.id, isCancelled ? 0 : basicUnits(line)]))
+  const outdated = losses.filter(({ sourceLine: id }) => lost.get(id)! > returned.get(id)!)
+  const numbers = [...new Set(outdated.map(({ orderNumber }) => orderNumber))]
+  const fault = isCancelled ? '仍然有效' : '数量没有随本单更改'
+  return numbers.length ? `报损单${numbers.join('、')}报损了本单退回的商品，${fault}，请核对。` : undefined
+}
+
+/** The question about the bills that returned or wrote off the goods of a bill which was corrected or is cancelled. */
+export const doubtAboutFollowers = (bill: StoredBill, isCancelled = false) =>
+  doubtAboutReturns(bill, isCancelled) ?? doubtAboutLosses(bill, isCancelled)
 
 /**
  * Materials that were picked for an open plan lower the cost of its products only if their return calls in the picking.
@@ -346,16 +366,6 @@ export function preparationsOf(order: ExecutedBill) {
 /** The numbers of the losses that write off the lines of a sales return, by these lines. */
 export const lossesOf = (salesReturn: ExecutedBill) =>
   new Map(executingLines(salesReturn, billTypes.loss).map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
-
-/**
- * The question before a sales return counts no longer after its goods were written off. Else they would be missing from
- * the stock twice.
- */
-export function doubtAboutLosses(bill: StoredBill): string | undefined {
-  if (bill.kind !== billTypes.salesReturn) return undefined
-  const losses = new Set(executingLines(bill, billTypes.loss).map(({ orderNumber }) => orderNumber))
-  return losses.size ? `报损单${[...losses].join('、')}报损了本单退回的商品，仍然有效，请核对。` : undefined
-}
 
 /**
  * Returns a function for the fields of a line that was called in before. Other bills take over its full quantity again,
