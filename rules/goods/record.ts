@@ -35,7 +35,7 @@ export function readGoods(sent: Goods): EditedGoods {
     ...base,
     unit: base.unit || sent.baseUnit_dictText || '',
     scale: base.scale || 1,
-    specs: base.specs || sent.specs,
+    specs: base.specs ?? sent.specs,
   }
   const blank = blankGoods()
   const names = Object.keys(defaultSwitches) as (keyof typeof defaultSwitches)[]

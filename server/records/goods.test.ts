@@ -87,6 +87,18 @@ test('a goods is read as it was saved, can be changed, and can be copied as a ne
   expect(units.find().map(({ unitName }) => unitName)).toEqual(['双', '包'])
 })
 
+test('what the user removes from a goods is gone', async () => {
+  const goodsTexts = { goodsNumber: 'A1', productionAddress: '宁波', goodsRemark: '加厚' }
+  const unitTexts = { barCode: '2000000000015', specs: '均码' }
+  const id = await add({ goodsName: '手套', ...goodsTexts, goodsManyNorms: [unit('双', 1, unitTexts)] })
+  const without = (texts: object) => Object.fromEntries(Object.keys(texts).map((key) => [key, '']))
+  const stored = await read(id)
+  const [base] = stored.goodsManyNorms
+  await save({ ...stored, ...without(goodsTexts), goodsManyNorms: [{ ...base, ...without(unitTexts) }] })
+  const emptied = { ...without(goodsTexts), ...without(unitTexts) }
+  expect(await read(id)).toMatchObject({ ...emptied, goodsManyNorms: [without(unitTexts)] })
+})
+
 test('a barcode belongs to one goods, whichever of its units has it', async () => {
   const id = await add(gloves())
   const found = (barCode: string) => ask(`GET ${path}/queryByBarCode`, { barCode })
