@@ -7,15 +7,22 @@ export const hiddenFigure = '******'
 
 const Exact = Decimal.clone({ precision: 60, rounding: Decimal.ROUND_HALF_UP })
 
-/**
- * Converts full-width digits and points, as Chinese keyboards type them, to ordinary ones, and the dashes that they offer
- * for a minus. Drops a copied ￥.
- */
-export const halfWidth = (text: string) =>
+const halfWidth = (text: string) =>
   /[^ -~]/.test(text) ? text.normalize('NFKC').replaceAll('。', '.').replace(/[−–—]/g, '-').replace('¥', '') : text
 
+/**
+ * Converts full-width digits and points, as Chinese keyboards type them, to ordinary ones, and the dashes that they offer
+ * for a minus. Drops a copied ￥ and the separators of thousands. A comma in another place is a slip for the point, its
+ * neighbour on the number keyboard.
+ */
+export function plainFigure(typed: string): string {
+  const text = halfWidth(typed).trim()
+  if (!text.includes(',')) return text
+  return text.replace(/^(?!-?[1-9]\d{0,2},\d{3}$)(-?\d*),(\d*)$/, '$1.$2').replaceAll(',', '')
+}
+
 function read(value: unknown): number | string {
-  const figure = typeof value === 'string' ? halfWidth(value).replaceAll(',', '').trim() : Number(value)
+  const figure = typeof value === 'string' ? plainFigure(value) : Number(value)
   return Number.isNaN(Number(figure)) ? 0 : figure || 0
 }
 
@@ -62,8 +69,8 @@ export const accSubMoreParam = ([first, ...others]: unknown[]): number => accAdd
 /** Parses a displayed or typed number with thousands separators; NaN if the text does not begin with a number. */
 export function delcommafy(value: unknown): number {
   if (typeof value === 'number') return value
-  const text = halfWidth(String(value || '').trim())
-  return text === '' || text === hiddenFigure ? 0 : parseFloat(text.replaceAll(',', ''))
+  const text = plainFigure(String(value || ''))
+  return text === '' || text === hiddenFigure ? 0 : parseFloat(text)
 }
 
 export function fixed(value: unknown, places: number): string {

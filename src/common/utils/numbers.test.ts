@@ -124,6 +124,11 @@ test.each([
   [null, 0, '0.00'],
   ['******', 0, '0.00'],
   ['abc', NaN, '0.00'],
+  // The comma is beside the point on the number keyboard.
+  ['12,5', 12.5, '12.50'],
+  ['0,125', 0.125, '0.13'],
+  ['-8，50', -8.5, '-8.50'],
+  ['1,234', 1234, '1234.00'],
   [1.005, 1.005, '1.00'],
 ])('%s is read as %d', (value, number, text) => {
   expect(delcommafy(value)).toBe(number)

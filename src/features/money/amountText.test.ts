@@ -21,6 +21,8 @@ test.for([
   ['5.', '5.'],
   ['１２。５', '12.5'],
   ['￥1,234.50', '1234.50'],
+  ['12,', '12.'],
+  ['12,50', '12.50'],
 ])('the typed amount %s becomes "%s"', ([typed, amount]) => {
   expect(amountText(typed)).toBe(amount)
 })

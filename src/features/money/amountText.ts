@@ -1,8 +1,8 @@
-import { halfWidth } from '@rules/exact'
+import { plainFigure } from '@rules/exact'
 
 /** Removes from a typed text what does not belong to an amount with at most two decimals. */
 export function amountText(typed: string): string {
-  const plain = halfWidth(typed)
+  const plain = plainFigure(typed)
     .replace(/[^\d.]/g, '')
     .replace(/\.{2,}/g, '.')
   return /^\d+(\.\d{0,2})?/.exec(plain.replace(/^0+(?=\d)/, ''))?.[0] ?? ''
