@@ -1,3 +1,4 @@
+import { typedCost } from '@/common/utils/numbers'
 import { chosen } from '@/features/bill/checks'
 import { lineChanges } from '@/features/bill/lineChanges'
 import { figure, records, text, yesIsOne, type Wire } from '@/features/bill/wire'
@@ -44,6 +45,13 @@ export const priceFor = (mode: PriceMode, line: TransferLine) =>
 /** Goods without a retail price start at their cost, or they would lose their value on the way. */
 export const startAtCost = (mode: PriceMode, line: TransferLine): TransferLine =>
   Object.assign(line, changesPrice(mode) && !line.allotPrice && { allotPrice: unitCost(line) })
+
+/** Sets the typed price. Who empties it leaves the goods at their cost. */
+export function enterAllotPrice(mode: PriceMode, line: TransferLine, typed: string): void {
+  line.allotPrice = typedCost(typed)
+  if (!typed.trim()) startAtCost(mode, line)
+  Object.assign(line, priceFor(mode, line))
+}
 
 /** Gives a line another cost. A new price that was only its cost follows it. */
 export function takeCost(mode: PriceMode, line: TransferLine, costPrice: number): void {

@@ -12,7 +12,7 @@ import { loss, overflow } from './lossAndOverflow'
 import { otherInbound, otherOutbound } from './otherMoves'
 import { serialAdjustment } from './serialAdjustment'
 import type { StockDefinition } from './stockBill'
-import { priceFor, transfer } from './transfer'
+import { differenceOf, enterAllotPrice, priceFor, transfer } from './transfer'
 
 /** Replies in the formats of other servers, for example with numbers as text and with fields that the page ignores. */
 
@@ -104,6 +104,19 @@ test('a loss calls in a sales return with its price and warehouse, but without i
     { costPrice: 30, price: 60, callDocumentId: '1', hmxStorehouseId: 'v' },
     { number: 0, serialNumberId: '' },
   ])
+})
+
+test.each([
+  ['1500', 1500, 600],
+  ['0', 0, -2400],
+  // Otherwise the goods would lose their value on the way.
+  [' ', 1200, 0],
+])('the price "%s" of goods that cost 1200 transfers them at %d', (typed, allotPrice, difference) => {
+  const bill = transfer.read({ ...head, commitType: '2', allotOrderInfoList: [line('a', { allotPrice: 1300 })] })
+  const [moved] = bill.lines
+  enterAllotPrice(bill, moved, typed)
+  expect(moved).toMatchObject({ allotPrice, salePrice: allotPrice, allPrice: 2 * allotPrice })
+  expect(differenceOf(moved)).toBe(difference)
 })
 
 test('a transfer sends every saved line, and its changed price as a number', () => {
