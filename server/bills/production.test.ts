@@ -622,6 +622,30 @@ test('tables cost their own materials, also if those of chairs are picked with t
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([(300 + 5 * 80) / 6, 0])
 })
 
+/** Plans products, and returns their lines as pickings and receipts call them in. */
+async function linesOfPlan(...products: ReturnType<typeof line>[]) {
+  const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList: products }
+  const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+  return products.map((product, index) => (number = product.number) => ({
+    ...product,
+    ...calling(plan.hmxProductionPlanInfoList[index], 37),
+    number,
+  }))
+}
+const named = (...products: object[]) => products.map((product) => ({ ...product, claimMaterialType: 1 }))
+
+test('tables for which a little less wood was picked cost the same, also if each picking names the delivery of their plan', async () => {
+  await addTemplate(table, { [wood]: 1 })
+  const delivery = shop.addGoods('送货安装', { goodsNatureId: '2' })
+  const [tables, service] = await linesOfPlan(line(table, 4, 0), line(delivery, 1, 0))
+  for (const number of [2, 2]) await audited(pickings, picked(...named(tables(number), service()), line(wood, 1.8, 0)))
+  for (const number of [1, 2, 1]) {
+    await audited(receipts, received(tables(number)), 'productReceiveOrderPage')
+    expect(stockOf(table, '2').costPrice).toBe(18)
+  }
+  expect(inProduction()).toBe(0)
+})
+
 test('tables whose materials are picked daily from two warehouses cost the same each day', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   openingOf(screws, '2', 100, 50)

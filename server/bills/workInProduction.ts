@@ -124,9 +124,12 @@ function isNamedTwice(planned: number, calls: { bill: string; number: number }[]
 
 function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduction {
   const materials = new Map<string, Amount>()
-  const rows = lineRowsOf(planId).map((row) => ({ ...row, calls: callsOf(planId, row.id, picking) }))
+  const rows = lineRowsOf(planId).map((row) => {
+    const calls = callsOf(planId, row.id, picking)
+    return { ...row, calls: calls.filter(({ bill, line }) => pickedBy(bill, 'right').has(line)) }
+  })
   const names = rows.some(({ number, calls }) => isNamedTwice(number, calls)) ? 'proposed' : 'right'
-  const pickings = rows.map(({ calls }) => calls.flatMap(({ bill, line }) => pickedBy(bill, names).get(line) ?? []))
+  const pickings = rows.map(({ calls }) => calls.map(({ bill, line }) => pickedBy(bill, names).get(line)!))
   for (const picked of pickings.flat())
     for (const [id, { need, value }] of picked.materials) add(materials, id, need, value)
   // All of a material can have come back.
