@@ -1,20 +1,52 @@
 import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
+import { billStatus, execution } from '@rules/bill/types'
+import { sql } from '../core/database'
 import { linksTo } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
 import { bookedMoves } from '../ledger/postings'
+import { stockOf } from '../ledger/stock'
 import { splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { goods } from '../records/goods'
 import { costsToMake, scaleOf, templateOf, templates, type Template } from '../records/productionTemplates'
+import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
 
 /** Which materials a picking took for each of its products, and for how many pieces. */
 
-/** The products that share the materials of a picking. Services of a plan, such as the delivery of a table, take none. */
-const productsOf = ({ lines }: ProductionBill) =>
-  lines.filter(({ side, goodsNatureId }) => side === 'none' && goodsNatureId !== nature.service)
+/**
+ * The products that share the materials of a picking. Services of a plan, such as the delivery of a table, take none, nor do
+ * the goods for which its audit has noted nothing.
+ */
+function productsOf({ lines }: ProductionBill): ProductionLine[] {
+  const products = lines.filter(({ side, goodsNatureId }) => side === 'none' && goodsNatureId !== nature.service)
+  const noted = products.filter(({ weight }) => weight !== undefined)
+  return noted.length ? noted : products
+}
+
+/**
+ * Whether a goods without a template is only resold, such as the doors that a customer ordered with his wardrobe: it was
+ * bought and never made, and enough of it is in stock or on order.
+ */
+function isResold(line: ProductionLine): boolean {
+  const { goodsId: goods } = line
+  const has = (kind: number) => findLastLine({ goods, kind }) !== undefined
+  if (templateNeeds(line).size || has(billTypes.finishedGoods)) return false
+  const { ordered } = sql(
+    `SELECT coalesce(sum(max(0, number - executed)), 0) AS ordered FROM line INDEXED BY line_goods
+     WHERE goods = ? AND kind = ${billTypes.purchaseOrder} AND status = ${billStatus.audited} AND execution = ${execution.open}`,
+  ).get(goods) as { ordered: number }
+  return (ordered > 0 || has(billTypes.receipt)) && toUnits(stockOf(goods).number) + ordered >= basicUnits(line)
+}
+
+/** Leaves out goods that are only resold, unless they are picked themselves, or nothing else is made. */
+function withoutResold(products: ProductionLine[], { lines }: ProductionBill): ProductionLine[] {
+  const materials = new Set(lines.flatMap(({ side, goodsId }) => (side === 'out' ? goodsId : [])))
+  const made = products.filter((line) => materials.has(line.goodsId) || !isResold(line))
+  return made.length ? made : products
+}
 
 /** By which template materials are picked for a product: the one that was chosen, else the one that the page offers. */
 function templateUsed({ templateId, goodsId }: ProductionLine): Template | undefined {
@@ -40,14 +72,15 @@ function weightsOf(products: ProductionLine[]): number[] {
  * Otherwise a later change of the templates, or a picking by another one, would change for how many pieces it was.
  */
 export function withShares(bill: ProductionBill): ProductionLine[] | undefined {
-  const products = productsOf(bill)
-  if (!products.length) return undefined
-  if (products.every(({ weight, needs }) => weight !== undefined && needs)) return bill.lines
+  const noted = productsOf(bill)
+  if (!noted.length) return undefined
+  if (noted.every(({ weight, needs }) => weight !== undefined && needs)) return bill.lines
+  const products = withoutResold(noted, bill)
   const weights = weightsOf(products)
-  const noted = new Map(
+  const shares = new Map(
     products.map((line, index) => [line.id, { weight: weights[index], needs: [...templateNeeds(line)] }]),
   )
-  return bill.lines.map((line) => ({ ...line, weight: undefined, needs: undefined, ...noted.get(line.id) }))
+  return bill.lines.map((line) => ({ ...line, weight: undefined, needs: undefined, ...shares.get(line.id) }))
 }
 
 /** A text that differs if other goods, quantities or templates were chosen. */

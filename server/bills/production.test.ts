@@ -646,6 +646,23 @@ test('tables for which a little less wood was picked cost the same, also if each
   expect(inProduction()).toBe(0)
 })
 
+test.for([
+  { hasTemplate: true, lamps: 'in stock' },
+  { hasTemplate: true, lamps: 'on order' },
+  { hasTemplate: false, lamps: 'in stock' },
+  { hasTemplate: false, lamps: 'on order' },
+])('a table takes all materials beside bought lamps that the customer ordered with it: %o', async (given) => {
+  const lamp = shop.addGoods('台灯')
+  const kind = given.lamps === 'in stock' ? billTypes.receipt : billTypes.purchaseOrder
+  const purchase = shop.save(kind, bill(shop.addPartner('乙'), [billLine(lamp, 6, 35, { side: 'in' })]))
+  shop.command(purchase.id, commandCodes.audit)
+  if (given.hasTemplate) await addTemplate(table, { [wood]: 4 })
+  const [tables, lamps] = await linesOfPlan(line(table, 1, 0), line(lamp, 6, 0))
+  await audited(pickings, picked(...named(tables(), lamps()), line(wood, 4, 0), line(screws, 10, 0)))
+  await audited(receipts, received(tables()), 'productReceiveOrderPage')
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([85, 0])
+})
+
 test('tables whose materials are picked daily from two warehouses cost the same each day', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   openingOf(screws, '2', 100, 50)
