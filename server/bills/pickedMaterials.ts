@@ -193,6 +193,10 @@ function withoutRest(one: Material): Material[] {
   ]
 }
 
+/** Which part of each material a product with these needs takes. */
+const sharesOf = (needs: Map<string, number>, materials: Material[]) =>
+  materials.map(({ goods: id, needed }) => (needs.get(id) ?? 0) / needed)
+
 /**
  * For which part of their pieces the products of a picking have just the right materials. It looks for the combination
  * that fits the quantities best (least squares). Undefined if no whole pieces fit. `shares` tell which part of each
@@ -245,12 +249,21 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
   const [pieces, needs] = [products.map(basicUnits), products.map(needsOf)]
   const areNoted = products.every(({ weight }) => weight !== undefined)
   const weights = areNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
+  const fittingFor = (materials: Material[], isAnyRight: boolean) =>
+    fittingParts(
+      needs.map((one, index) => ({ pieces: pieces[index], shares: sharesOf(one, materials) })),
+      materials.map(({ part }) => Math.min(1, part)),
+      isAnyRight,
+    )
   // Nobody knows what products without a template need. They share what the others leave or, if that is too little even
-  // for these, all share everything.
+  // for these, all share everything. But the page also names products that are made on another day. So materials that fit
+  // whole pieces of the others are for these, unless it is a single one, which fits any number.
   const areKnown = needs.every(({ size }) => size)
   const byNeed = materialsOf(id, needs)
   const divided = areKnown ? byNeed : byNeed.flatMap(withoutRest)
-  const shareAll = !areKnown && divided.every(({ needed }) => needed) && byNeed.some(({ part }) => part < 0.998)
+  const isForOthers = () =>
+    byNeed.every(({ part }) => part >= mostThrift) || (byNeed.length > 1 && fittingFor(byNeed, false))
+  const shareAll = !areKnown && divided.every(({ needed }) => needed) && !isForOthers()
   const materials = shareAll ? materialsOf(id, []) : divided
   const takesOthers = needs.map(({ size }) => shareAll || !size)
   const known = materials.filter(({ needed }) => needed)
@@ -263,13 +276,9 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
 
   const isWhole = (part: number) => names === 'right' && part >= mostThrift && part <= mostWaste
   const partNamed = (part: number) => (isWhole(part) ? 1 : part)
-  const shares = needs.map((one) => known.map(({ goods: id, needed }) => (one.get(id) ?? 0) / needed))
+  const shares = needs.map((one) => sharesOf(one, known))
   const fitting = known.some(({ part }) => part < 0.998)
-    ? fittingParts(
-        products.map((_, index) => ({ pieces: pieces[index], shares: shares[index] })),
-        known.map(({ part }) => Math.min(1, part)),
-        names === 'proposed' && products.length > known.length,
-      )
+    ? fittingFor(known, names === 'proposed' && products.length > known.length)
     : undefined
 
   const partOf = (material: string) => known.find((one) => one.goods === material)?.part ?? 0

@@ -663,6 +663,29 @@ test.for([
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([85, 0])
 })
 
+test.for([
+  { days: [2, 2], wood: 1, cost: 22 },
+  { days: [4], wood: 0.9, cost: 20 },
+])(
+  'tables take the materials of their day if a bench without a template is named, but made later: %o',
+  async (given) => {
+    await addTemplate(table, { [wood]: 1, [screws]: 4 })
+    const bench = shop.addGoods('长凳')
+    const [tables, benches] = await linesOfPlan(line(table, 4, 0), line(bench, 1, 0))
+    let open = 4
+    for (const number of given.days) {
+      const materials = [line(wood, number * given.wood, 0), line(screws, 4 * number, 0)]
+      await audited(pickings, picked(...named(tables(open), benches()), ...materials))
+      await audited(receipts, received(tables(number)), 'productReceiveOrderPage')
+      expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([given.cost, 0])
+      open -= number
+    }
+    await audited(pickings, picked(...named(benches()), line(wood, 3, 0)))
+    await audited(receipts, received(benches()), 'productReceiveOrderPage')
+    expect([stockOf(bench, '2').costPrice, inProduction()]).toEqual([60, 0])
+  },
+)
+
 test('tables whose materials are picked daily from two warehouses cost the same each day', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   openingOf(screws, '2', 100, 50)
