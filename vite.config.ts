@@ -90,7 +90,7 @@ export default defineConfig({
           // The phones are where the business is.
           env: { TZ: 'Asia/Shanghai' },
           globalSetup: './e2e/sample.ts',
-          maxWorkers: 3,
+          maxWorkers: 4,
           expect: { poll: { timeout: 15_000 } },
           testTimeout: 90_000,
           sequence: { groupOrder: 1 },
