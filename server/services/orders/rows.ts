@@ -421,13 +421,13 @@ export function rowReader(names: NameLookup) {
     function addMissing() {
       const withNumber = namedWithNumber()
       for (const [index, { kind, text }] of all.entries()) {
-        const phrase = withoutFiller(textOf(all.slice(...phraseAround(index)))).trim()
         const names = [...text].filter((character) => placeholder.test(character)).map(unmask)
         // Of 不要雪碧要可乐 only the first name is surely excluded.
         if (kind === 'exclusion' && excludesName.test(text)) dismissed.push(...names.splice(0, 1))
         for (const goodsName of names) {
           const { goods, isSure } = matchOf(goodsName)
           const meant = isSure ? goods.slice(0, 1) : goods
+          const phrase = withoutFiller(textOf(all.slice(...phraseAround(index)))).trim()
           const isShown = rows.some((row) => {
             const found = matchOf(row.goodsName)
             // 拖鞋 in 加厚拖鞋 is a part of the name of 拖鞋 加厚.
