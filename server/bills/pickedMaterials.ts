@@ -1,7 +1,5 @@
 import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
-import { billStatus, execution } from '@rules/bill/types'
-import { sql } from '../core/database'
 import { linksTo } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
 import { bookedMoves } from '../ledger/postings'
@@ -12,6 +10,7 @@ import { costsToMake, scaleOf, templateOf, templates, type Template } from '../r
 import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
 import type { ProductionBill, ProductionLine } from './productionLines'
+import { quantityOnOrder } from './replenishment'
 import { bills } from './store'
 
 /** Which materials a picking took for each of its products, and for how many pieces. */
@@ -34,10 +33,7 @@ function isResold(line: ProductionLine): boolean {
   const { goodsId: goods } = line
   const has = (kind: number) => findLastLine({ goods, kind }) !== undefined
   if (templateNeeds(line).size || has(billTypes.finishedGoods)) return false
-  const { ordered } = sql(
-    `SELECT coalesce(sum(max(0, number - executed)), 0) AS ordered FROM line INDEXED BY line_goods
-     WHERE goods = ? AND kind = ${billTypes.purchaseOrder} AND status = ${billStatus.audited} AND execution = ${execution.open}`,
-  ).get(goods) as { ordered: number }
+  const ordered = quantityOnOrder(goods)
   return (ordered > 0 || has(billTypes.receipt)) && toUnits(stockOf(goods).number) + ordered >= basicUnits(line)
 }
 
@@ -265,13 +261,13 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
     byNeed.every(({ part }) => part >= mostThrift) || (byNeed.length > 1 && fittingFor(byNeed, false))
   const shareAll = !areKnown && divided.every(({ needed }) => needed) && !isForOthers()
   const materials = shareAll ? materialsOf(id, []) : divided
-  const takesOthers = needs.map(({ size }) => shareAll || !size)
+  const takesOthers = needs.map(({ size }) => areKnown || shareAll || !size)
   const known = materials.filter(({ needed }) => needed)
   const others = materials.filter(({ needed }) => !needed)
   const othersValue = sumUnits(others, ({ value }) => value)
   const othersOf = splitByWeight(
     othersValue,
-    weights.map((weight, index) => (areKnown || takesOthers[index] ? weight : 0)),
+    weights.map((weight, index) => (takesOthers[index] ? weight : 0)),
   )
 
   const isWhole = (part: number) => names === 'right' && part >= mostThrift && part <= mostWaste
@@ -306,12 +302,11 @@ export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string,
         const value = (amounts.get(material)?.value ?? 0) + costOf(material, number * ofReplaced)
         coverage.set(material, { pieces: Math.min(pieces[index], enough), enough, value })
       }
-      if (takesOthers[index]) {
+      if (!areKnown && takesOthers[index]) {
         const enough = pieces[index] * Math.max(0, ...others.map(({ part }) => part))
         coverage.set('', { pieces: enough, enough, value: othersOf[index] })
       }
-      const takes = ({ goods: id, needed }: Material) =>
-        needed ? needs[index].has(id) : areKnown || takesOthers[index]
+      const takes = ({ goods: id, needed }: Material) => (needed ? needs[index].has(id) : takesOthers[index])
       const isTooLittle = !fitting && names === 'right' && known.every(({ part }) => part < mostThrift)
       return [
         product.id,
