@@ -106,6 +106,15 @@ function completeForAudit(stored: StoredBill, { consent }: CommandContext): { bi
   return { bill: replaceLines(bill, audited.lines), doubt: audited.doubt }
 }
 
+/** Asks about what was made from a bill or has corrected the stock for it. `moved` is what the bill has moved. */
+function askBeforeCancelling(
+  bill: StoredBill,
+  moved: StoredBill['formerQuantities'],
+  { consent }: CommandContext,
+): void {
+  refuseDoubts([doubtAboutFollowers(bill, true), ...doubtsAboutCounted(bill, moved)], consent)
+}
+
 export const audit: Command = {
   right: 'verify',
   name: '审核',
@@ -150,10 +159,7 @@ export const voidBill: Command = {
   allows: (bill) => bill.status === saved || (bill.status === audited && bill.execution === terminated),
   run(bill, context) {
     if (bill.status === audited) takeBack(bill, context, erase)
-    else {
-      const counted = doubtsAboutCounted(bill, bill.formerQuantities)
-      refuseDoubts([doubtAboutFollowers(bill, true), ...counted], context.consent)
-    }
+    else askBeforeCancelling(bill, bill.formerQuantities, context)
     releaseReservation(bill.id)
     return { status: voided }
   },
@@ -187,8 +193,7 @@ export const redReverse: Command = {
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
     const booked = { moves: bookedMoves(bill.id), cells: cellsOf(postingOf(bill.id)) }
-    const counted = doubtsAboutCounted(bill, quantitiesMoved(booked))
-    refuseDoubts([doubtAboutFollowers(bill, true), ...counted], context.consent)
+    askBeforeCancelling(bill, quantitiesMoved(booked), context)
     takeBack(bill, context, reverse)
     deleteMarksOfBill(bill.id)
     return { status: reversed }

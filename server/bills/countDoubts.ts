@@ -397,10 +397,10 @@ const otherGoodsSince = (bill: string, confirmed: string) =>
      JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)`,
   ).all(bill, confirmed) as { goods: string }[]
 
-/** Goods that come in may have lain there at a count if their bill is entered this many days later. */
+/** Goods may have come in or left before a count if their bill is entered this many days later. */
 const daysUntilEntry = 3
 
-/** Kinds of bill that are entered as late for goods that were gone at a count, and seldom enough to ask about. */
+/** The outbound bills that are entered so late, and seldom enough to ask about. */
 const enteredLate: number[] = [loss, otherOut, purchaseReturn]
 
 /** SQL: how many pieces a movement has brought or taken, of the colour ?6 and size ?7 if they are not empty. */
