@@ -20,6 +20,7 @@ import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import {
   checkLinks,
   doubtAboutFollowers,
+  outdateProducts,
   doubtAboutReturned,
   doubtAboutSources,
   presentSources,
@@ -112,7 +113,8 @@ function askBeforeCancelling(
   moved: StoredBill['formerQuantities'],
   { consent }: CommandContext,
 ): void {
-  refuseDoubts([doubtAboutFollowers(bill, true), ...doubtsAboutCounted(bill, moved)], consent)
+  refuseDoubts([doubtAboutFollowers(bill, moved), ...doubtsAboutCounted(bill, moved)], consent)
+  outdateProducts(bill, moved)
 }
 
 export const audit: Command = {
@@ -130,8 +132,10 @@ export const audit: Command = {
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
     const counted = doubtsAboutCounted(bill, bill.formerQuantities, rows)
-    const called = [doubtAboutReturned(bill), doubtAboutSources(bill), doubtAboutFollowers(bill)]
+    const change = [bill, bill.formerQuantities, quantitiesMoved(rows)] as const
+    const called = [doubtAboutReturned(bill), doubtAboutSources(bill), doubtAboutFollowers(...change)]
     refuseDoubts([doubt, ...called, ...counted], consent)
+    outdateProducts(...change)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
@@ -181,8 +185,8 @@ export const unaudit: Command = {
     reserve(bill.id, rows, { takesOver: !family.takesReserved?.(bill) })
     const formerQuantities = quantitiesMoved(rows)
     const audited = family.completeAtAudit?.(bill)
-    const basis = audited && digestOf(audited)
-    const remembered = { endedOrders, formerQuantities, basis, hasOldRules: oldRules }
+    const basis = audited && !bill.hasOldMaterials ? digestOf(audited) : undefined
+    const remembered = { endedOrders, formerQuantities, basis, hasOldMaterials: undefined, hasOldRules: oldRules }
     return { status: saved, auditName: undefined, auditTime: undefined, ...remembered }
   },
 }

@@ -345,7 +345,7 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
   return `${named(ids)}在预审核后录入或更正的${listed(numbers, '张单据')}中。如果差异由此产生，请先${remedy}，否则会重复调整。`
 }
 
-type Quantities = Record<string, number>
+export type Quantities = Record<string, number>
 
 /**
  * How much a bill brings (above 0) or takes (below 0), in ledger units: by goods and warehouse, and also by colour and size.

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes, executedBy, executedKind } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
@@ -7,11 +8,13 @@ import { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { fromUnits, sumUnits, toUnits } from '../ledger/units'
-import { calledInQuantity, type Link } from '../ledger/links'
+import { calledInQuantity, callsOf, type Link } from '../ledger/links'
 import { goodsName } from './checks'
+import type { Quantities } from './countDoubts'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
 import { hasCalledPrice, sourceLine } from './prices'
+import type { ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
 
 /** Links lines to the bills from which they were called in (调单), and tracks how far orders and plans are executed. */
@@ -186,9 +189,35 @@ function doubtAboutLosses(salesReturn: StoredBill, isCancelled = false): string 
   return numbers.length ? `报损单${numbers.join('、')}报损了本单退回的商品，${fault}，请核对。` : undefined
 }
 
-/** The question about the bills that returned or wrote off the goods of a bill which was corrected or is cancelled. */
-export const doubtAboutFollowers = (bill: StoredBill, isCancelled = false) =>
-  doubtAboutReturns(bill, isCancelled) ?? doubtAboutLosses(bill, isCancelled)
+/**
+ * The finished goods receipts whose cost includes the materials of a picking that counts with other quantities than before,
+ * or no longer: products of 7 kg of which 0.7 kg were entered at first.
+ */
+function outdatedProducts({ kind, lines }: StoredBill, former: Quantities = {}, present: Quantities = {}): string[] {
+  if (kind !== billTypes.picking || !Object.keys(former).length || isDeepStrictEqual(former, present)) return []
+  const receipts = linksOf(lines as BillLine[], billTypes.plan)
+    .flatMap(({ sourceBill, sourceLine }) => callsOf(sourceBill, sourceLine, billTypes.finishedGoods))
+    .filter(({ bill, line, number }) => (bills.line<ProductionLine>(bill, line)!.taken?.owedPieces ?? 0) < number)
+  return [...new Set(receipts.map(({ bill }) => bill))]
+}
+
+function doubtAboutProducts(...change: Parameters<typeof outdatedProducts>): string | undefined {
+  const numbers = outdatedProducts(...change).map((id) => bills.head(id)!.orderNumber)
+  return numbers.length
+    ? `成品入库单${numbers.join('、')}的成本包含本单的材料，不会随本单更改。将其反审核后重新审核，即按更改后的材料计算。`
+    : undefined
+}
+
+/** Lets the products that a picking has outdated be computed anew when they are audited again. */
+export const outdateProducts = (...change: Parameters<typeof outdatedProducts>): void =>
+  outdatedProducts(...change).forEach((id) => bills.change(id, { hasOldMaterials: true }))
+
+/**
+ * The question about the bills that returned, wrote off or used up the goods of a bill which is corrected or cancelled.
+ * `former` is what it has moved, and `present` what it moves now; undefined if it is cancelled.
+ */
+export const doubtAboutFollowers = (bill: StoredBill, former?: Quantities, present?: Quantities) =>
+  doubtAboutReturns(bill, !present) ?? doubtAboutLosses(bill, !present) ?? doubtAboutProducts(bill, former, present)
 
 /**
  * Materials that were picked for an open plan lower the cost of its products only if their return calls in the picking.

@@ -1222,6 +1222,36 @@ test.each([
   },
 )
 
+test('a picking whose quantity is corrected or cancelled names the products that were made of it', async () => {
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const product = line(table, 4, 0, { claimMaterialType: 1, ...ofPlan })
+  const picking = await audited(pickings, picked(product, line(wood, 0.7, 0)))
+  const again = (consent = {}) => shop.ask(`GET ${pickings}/changeStatus`, { id: picking.id, code: 5, ...consent })
+  const correct = async (number: number) => {
+    await command(pickings, picking.id, commandCodes.unaudit)
+    const stored = await shop.ask(`GET ${pickings}/queryById`, { id: picking.id })
+    const hmxClaimMaterialOrderInfoList = stored.hmxClaimMaterialOrderInfoList.map((one: { goodsId: string }) =>
+      one.goodsId === wood ? { ...one, number } : one,
+    )
+    await shop.ask(`PUT ${pickings}/edit`, { ...stored, hmxClaimMaterialOrderInfoList })
+  }
+  await correct(0.6)
+  await again()
+  const receipt = await audited(receipts, received(line(table, 4, 0, ofPlan)), 'productReceiveOrderPage')
+  expect(stockOf(table, '2').costPrice).toBe(3)
+
+  await correct(6)
+  await expect(again()).rejects.toThrow(receipt.orderNumber)
+  await again({ compulsory: 1 })
+  for (const code of [commandCodes.unaudit, commandCodes.audit]) await command(receipts, receipt.id, code)
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([30, 0])
+  await command(pickings, picking.id, commandCodes.unaudit)
+  await again()
+  await expect(command(pickings, picking.id, commandCodes.reverse)).rejects.toThrow(receipt.orderNumber)
+  await command(receipts, receipt.id, commandCodes.reverse)
+  await command(pickings, picking.id, commandCodes.reverse)
+})
+
 test.for([
   { chair: 2, shares: [150, 50] },
   { chair: 0, shares: [80, 120] },

@@ -91,7 +91,8 @@ test.for([
     const chosen = random.pick(commands)
     if (!id) return
     const opposite = [audit, unaudit].find((other) => other !== chosen && commands.includes(other))
-    const before = [audit, unaudit].includes(chosen) && opposite && !random.roll(3) && allFigures()
+    const isRestored = [audit, unaudit].includes(chosen) && opposite && !bills.get(id)!.hasOldMaterials
+    const before = isRestored && !random.roll(3) && allFigures()
     if (run(chosen, id).status === audited) wasAudited.add(kind)
     if (chosen === audit) checkAudited?.(bills.get(id)!)
     if (!before) return
@@ -131,7 +132,9 @@ test.for([
   }
   expect(kinds.filter((kind) => !wasAudited.has(kind))).toEqual([])
 
-  // Chains of bills are taken back from the end, and audited again from the beginning.
+  // Chains of bills are taken back from the end, and audited again from the beginning. Products whose materials were
+  // corrected would get their new cost by that.
+  bills.find({}).forEach(({ id, hasOldMaterials }) => hasOldMaterials && bills.change(id, { hasOldMaterials: false }))
   const before = allFigures()
   const audits = sql(
     'SELECT kind, CAST(bill AS TEXT) AS id FROM posting WHERE live AND bill ORDER BY posting.id DESC',

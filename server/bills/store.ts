@@ -131,6 +131,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   sources?: Record<string, number>
   /** A digest of the figures from which the lines would have been computed when the bill was un-audited. */
   basis?: string
+  /** The picked materials of these finished goods were corrected after the audit. */
+  hasOldMaterials?: boolean
   /** The bill was audited by an older version, and un-audited since then. */
   hasOldRules?: boolean
 }
