@@ -98,10 +98,10 @@ function postingOfBill(bill: StoredBill): Posting {
 }
 
 /** Completes the lines of a bill for its audit. Returns a doubt about their costs, too. */
-function completeForAudit(stored: StoredBill, { consent }: CommandContext): { bill: StoredBill; doubt?: string } {
+function completeForAudit(stored: StoredBill, { call, consent }: CommandContext): { bill: StoredBill; doubt?: string } {
   const lines = stored.lines.map(withPresentSerials)
   const bill = isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
-  const audited = familyOf(bill.kind).completeAtAudit?.(bill)
+  const audited = familyOf(bill.kind).completeAtAudit?.(bill, call)
   if (!audited || digestOf(audited) === bill.basis) return { bill }
   audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
   return { bill: replaceLines(bill, audited.lines), doubt: audited.doubt }
@@ -184,7 +184,7 @@ export const unaudit: Command = {
     const rows = family.posting(bill)
     reserve(bill.id, rows, { takesOver: !family.takesReserved?.(bill) })
     const formerQuantities = quantitiesMoved(rows)
-    const audited = family.completeAtAudit?.(bill)
+    const audited = family.completeAtAudit?.(bill, context.call)
     const basis = audited && !bill.hasOldMaterials ? digestOf(audited) : undefined
     const remembered = { endedOrders, formerQuantities, basis, hasOldMaterials: undefined, hasOldRules: oldRules }
     return { status: saved, auditName: undefined, auditTime: undefined, ...remembered }

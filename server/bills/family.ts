@@ -51,7 +51,7 @@ export interface Family<B extends AnyBill = AnyBill> {
   columns(bill: B & { kind: number }): BillColumns
 
   /** Computes what is only known at the audit, such as the cost of products. Undefined if there is nothing to compute. */
-  completeAtAudit?(bill: StoredBill<B>): AuditedLines<B['lines']> | undefined
+  completeAtAudit?(bill: StoredBill<B>, call: Call): AuditedLines<B['lines']> | undefined
   /** Whether the bill may take goods that other saved bills have reserved, since they are missing anyway. */
   takesReserved?(bill: StoredBill<B>): boolean
   checkSave?(bill: StoredBill<B>, context: CommandContext): void

@@ -50,13 +50,14 @@ const line = (goodsId: string, number: number, salePrice: number, more = {}) => 
   ...more,
 })
 const calling = ({ id }: { id: string }, callDocumentType: number) => ({ callDocumentId: id, callDocumentType })
-const command = (path: string, id: string, code: number) => shop.ask(`GET ${path}/changeStatus`, { id, code })
+const command = (path: string, id: string, code: number, consent = {}) =>
+  shop.ask(`GET ${path}/changeStatus`, { id, code, ...consent })
 const inProduction = () => fromUnits(balance('production', ''))
 
-async function audited(path: string, body: object, key?: string) {
+async function audited(path: string, body: object, key?: string, consent = {}) {
   const saved = await shop.ask(`POST ${path}/add`, body)
   const head = key ? saved[key] : saved
-  await command(path, head.id, commandCodes.audit)
+  await command(path, head.id, commandCodes.audit, consent)
   return head
 }
 
@@ -1222,6 +1223,20 @@ test.each([
   },
 )
 
+test('the audit asks if products cost much more than the former ones, since pickings name more than one day', async () => {
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const pick = (open: number) =>
+    audited(pickings, picked(line(table, open, 0, { claimMaterialType: 1, ...ofPlan }), line(wood, 9, 0)))
+  await pick(12)
+  await audited(receipts, received(line(table, 6, 0, ofPlan)), 'productReceiveOrderPage')
+  await pick(6)
+  const { productReceiveOrderPage: last } = await shop.ask(`POST ${receipts}/add`, received(line(table, 6, 0, ofPlan)))
+  const audit = { id: last.id, code: commandCodes.audit }
+  const ask = (user: Pick<typeof shop, 'ask'>) => user.ask(`GET ${receipts}/changeStatus`, audit)
+  await expect(ask(shop)).rejects.toThrow('桌子的成本为45.00，通常约15.00')
+  await expect(ask(shop.hire({ 成品入库: ['view', 'verify'] }))).rejects.toThrow('桌子的成本与通常相差很大')
+})
+
 test('a picking whose quantity is corrected or cancelled names the products that were made of it', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const product = line(table, 4, 0, { claimMaterialType: 1, ...ofPlan })
@@ -1280,8 +1295,10 @@ test.for([
   const stored = await shop.ask(`GET ${pickings}/queryById`, { id })
   await shop.ask(`PUT ${pickings}/edit`, { ...stored, remark: '更正' })
   await command(pickings, id, commandCodes.audit)
-  await audited(receipts, received(line(table, 4, 300, ofTable)), 'productReceiveOrderPage')
-  await audited(receipts, received(line(chair, 6, 100, ofChair)), 'productReceiveOrderPage')
+  // There is much less wood than the templates say, so the audit asks.
+  const accepted = { compulsory: 1 }
+  await audited(receipts, received(line(table, 4, 300, ofTable)), 'productReceiveOrderPage', accepted)
+  await audited(receipts, received(line(chair, 6, 100, ofChair)), 'productReceiveOrderPage', accepted)
   expect([table, chair].map((goods) => stockOf(goods, '2').costPrice * stockOf(goods, '2').number)).toEqual(each.shares)
   expect(inProduction()).toBe(0)
 })

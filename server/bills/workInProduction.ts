@@ -57,6 +57,8 @@ interface Planned {
   needs: Map<string, number>
   /** The value of materials that no template names, less what typed costs have taken beyond the materials. */
   others: number
+  /** What the received pieces cost on average; 0 if there are none. */
+  formerCost: number
   isComplete: boolean
 }
 
@@ -185,6 +187,7 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
         sumUnits(ownPickings, ({ others }) => others) -
         sumUnits(receipts, ({ value, taken }) => value - valueOf(taken)) -
         (used.get('')?.value ?? 0),
+      formerCost: received && sumUnits(receipts, ({ value }) => value) / received,
       isComplete: ownPickings.every((one) => one.isComplete),
     }
   })
@@ -201,6 +204,8 @@ interface Valued {
   basis: unknown
   /** The spare materials that it includes, unless they are worth next to nothing. */
   spare: string[]
+  /** What it would be worth by the template, else like the former pieces of the plan; 0 if nothing tells that. */
+  usual: number
 }
 
 /**
@@ -246,7 +251,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
 
     const taken: Taken = { materials: [], owedPieces, owed: [] }
     const spare: { id: string; value: number }[] = []
-    let [needed, isComplete] = [0, product.isComplete]
+    let [needed, usual, isComplete] = [0, 0, product.isComplete]
     for (const [id, perPiece] of needs) {
       if (isService(id)) continue
       const needOf = (piecesOf: (one: Planned) => number) =>
@@ -278,6 +283,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
         isComplete &&= known.isComplete
       }
       needed += pieces * perPiece * cost
+      usual += pieces * perPiece * (left < 1 ? cost : value / left)
       if (isLast) spare.push({ id, value: (left - ofCovered - ofOwed) * cost })
     }
 
@@ -289,6 +295,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     const notable = spare.filter((one) => one.value > 0.01 * needed)
     return {
       value: positive(roundToCents(valueOf(taken) + ofOthers)),
+      usual: needs.size ? usual : pieces * product.formerCost,
       isComplete: isComplete && unknown.isComplete,
       taken,
       spare: sumUnits(spare, (one) => positive(one.value)) > 0.1 * needed ? notable.map(({ id }) => id) : [],
@@ -326,6 +333,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
       isComplete: isComplete || entered > 0,
       basis: [line.id, pieces, computed, entered],
       spare: value === computed ? (result?.spare ?? []) : [],
+      usual: value === computed ? (result?.usual ?? 0) : 0,
     }
   }
 }

@@ -1,6 +1,8 @@
 import { billTypes } from '@rules/bill/numbers'
-import { toUnits } from '../../ledger/units'
-import { doubtAboutSpare } from '../checks'
+import { fromUnits, toUnits } from '../../ledger/units'
+import { seesCosts } from '../../access/books'
+import type { Call } from '../../core/api'
+import { doubtAboutSpare, goodsName } from '../checks'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
@@ -12,7 +14,7 @@ import {
   typedValue,
   productionLineConverter,
 } from '../productionLines'
-import type { ProductionBill } from '../productionLines'
+import type { ProductionBill, ProductionLine } from '../productionLines'
 import { computeProducts } from '../proposedCosts'
 import { productValues } from '../workInProduction'
 
@@ -38,8 +40,29 @@ const definition: Production = {
 }
 const shared = productionFamily(definition)
 
+/** By which factor the cost of a product may differ from the usual one before the audit asks about it. */
+const mostUnusual = 1.3
+
+/**
+ * Products that are much dearer or cheaper than by their template, or than the former pieces of their plan: too much or
+ * too little was picked, or the pickings name other pieces than these.
+ */
+function doubtAboutCosts(
+  products: { line: ProductionLine; value: number; usual: number }[],
+  isShown: boolean,
+): string | undefined {
+  const isUnusual = ({ value, usual }: (typeof products)[0]) =>
+    usual > 0 && (value > mostUnusual * usual || value < usual / mostUnusual)
+  const costOf = (value: number, { number }: ProductionLine) => (fromUnits(value) / number).toFixed(2)
+  const doubts = products.filter(isUnusual).map(({ line, value, usual }) => {
+    const costs = isShown ? `为${costOf(value, line)}，通常约${costOf(usual, line)}` : '与通常相差很大'
+    return `${goodsName(line.goodsId)}的成本${costs}`
+  })
+  return doubts.length ? `${doubts.join('；')}。请核对领料数量和生产模板，或填写单价。` : undefined
+}
+
 /** Products without a typed cost are worth the materials that went into them. */
-function completeAtAudit({ id: bill, lines }: ProductionBill) {
+function completeAtAudit({ id: bill, lines }: ProductionBill, { member }: Call) {
   const products = lines.filter(movesStock)
   const [typed, unpriced] = [products.filter((line) => !isUnpriced(line)), products.filter(isUnpriced)]
   const valueOf = productValues(bill)
@@ -49,7 +72,7 @@ function completeAtAudit({ id: bill, lines }: ProductionBill) {
       valueOf(line, isUnpriced(line) ? undefined : toUnits(typedValue(line))),
     ]),
   )
-  const computed = unpriced.map(({ id }) => valued.get(id)!)
+  const computed = unpriced.map((line) => ({ ...valued.get(line.id)!, line }))
   return {
     lines: lines.map((line) => {
       const one = valued.get(line.id)
@@ -58,7 +81,7 @@ function completeAtAudit({ id: bill, lines }: ProductionBill) {
     }),
     basis: computed.map(({ basis }) => basis),
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
-    doubt: doubtAboutSpare(computed.flatMap(({ spare }) => spare)),
+    doubt: doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ?? doubtAboutCosts(computed, seesCosts(member)),
   }
 }
 
