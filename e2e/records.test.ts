@@ -275,3 +275,25 @@ test('Vant components have the colours of the theme', async ({ phone }) => {
   const drawn = await phone.page.getByRole('switch').evaluate((control) => getComputedStyle(control).backgroundColor)
   expect(drawn).toBe('rgb(0, 144, 255)')
 })
+
+test('a page that closes after saving takes no more input, which would be lost', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  for (const [path, params, label] of [
+    ['pages/goods_info/goods_add', { goodsId: '1' }, '零售价'],
+    ['pages/documentExtension/docExtAttr', {}, '自定义名称'],
+  ] as const) {
+    await phone.open(path, params)
+    const box = field(phone, label).first()
+    await box.fill('12')
+    await page.evaluate(() => void (delayPace = 1))
+    await phone.button('保存').click()
+    await page.getByText(/成功/).waitFor()
+    const { x, y, width, height } = (await box.boundingBox())!
+    await page.mouse.click(x + width - 5, y + height / 2)
+    await page.keyboard.type('34')
+    expect(Number(await box.inputValue()), path).toBe(12)
+    await phone.shows('pages/home/home')
+    await page.evaluate(() => void (delayPace = 0.02))
+  }
+})

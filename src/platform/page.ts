@@ -1,8 +1,9 @@
 import { computed, inject, onMounted, onUnmounted, ref, watch, type InjectionKey, type Ref } from 'vue'
+import { whileReading } from './dialogs'
 import * as events from './events'
 import { navigateBack, navigateTo, openPages, topPage, type OpenPage, type Params } from './stack'
 import { ignoreTaps } from './taps'
-import { after } from './timing'
+import { after, delays, wait } from './timing'
 
 export const currentPage: InjectionKey<OpenPage> = Symbol('page')
 
@@ -30,6 +31,11 @@ export function usePage<P = Params>() {
   function onBack(handle: () => boolean) {
     page.backHandlers.push(handle)
     onUnmounted(() => page.backHandlers.splice(page.backHandlers.indexOf(handle), 1))
+  }
+
+  /** Closes this page, unless the user has left it already. */
+  function back(delta = 1) {
+    if (inFront.value) navigateBack(delta)
   }
 
   return {
@@ -80,10 +86,13 @@ export function usePage<P = Params>() {
         navigateTo(target, params)
       }),
 
-    /** Closes this page, unless the user has left it already. */
-    back: (delta = 1) => {
-      if (inFront.value) navigateBack(delta)
-    },
+    back,
+
+    /**
+     * Closes this page after it was saved, when the user has read the message. Until then the page takes no input: a
+     * correction would be lost.
+     */
+    backWhenRead: () => whileReading(wait(delays.toast)).then(() => back()),
 
     /** Runs an action after a delay, unless the page is closed by then. */
     later: (delay: number, action: () => void) => after(delay, () => isOpen() && action()),
