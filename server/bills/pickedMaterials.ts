@@ -15,6 +15,8 @@ import { bills } from './store'
 
 /** Which materials a picking took for each of its products, and for how many pieces. */
 
+export const isService = (id: string) => goods.get(id)?.goodsNatureId === nature.service
+
 /**
  * The products that share the materials of a picking. Services of a plan, such as the delivery of a table, take none, nor do
  * the goods for which its audit has noted nothing.
@@ -189,6 +191,49 @@ function withoutRest(one: Material): Material[] {
   ]
 }
 
+/**
+ * For which of these pieces of a plan, that no picking names, a picking was, too. Somebody who has forgotten it until some
+ * products were received picks the materials of all, but the page proposes only the open pieces.
+ */
+export function alsoPicked(id: string, unnamed: ProductionLine[]): ProductionLine[] {
+  if (!unnamed.length) return []
+  const hasNoTemplate = (one: ProductionLine) => !needsOf(one).size
+  const products = productsOf(bills.get<ProductionBill>(id)!)
+  const [named, others] = [products.filter(hasNoTemplate), unnamed.filter(hasNoTemplate)]
+  const materials = materialsOf(id, products.map(needsOf))
+  const rests = new Map(materials.map(({ goods: material, number, needed }) => [material, number - needed]))
+  const valueLeft = () =>
+    sumUnits(materials, ({ goods: material, number, needed, value }) => {
+      const rest = rests.get(material)!
+      return number && rest > (mostWaste - 1) * needed ? (value * rest) / number : 0
+    })
+  const worthOf = (lines: ProductionLine[]) =>
+    sumUnits(lines, (one) => basicUnits(one) * (knownCostOf(one.goodsId) ?? 0))
+  const [ofNamed, ofAll] = [worthOf(named), worthOf([...named, ...others])]
+  const byTemplate = unnamed.flatMap((product) => {
+    const needs = [...needsOf(product)].filter(([material]) => !isService(material))
+    if (!needs.length) return []
+    const part = Math.min(...needs.map(([material, need]) => (rests.get(material) ?? 0) / need))
+    const number = part >= mostThrift ? product.number : Math.floor(product.number * part)
+    if (number <= 0) return []
+    const take = (pieces: number) => {
+      for (const [material, need] of needs) rests.set(material, rests.get(material)! - (need * pieces) / product.number)
+      return valueLeft()
+    }
+    const [before, after] = [valueLeft(), take(number)]
+    // Products without a template can need the same materials. Then the right quantity, or their known cost, tells it.
+    const isRight = part >= mostThrift && part <= mostWaste
+    if (!named.length || isRight || (ofNamed && before * after > ofNamed ** 2)) return { ...product, number }
+    take(-number)
+    return []
+  })
+
+  // Nobody knows what products without a template need. So the value that is left tells whether it was for all of them.
+  const left = valueLeft()
+  const isForAll = named.length ? ofNamed && left ** 2 > ofNamed * ofAll : left > ofAll / 2
+  return others.length && ofAll > ofNamed && isForAll ? [...byTemplate, ...others] : byTemplate
+}
+
 /** Which part of each material a product with these needs takes. */
 const sharesOf = (needs: Map<string, number>, materials: Material[]) =>
   materials.map(({ goods: id, needed }) => (needs.get(id) ?? 0) / needed)
@@ -239,11 +284,16 @@ function replacedPart(others: number, missingFor: (part: number) => number, most
 /**
  * What a picking took for each of its products, by the id of the product's line. `names` tells whether it is for the
  * pieces that it names. The page proposes all open pieces of a plan, also to somebody who takes the materials of one day.
+ * `unnamed`: pieces of a plan for which it was, too.
  */
-export function pickedWith(id: string, names: 'right' | 'proposed'): Map<string, Picked> {
-  const products = productsOf(bills.get<ProductionBill>(id)!)
+export function pickedWith(
+  id: string,
+  names: 'right' | 'proposed',
+  unnamed: ProductionLine[] = [],
+): Map<string, Picked> {
+  const products = [...productsOf(bills.get<ProductionBill>(id)!), ...unnamed]
   const [pieces, needs] = [products.map(basicUnits), products.map(needsOf)]
-  const areNoted = products.every(({ weight }) => weight !== undefined)
+  const areNoted = !unnamed.length && products.every(({ weight }) => weight !== undefined)
   const weights = areNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
   const fittingFor = (materials: Material[], isAnyRight: boolean) =>
     fittingParts(

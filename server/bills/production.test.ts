@@ -687,6 +687,35 @@ test.for([
   },
 )
 
+test.for([
+  { hasTemplate: true, early: [10, 0] },
+  { hasTemplate: true, early: [8, 0] },
+  { hasTemplate: false, early: [10, 0] },
+  { hasTemplate: false, early: [8, 0] },
+  { hasTemplate: false, early: [0, 3] },
+  { hasTemplate: false, early: [10, 3] },
+])(
+  'chairs and tables cost their materials if the picking for all was entered after some were received, and names the open ones: %o',
+  async ({ hasTemplate, early }) => {
+    const chair = shop.addGoods('椅子')
+    await addTemplate(chair, { [wood]: 2 })
+    if (hasTemplate) await addTemplate(table, { [wood]: 1, [screws]: 4 })
+    else openingOf(table, '2', 1, 22)
+    const products = await linesOfPlan(line(chair, 10, 0), line(table, 5, 0))
+    const made = (numbers: number[]) => products.flatMap((one, index) => (numbers[index] ? one(numbers[index]) : []))
+    const open = [10 - early[0], 5 - early[1]]
+
+    await audited(receipts, received(...made(early)), 'productReceiveOrderPage')
+    await audited(pickings, picked(...named(...made(open)), line(wood, 25, 0), line(screws, 20, 0)))
+    for (const part of [
+      [0, 1],
+      [open[0], open[1] - 1],
+    ])
+      await audited(receipts, received(...made(part)), 'productReceiveOrderPage')
+    expect([...[chair, table].map((goods) => stockOf(goods, '2').costPrice), inProduction()]).toEqual([40, 22, 0])
+  },
+)
+
 test('tables whose materials are picked daily from two warehouses cost the same each day', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   openingOf(screws, '2', 100, 50)

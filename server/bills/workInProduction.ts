@@ -1,4 +1,3 @@
-import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { sql } from '../core/database'
@@ -6,13 +5,14 @@ import { memoize } from '../core/memo'
 import { callsOf } from '../ledger/links'
 import { costsAtAudit } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
-import { roundToCents, sumUnits, toUnits } from '../ledger/units'
-import { goods } from '../records/goods'
+import { fromUnits, roundToCents, sumUnits, toUnits } from '../ledger/units'
 import { costsToMake, enabledFor, recipeOf } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { basicUnits } from './moves'
 import {
+  alsoPicked,
   hasKnownCost,
+  isService,
   mostWaste,
   pickedWith,
   templateNeeds,
@@ -124,14 +124,41 @@ function isNamedTwice(planned: number, calls: { bill: string; number: number }[]
   )
 }
 
-function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduction {
+type PickedBy = (bill: string, names: 'right' | 'proposed') => Map<string, Picked>
+
+const takenBy = (receipt: string, line: string) => bills.line<ProductionLine>(receipt, line)!.taken
+
+/** `receiving` tells how many pieces of a line of the plan are being received. */
+function inProductionFor(planId: string, pickedBy: PickedBy, receiving: (planLine: string) => number): InProduction {
   const materials = new Map<string, Amount>()
   const rows = lineRowsOf(planId).map((row) => {
     const calls = callsOf(planId, row.id, picking)
     return { ...row, calls: calls.filter(({ bill, line }) => pickedBy(bill, 'right').has(line)) }
   })
   const names = rows.some(({ number, calls }) => isNamedTwice(number, calls)) ? 'proposed' : 'right'
-  const pickings = rows.map(({ calls }) => calls.map(({ bill, line }) => pickedBy(bill, names).get(line)!))
+  // If pieces came in for which nothing was picked, their picking was forgotten, and a later one may be for them, too.
+  let unnamed = rows.flatMap(({ id, number, calls }): ProductionLine[] => {
+    const named = sumUnits(calls, (call) => call.number)
+    const receipts = callsOf(planId, id, finishedGoods)
+    const received = sumUnits(receipts, (call) => call.number) + receiving(id)
+    const isForgotten = received > named || receipts.some(({ bill, line }) => takenBy(bill, line)?.owedPieces)
+    if (number <= named || !isForgotten) return []
+    return [{ ...bills.line<ProductionLine>(planId, id)!, number: fromUnits(number - named), unitScale: 1 }]
+  })
+  const pickedIn = new Map<string, Map<string, Picked>>()
+  for (const { bill } of rows.flatMap(({ calls }) => calls)) {
+    if (pickedIn.has(bill)) continue
+    const also = alsoPicked(bill, unnamed)
+    pickedIn.set(bill, also.length ? pickedWith(bill, names, also) : pickedBy(bill, names))
+    const numberOf = new Map(also.map(({ id, number }) => [id, number]))
+    unnamed = unnamed
+      .map((line) => ({ ...line, number: line.number - (numberOf.get(line.id) ?? 0) }))
+      .filter(({ number }) => number > 0)
+  }
+  const pickings = rows.map(({ id, calls }) => [
+    ...calls.map(({ bill, line }) => pickedIn.get(bill)!.get(line)!),
+    ...[...pickedIn.values()].flatMap((one) => one.get(id) ?? []),
+  ])
   for (const picked of pickings.flat())
     for (const [id, { need, value }] of picked.materials) add(materials, id, need, value)
   // All of a material can have come back.
@@ -159,7 +186,7 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
         const others = call.value - sumUnits(owed, ([, , value]) => value)
         return { materials: [], owedPieces: call.number, owed: [...owed, ['', 0, others]] }
       }
-      return { ...call, taken: bills.line<ProductionLine>(call.bill, call.line)!.taken ?? estimated() }
+      return { ...call, taken: takenBy(call.bill, call.line) ?? estimated() }
     })
     const received = sumUnits(receipts, (call) => call.number)
     const owedPieces = sumUnits(receipts, ({ taken }) => taken.owedPieces)
@@ -194,8 +221,6 @@ function inProductionFor(planId: string, pickedBy: typeof pickedWith): InProduct
   return { lines, materials, prices, isShared: pickings.flat().some((one) => one.isShared) }
 }
 
-const isService = (id: string) => goods.get(id)?.goodsNatureId === nature.service
-
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
 interface Valued {
   value: number
@@ -215,8 +240,15 @@ interface Valued {
  */
 export function productValues(bill: string): (line: ProductionLine, typed?: number) => Valued {
   const knownCostOf = costsAtAudit(bill)
-  const [pickedBy, costToMake] = [memoize(pickedWith) as typeof pickedWith, costsToMake(knownCostOf)]
-  const productionFor = memoize((id) => inProductionFor(id, pickedBy))
+  const namedIn = (id: string, names: string) => pickedWith(id, names as 'right' | 'proposed')
+  const [pickedBy, costToMake] = [memoize(namedIn) as PickedBy, costsToMake(knownCostOf)]
+  const lines = bills.get<ProductionBill>(bill)!.lines
+  const receiving = (id: string) =>
+    sumUnits(
+      lines.filter(({ callDocumentId }) => callDocumentId === id),
+      basicUnits,
+    )
+  const productionFor = memoize((id) => inProductionFor(id, pickedBy, receiving))
   const costByTemplate = (id: string) => costToMake(id, templateFor(id))
   function knownCost(id: string): MaterialCost | undefined {
     const cost = knownCostOf(id)
