@@ -115,6 +115,8 @@ test.each([
   { change: 'its discount', before: { discount: 50 }, returned: {}, asks: true },
   { change: 'its supplier', before: { supplier: 1 }, returned: {}, asks: true },
   { change: 'its quantity', before: { number: 150 }, returned: {}, asks: false },
+  { change: 'its quantity to less than that', before: { number: 2000 }, returned: { number: 2000 }, asks: true },
+  { change: 'its quantity to just that', before: { number: 2000 }, returned: { number: 200 }, asks: false },
   { change: 'its price, which the return has already', before: { price: 277 }, returned: { price: 27.7 }, asks: false },
 ])('who corrects $change after a part of a receipt was returned is asked about the return: $asks', (given) => {
   const shop = createBusiness()
@@ -129,12 +131,12 @@ test.each([
     })
   }
   // The receipt can only be taken back if other goods cover what was returned.
-  shop.command(enter(billTypes.receipt, {}, { side: 'in' }).id, commandCodes.audit)
+  shop.command(enter(billTypes.receipt, { number: 3000 }, { side: 'in' }).id, commandCodes.audit)
   const receipt = enter(billTypes.receipt, given.before, { side: 'in' })
   shop.command(receipt.id, commandCodes.audit)
   const [{ id }] = receipt.lines
   const call = { callDocumentId: id, callDocumentType: '2' }
-  const returned = enter(billTypes.purchaseReturn, { ...given.before, ...given.returned, number: 20 }, call)
+  const returned = enter(billTypes.purchaseReturn, { ...given.before, number: 20, ...given.returned }, call)
   shop.command(returned.id, commandCodes.audit)
 
   const correct = () => {

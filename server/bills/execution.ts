@@ -153,23 +153,29 @@ const hasCalledTerms = (line: BillLine): boolean => {
   )
 }
 
+/** In ledger units, by the ids of the lines. */
+const quantitiesByLine = ({ lines }: StoredBill) =>
+  new Map((lines as BillLine[]).map((line) => [line.id, basicUnits(line)]))
+
 /**
  * The question before a receipt counts again, or no longer (`isCancelled`), after some of its goods were returned. Else
- * the supplier would owe the former price of these, or another supplier would. All other bills cannot be taken back then.
+ * the supplier would owe the former price of these, or more goods than he had delivered, or another supplier would. All
+ * other bills cannot be taken back then.
  */
 function doubtAboutReturns(receipt: StoredBill, isCancelled = false): string | undefined {
   const { id, kind, termsRevision = 0 } = receipt
   if (kind !== billTypes.receipt || !(termsRevision || isCancelled)) return undefined
   const { partner } = familyOf(kind).columns(receipt)
-  const ownLines = new Set(receipt.lines.map((line) => line.id))
   const audited = executingLines(receipt).filter(({ status }) => status === billStatus.audited)
+  const [received, sentBack] = [quantitiesByLine(receipt), quantitiesBySource(audited)]
+  const isExceeded = ({ callDocumentId: id }: BillLine) => sentBack.get(id)! > received.get(id)!
   const outdated = [...new Set(audited.map(({ bill }) => bill))].flatMap((returnId) => {
     const { orderNumber, sources = {}, hmxCompanyId, lines } = bills.get<TradeBill>(returnId)!
-    const returned = lines.filter(({ callDocumentId }) => ownLines.has(callDocumentId))
-    const hasSameTerms = hmxCompanyId === partner && returned.every(hasCalledTerms)
+    const returned = lines.filter(({ callDocumentId }) => received.has(callDocumentId))
+    const hasSameTerms = hmxCompanyId === partner && returned.every((line) => hasCalledTerms(line) && !isExceeded(line))
     return isCancelled || ((sources[id] ?? 0) < termsRevision && !hasSameTerms) ? orderNumber : []
   })
-  const fault = isCancelled ? '仍然有效' : '供应商或单价没有随本单更改'
+  const fault = isCancelled ? '仍然有效' : '供应商、数量或单价没有随本单更改'
   return outdated.length ? `采购退货单${outdated.join('、')}退回了本单的商品，${fault}，请核对。` : undefined
 }
 
@@ -178,12 +184,11 @@ function doubtAboutReturns(receipt: StoredBill, isCancelled = false): string | u
  * goods that never came back would be missing in stock.
  */
 function doubtAboutLosses(salesReturn: StoredBill, isCancelled = false): string | undefined {
-  const { kind, lines } = salesReturn
-  if (kind !== billTypes.salesReturn) return undefined
+  if (salesReturn.kind !== billTypes.salesReturn) return undefined
   const losses = executingLines(salesReturn, billTypes.loss)
   const lost = quantitiesBySource(losses)
-  const returned = new Map((lines as BillLine[]).map((line) => [line.id, isCancelled ? 0 : basicUnits(line)]))
-  const outdated = losses.filter(({ sourceLine: id }) => lost.get(id)! > returned.get(id)!)
+  const returned = quantitiesByLine(salesReturn)
+  const outdated = losses.filter(({ sourceLine: id }) => isCancelled || lost.get(id)! > returned.get(id)!)
   const numbers = [...new Set(outdated.map(({ orderNumber }) => orderNumber))]
   const fault = isCancelled ? '仍然有效' : '数量没有随本单更改'
   return numbers.length ? `报损单${numbers.join('、')}报损了本单退回的商品，${fault}，请核对。` : undefined
