@@ -116,6 +116,7 @@ test.each([
   { change: 'its supplier', before: { supplier: 1 }, returned: {}, asks: true },
   { change: 'its quantity', before: { number: 150 }, returned: {}, asks: false },
   { change: 'its quantity to less than that', before: { number: 2000 }, returned: { number: 2000 }, asks: true },
+  { change: 'its goods, which are picked anew,', before: { price: 277 }, returned: {}, isNew: true, asks: true },
   { change: 'its quantity to just that', before: { number: 2000 }, returned: { number: 200 }, asks: false },
   { change: 'its price, which the return has already', before: { price: 277 }, returned: { price: 27.7 }, asks: false },
 ])('who corrects $change after a part of a receipt was returned is asked about the return: $asks', (given) => {
@@ -142,7 +143,7 @@ test.each([
   const correct = () => {
     shop.command(receipt.id, commandCodes.unaudit)
     const { revision } = bills.head(receipt.id)!
-    enter(billTypes.receipt, {}, { side: 'in', id }, { id: receipt.id, revision })
+    enter(billTypes.receipt, {}, { side: 'in', id: given.isNew ? '' : id }, { id: receipt.id, revision })
     return shop.command(receipt.id, commandCodes.audit)
   }
   const reverse = () => shop.command(receipt.id, commandCodes.reverse)

@@ -153,6 +153,26 @@ const hasCalledTerms = (line: BillLine): boolean => {
   )
 }
 
+/** The kinds whose goods others return or write off without keeping them from being taken back. */
+const followerKinds: Record<number, number> = {
+  [billTypes.receipt]: billTypes.purchaseReturn,
+  [billTypes.salesReturn]: billTypes.loss,
+}
+
+/** The lines that were deleted after others had returned or written off their goods, as when these were picked anew. */
+export function deletedSourcesOf({ kind, lines }: StoredBill, stored?: StoredBill): string[] | undefined {
+  if (!stored || !followerKinds[kind]) return undefined
+  const present = new Set(lines.map(({ id }) => id))
+  const former = [...stored.lines.map(({ id }) => id), ...(stored.deletedSources ?? [])]
+  const deleted = former.filter((id) => !present.has(id)).map((id) => ({ id }))
+  const called = deleted.length ? executingLines({ kind, lines: deleted }, followerKinds[kind]) : []
+  return called.length ? [...new Set(called.map(({ sourceLine }) => sourceLine))] : undefined
+}
+
+/** The lines that return or write off goods of a bill, also those of deleted lines. */
+const followingLines = ({ kind, lines, deletedSources = [] }: StoredBill) =>
+  executingLines({ kind, lines: [...lines, ...deletedSources.map((id) => ({ id }))] }, followerKinds[kind])
+
 /** In ledger units, by the ids of the lines. */
 const quantitiesByLine = ({ lines }: StoredBill) =>
   new Map((lines as BillLine[]).map((line) => [line.id, basicUnits(line)]))
@@ -166,12 +186,12 @@ function doubtAboutReturns(receipt: StoredBill, isCancelled = false): string | u
   const { id, kind, termsRevision = 0 } = receipt
   if (kind !== billTypes.receipt || !(termsRevision || isCancelled)) return undefined
   const { partner } = familyOf(kind).columns(receipt)
-  const audited = executingLines(receipt).filter(({ status }) => status === billStatus.audited)
+  const audited = followingLines(receipt).filter(({ status }) => status === billStatus.audited)
   const [received, sentBack] = [quantitiesByLine(receipt), quantitiesBySource(audited)]
-  const isExceeded = ({ callDocumentId: id }: BillLine) => sentBack.get(id)! > received.get(id)!
+  const isExceeded = ({ callDocumentId: id }: BillLine) => sentBack.get(id)! > (received.get(id) ?? 0)
   const outdated = [...new Set(audited.map(({ bill }) => bill))].flatMap((returnId) => {
     const { orderNumber, sources = {}, hmxCompanyId, lines } = bills.get<TradeBill>(returnId)!
-    const returned = lines.filter(({ callDocumentId }) => received.has(callDocumentId))
+    const returned = lines.filter(({ callDocumentId }) => sentBack.has(callDocumentId))
     const hasSameTerms = hmxCompanyId === partner && returned.every((line) => hasCalledTerms(line) && !isExceeded(line))
     return isCancelled || ((sources[id] ?? 0) < termsRevision && !hasSameTerms) ? orderNumber : []
   })
@@ -185,10 +205,10 @@ function doubtAboutReturns(receipt: StoredBill, isCancelled = false): string | u
  */
 function doubtAboutLosses(salesReturn: StoredBill, isCancelled = false): string | undefined {
   if (salesReturn.kind !== billTypes.salesReturn) return undefined
-  const losses = executingLines(salesReturn, billTypes.loss)
+  const losses = followingLines(salesReturn)
   const lost = quantitiesBySource(losses)
   const returned = quantitiesByLine(salesReturn)
-  const outdated = losses.filter(({ sourceLine: id }) => isCancelled || lost.get(id)! > returned.get(id)!)
+  const outdated = losses.filter(({ sourceLine: id }) => isCancelled || lost.get(id)! > (returned.get(id) ?? 0))
   const numbers = [...new Set(outdated.map(({ orderNumber }) => orderNumber))]
   const fault = isCancelled ? '仍然有效' : '数量没有随本单更改'
   return numbers.length ? `报损单${numbers.join('、')}报损了本单退回的商品，${fault}，请核对。` : undefined

@@ -13,7 +13,7 @@ import { holdersOf } from '../ledger/stock'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, goodsName, refuseShort } from './checks'
-import { linesCalledSince, revisionsOf, sourcesOf } from './execution'
+import { deletedSourcesOf, linesCalledSince, revisionsOf, sourcesOf } from './execution'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { formerLines } from './goodsLines'
 import { logStep, nameOfUser } from './processLog'
@@ -102,7 +102,7 @@ export function storeBill<B extends AnyBill>(
     sources: sourcesOf(kind, columns, sent.lines, stored),
     creditAccepted: consent.compulsoryCredit,
   }
-  Object.assign(bill, revisionsOf(bill, stored))
+  Object.assign(bill, revisionsOf(bill, stored), { deletedSources: deletedSourcesOf(bill, stored) })
 
   checkDate(bill, call)
   family.checkSave?.(bill, context)

@@ -129,6 +129,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   quantityRevision?: number
   /** That of each bill from which lines were called in, as it was then or at the last audit, by the ids of these bills. */
   sources?: Record<string, number>
+  /** Lines that were deleted after others had returned or written off their goods. */
+  deletedSources?: string[]
   /** A digest of the figures from which the lines would have been computed when the bill was un-audited. */
   basis?: string
   /** The picked materials of these finished goods were corrected after the audit. */
