@@ -415,7 +415,7 @@ const piecesMoved = `CASE ?6 WHEN '' THEN movement.number ELSE (
  * surplus goods, of which some may have been sold, or takes out at most the missing quantity. Sales can be it only on the day
  * of the count, since later ones would ask too often without reason.
  */
-function countedDifferences(bill: StoredBill, before: Quantities, after: Quantities) {
+function countedDifferences(bill: StoredBill & { count?: string }, before: Quantities, after: Quantities) {
   const { id, kind: billKind, date, createOrderDate } = bill
   const isForgotten = createOrderDate.slice(0, 10) > date
   const corrections = sql(
@@ -423,7 +423,7 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
        (SELECT posting FROM former_posting WHERE bill = ?1), (SELECT id FROM posting WHERE bill = ?1 AND live)) AS isLater
      FROM movement INDEXED BY movement_kind JOIN bill ON bill.id = movement.bill
      WHERE goods = ?2 AND live = 1 AND movement.kind = ?3 AND movement.date >= ?4 AND movement.storehouse = ?5
-       AND category <> '' AND (?6 = '' OR EXISTS (
+       AND category NOT IN ('', ?8) AND (?6 = '' OR EXISTS (
          SELECT 1 FROM cell WHERE cell.posting = movement.posting AND cell.goods = ?2 AND color = ?6 AND size = ?7))`,
   )
   // The user was asked at such a bill, and has left the correction as it is. Else each sale of goods that differed would ask.
@@ -466,7 +466,7 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
   }
   const places = Object.keys({ ...before, ...after })
   // Who reverses a sale of too few pieces enters it again, perhaps days after the count has missed the others.
-  const isTakenBack = !Object.keys(after).length
+  const isTakenBack = !Object.keys(after).length && !bill.count
   // The loss of a white shirt has nothing to do with the sale of a black one.
   const divided = new Set(places.filter(hasCell).map((place) => place.split('/', 2).join('/')))
   return places.flatMap((place) => {
@@ -477,7 +477,8 @@ function countedDifferences(bill: StoredBill, before: Quantities, after: Quantit
     const since = isPrompt ? date : daysAfter(date, -daysUntilEntry)
     const kinds = change < 0 ? [loss] : isTakenBack && !isNumbered(goodsId) ? [overflow, loss] : [overflow]
     return kinds.flatMap((kind) => {
-      const rows = corrections.all(Number(id), goodsId, kind, since, storehouse, color, size) as unknown as Correction[]
+      const parameters = [Number(id), goodsId, kind, since, storehouse, color, size, bill.count ?? '']
+      const rows = corrections.all(...parameters) as unknown as Correction[]
       const found = rows.filter((row) => includesBill(row, change, [goodsId, storehouse, color, size]))
       if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
       return found.map(({ number }) => ({ goodsId, number, kind }))
@@ -494,7 +495,9 @@ export function doubtsAboutCounted(
   before: Quantities = {},
   rows: Posting = {},
 ): (string | undefined)[] {
-  const found = bill.count ? [] : countedDifferences(bill, before, quantitiesMoved(rows))
+  // Mistyped counts have wrong differences, too, which a later count has set right. A new one asks itself.
+  const isWaiting = bill.count && bills.head(bill.count)?.status !== billStatus.audited
+  const found = isWaiting ? [] : countedDifferences(bill, before, quantitiesMoved(rows))
   function ask(differences: typeof found, remedy: string): string | undefined {
     if (!differences.length) return undefined
     const [ids, numbers] = [differences.map(({ goodsId }) => goodsId), differences.map(({ number }) => number)]

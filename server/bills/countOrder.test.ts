@@ -385,6 +385,39 @@ test('a receipt that was entered twice can be reversed once the loss of the coun
   expect(stockOf(drills, '1').number).toBe(95)
 })
 
+test.each([
+  { first: 12, steps: [unaudit, 'lower', audit], asked: 'BYD' },
+  { first: 12, steps: [unaudit, cancel], asked: 'BYD' },
+  { first: 12, steps: [reverse], asked: 'BYD' },
+  { first: 210, steps: [reverse], asked: 'BSD' },
+  { first: 12, steps: [unaudit, audit] },
+  { first: 12, steps: [reverse], isNewest: true },
+] as { first: number; steps: (number | 'lower')[]; asked?: string; isNewest?: boolean }[])(
+  'who corrects the difference of a mistyped count is asked if a later count has set the goods right: %o',
+  async ({ first, steps, asked, isNewest }) => {
+    const { shop, drills } = shopWithDrills()
+    const differences = () => bills.find<Difference>({ kinds: [billTypes.loss, billTypes.overflow] })
+    vi.setSystemTime('2026-12-30T18:00')
+    await confirmCount(shop, [drills], first)
+    const [wrong] = differences()
+    vi.setSystemTime('2027-01-05T18:00')
+    if (!isNewest) await confirmCount(shop, [drills], 100)
+
+    vi.setSystemTime('2027-01-06T09:00')
+    function correct() {
+      for (const step of steps) {
+        const { kind, lines, ...head } = bills.get<Difference>(wrong.id)!
+        if (step === 'lower') shop.save<Difference>(kind, { ...head, lines: [{ ...lines[0], number: 1 }] })
+        else shop.command(wrong.id, step)
+      }
+    }
+    if (!asked) return correct()
+    expect(correct).toThrow(new RegExp(`^钻头盘点后已由${asked}\\d+调整`))
+    // Of the two, the newer one corrects nothing that was counted since.
+    shop.command(differences().find(({ id }) => id !== wrong.id)!.id, reverse)
+  },
+)
+
 test('an overflow can be corrected as the question says, though its goods were sold since', async () => {
   const { shop, drills, enter } = shopWithDrills()
   vi.setSystemTime('2026-12-31T18:00')

@@ -230,6 +230,7 @@ function withdrawUnaudited(
   isRight: (goods: string) => boolean,
   context: CommandContext,
 ) {
+  const consent = { ...context.consent, compulsory: true }
   const rows = sql(
     `SELECT id FROM bill WHERE kind IN (${loss}, ${overflow}) AND status = ${billStatus.saved} AND storehouse = ?
      AND category NOT IN ('', ?)`,
@@ -239,7 +240,7 @@ function withdrawUnaudited(
     const lines = one.lines.filter(({ goodsId }) => !isRight(goodsId))
     if (bills.head(one.count)?.status !== billStatus.audited || lines.length === one.lines.length) continue
     if (lines.length) storeLines(one.kind, { ...one, lines }, context, one)
-    else runCommand(voidBill, one, context)
+    else runCommand(voidBill, one, { ...context, consent })
   }
 }
 
