@@ -1,3 +1,4 @@
+import { getTodayDate, getYear } from '@/common/utils/dateFormatter'
 import { expect } from 'vitest'
 import { BillPage } from './billPage'
 import { test, type Phone } from './harness'
@@ -49,6 +50,27 @@ test('the filter panel keeps a chosen warehouse, also in another view, but only 
   expect(await asks(/按客户/, /按商品/)).toMatchObject({ countType: '2', storehouseId: '', goodsName: '请选择' })
   expect(await asks('更多筛选', '查询')).toMatchObject({ countType: '2', storehouseId: expect.stringMatching(/./) })
   expect(paths.filter((path) => path.endsWith('getAllDeptUsers'))).toHaveLength(1)
+})
+
+test('the home page shows the figures of the period that it names, also after another one', async ({ phone }) => {
+  await phone.signIn()
+  const { page } = phone
+  const periodsAsked: string[] = []
+  page.on('request', (request) => {
+    if (!request.url().includes('getOperationsStatementNew2')) return
+    const { beginTime, endTime } = request.postDataJSON()
+    periodsAsked.push(`${beginTime} ${endTime}`)
+  })
+  await phone.press('自定义')
+  for (const name of ['开始时间', '确认', '结束时间', '确认']) await phone.press(name)
+  await expect.poll(() => periodsAsked.at(-1)).toBe(`${getTodayDate()} ${getTodayDate()}`)
+  for (const [name, period] of [
+    ['年', `${getYear('s')} ${getYear('e')}`],
+    ['自定义', `${getTodayDate()} ${getTodayDate()}`],
+  ]) {
+    await phone.press(name)
+    await expect.poll(() => periodsAsked.at(-1)).toBe(period)
+  }
 })
 
 test('a list that could not be loaded shows no old rows, and can be loaded again', async ({ phone }) => {
