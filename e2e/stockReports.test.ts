@@ -128,6 +128,7 @@ test('a period chosen in the filter panel applies only after 查询, even if the
   await phone.rows().first().waitFor()
   for (const name of ['更多筛选', '本月', '去年', '关闭筛选']) await tap(phone, name)
   await phone.page.getByRole('heading', { name: '更多筛选' }).waitFor({ state: 'hidden' })
+  expect(await phone.page.locator('.above-list:visible').innerText()).toMatch(/本月[^]*单据状态/)
   expect(await asks('单据状态', '已作废')).toMatchObject({ orderStatus: '10', beginTime: materials.startDate })
   const lastYear = new Date().getFullYear() - 1
   expect(await asks('更多筛选', '查询')).toMatchObject({ orderStatus: '10', beginTime: `${lastYear}-01-01 00:00:00` })

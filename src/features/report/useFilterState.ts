@@ -93,5 +93,5 @@ export function useFilterState(definition: () => ListDefinition, initial?: Filte
     return { source, choices, query }
   }
 
-  return { shown, searched, narrowed, choose, apply, leavePanel, nextRequest, withDatesOfToday }
+  return { shown, applied, searched, narrowed, choose, apply, leavePanel, nextRequest, withDatesOfToday }
 }
