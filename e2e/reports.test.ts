@@ -52,6 +52,16 @@ test('the filter panel keeps a chosen warehouse, also in another view, but only 
   expect(paths.filter((path) => path.endsWith('getAllDeptUsers'))).toHaveLength(1)
 })
 
+test('the stock is that of the warehouse above it, also if the panel was closed without 查询', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/baobiao/ReportClassification/WarehouseInventoryQuery/WarehouseInventoryQuery')
+  await phone.settles()
+  const asking = phone.page.waitForRequest(/storehouseGoods2\?/)
+  for (const name of ['更多筛选', /^仓库/, '文三路主仓', '关闭']) await phone.press(name)
+  await phone.page.locator('.above-list').getByRole('button', { name: '文三路主仓' }).waitFor()
+  expect(new URL((await asking).url()).searchParams.get('storehouseId')).toMatch(/./)
+})
+
 test('the home page shows the figures of the period that it names, also after another one', async ({ phone }) => {
   await phone.signIn()
   const { page } = phone
