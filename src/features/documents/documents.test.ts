@@ -22,17 +22,21 @@ vi.mock('@/common/http/interface', () => ({
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 11) }))
 afterEach(() => void vi.useRealTimers())
 
-type Step = Choices | 'panel'
+/** Filters, 'panel' for applying the panel as it is, or a search text. */
+type Step = Choices | string
 
 /** The requests, as action and fields, of a tab that is loaded after these changes of its filters. */
 async function requestsAfter(listTab: Tab, ...steps: Step[]) {
   const tab = listTab as DocumentTab
-  const { load, apply, shown } = useList(
+  const { load, apply, shown, searched } = useList(
     () => tab,
     () => tab.pageSize,
   )
   sent.length = 0
-  for (const step of steps) apply(step === 'panel' ? userChoices(shown.value) : { ...shown.value, ...step })
+  for (const step of steps)
+    if (typeof step !== 'string') apply({ ...shown.value, ...step })
+    else if (step === 'panel') apply(userChoices(shown.value))
+    else searched.value = step
   await load(1)
   return sent.map(({ path, query }) => ({ action: path.split('/').at(-1), ...query }))
 }
@@ -88,6 +92,21 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
     'receipts to pay',
     () => [todo(12, '待收付', 1, true)],
     { buyType: 2, buyOrderStatus: '5', closingStatus: '0', ...undated },
+  ],
+  [
+    'deliveries to collect from a customer, of all dates',
+    () => [todo(11, '待收付', 1, true), '老街'],
+    { orderNumberParam: '老街', closingStatus: 0, ...undated },
+  ],
+  [
+    'deliveries to collect from a customer, after a date was set',
+    () => [todo(11, '待收付', 1), { createTime_begin: presetChoice(2) }, '老街'],
+    { orderNumberParam: '老街', createTime_begin: '2026-03-01', createTime_end: '2026-03-31' },
+  ],
+  [
+    'losses to audit of a goods, of all dates',
+    () => [todo(13, '待审核', 1), '圆钉'],
+    { action: 'queryRecords', billStatus: 0, keywords: '圆钉', startDate: '', finishDate: '' },
   ],
   [
     'losses to audit, as bills at first',

@@ -100,5 +100,5 @@ export const undated = ({ request, totals }: Source, dateKeys: string): Source =
 
 /** Lists waiting bills of all dates until the user sets a filter, because the to-do page counts them all. */
 export const undatedAtFirst = (source: Source, dateKeys: string): Pick<ListDefinition, 'sourceAfter'> => ({
-  sourceAfter: (changed) => (changed ? source : undated(source, dateKeys)),
+  sourceAfter: (_changed, filtered) => (filtered ? source : undated(source, dateKeys)),
 })

@@ -161,9 +161,9 @@ function unaudited(tab: DocumentTab, waiting: Query, billFilters: string[] = [])
     pageSize,
     panel: undefined,
     totals: { figures: totals },
-    sourceAfter(changed) {
-      if (!changed) return undated(bills, 'startDate finishDate')
-      return changed.some((key) => billFilters.includes(key)) ? bills : lines
+    sourceAfter(changed, filtered) {
+      const source = !changed || changed.some((key) => billFilters.includes(key)) ? bills : lines
+      return filtered ? source : undated(source, 'startDate finishDate')
     },
   }
 }
@@ -203,7 +203,10 @@ const itemFilter = (item: ChooseFilter, types: number[]) => withSentValue(item, 
 
 /** Leaves the first list empty if the page was opened for delivery or payment: these bills only wait for audit. */
 const onlyToAudit = ([first, ...others]: DocumentTab[], empty: boolean): DocumentTab[] => [
-  { ...first, sourceAfter: (changed) => (changed || !empty ? first.sourceAfter!(changed) : undefined) },
+  {
+    ...first,
+    sourceAfter: (changed, filtered) => (changed || !empty ? first.sourceAfter!(changed, filtered) : undefined),
+  },
   ...others,
 ]
 

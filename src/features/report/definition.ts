@@ -66,9 +66,10 @@ export interface Source {
 export interface ListDefinition extends Source {
   /**
    * Chooses the request by the user's last action. `changed` are the keys of the changed filters: empty after a search,
-   * undefined at the start. If it returns undefined, the list is empty.
+   * undefined at the start. `filtered` tells whether he has ever changed a filter. If it returns undefined, the list is
+   * empty.
    */
-  sourceAfter?(changed?: string[]): Source | undefined
+  sourceAfter?(changed: string[] | undefined, filtered: boolean): Source | undefined
   /** Shows a loading mask while the first page is loading. */
   masked?: boolean
   search?: Search

@@ -52,11 +52,13 @@ export function useFilterState(definition: () => ListDefinition, initial?: Filte
   let { initialOverrides } = definition()
   /** The keys of the filters that the user changed last. Empty after a search, undefined at the start. */
   let changed: string[] | undefined
+  let filtered = false
   let typed = false
   watch(searched, () => ([changed, typed] = [[], true]), { flush: 'sync' })
 
   function choose(choices: Choices) {
     changed = change(choices)
+    filtered = true
   }
 
   /** Applies all choices in the panel, after 查询. */
@@ -78,7 +80,7 @@ export function useFilterState(definition: () => ListDefinition, initial?: Filte
   function nextRequest(): ListRequest {
     const { search, sourceAfter } = definition()
     const choices = withDatesOfToday(applied.value)
-    const source = sourceAfter ? sourceAfter(changed) : definition()
+    const source = sourceAfter ? sourceAfter(changed, filtered) : definition()
     const { fixed, forced } = source?.request ?? {}
     const text = searched.value
     const searchKeys = search && (typed || !search.onlyAfterTyping) ? search.keys : []
