@@ -15,7 +15,7 @@ async function search(phone: Phone, text: string) {
 }
 
 test(
-  'a goods below its new stock limit is suggested for replenishment and bought',
+  'a goods below its new stock limit is suggested for replenishment and bought once',
   { timeout: 40_000 },
   async ({ phone }) => {
     const goods = '圆钉 75mm'
@@ -52,6 +52,12 @@ test(
     await phone.press('保存')
     await phone.showsMessage('新增成功！')
     expect(await phone.page.locator('[data-page]:visible').innerText()).toContain('132.00')
+
+    await phone.page.goBack()
+    await phone.shows('pages/smartReplenish/smart')
+    await phone.press('操作')
+    await phone.press('生成采购入库单')
+    await phone.showsMessage('请选择要操作的商品!')
   },
 )
 
