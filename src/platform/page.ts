@@ -1,9 +1,8 @@
 import { computed, inject, onMounted, onUnmounted, ref, watch, type InjectionKey, type Ref } from 'vue'
-import { whileReading } from './dialogs'
 import * as events from './events'
 import { navigateBack, navigateTo, openPages, topPage, type OpenPage, type Params } from './stack'
 import { ignoreTaps } from './taps'
-import { after, delays, wait } from './timing'
+import { after, delays } from './timing'
 
 export const currentPage: InjectionKey<OpenPage> = Symbol('page')
 
@@ -88,11 +87,15 @@ export function usePage<P = Params>() {
 
     back,
 
-    /**
-     * Closes this page after it was saved, when the user has read the message. Until then the page takes no input: a
-     * correction would be lost.
-     */
-    backWhenRead: () => whileReading(wait(delays.toast)).then(() => back()),
+    /** Closes this page when the user has read that it was saved. Until then it takes no input. */
+    backWhenRead() {
+      page.isClosing.value = true
+      after(delays.toast, () => {
+        page.isClosing.value = false
+        back()
+      })
+    },
+    isClosing: page.isClosing,
 
     /** Runs an action after a delay, unless the page is closed by then. */
     later: (delay: number, action: () => void) => after(delay, () => isOpen() && action()),

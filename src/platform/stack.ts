@@ -1,4 +1,4 @@
-import { computed, shallowReactive, shallowRef } from 'vue'
+import { computed, ref, shallowReactive, shallowRef, type Ref } from 'vue'
 import { showToast, stopWaiting } from './dialogs'
 import { ignoreTaps } from './taps'
 import { delays, drawn } from './timing'
@@ -30,6 +30,8 @@ export interface OpenPage {
   style: PageStyle
   /** Handlers of the back key, the last one called first. One that returns true keeps the page open. */
   backHandlers: (() => boolean)[]
+  /** The page was saved and closes by itself, so a correction would be lost. */
+  isClosing: Ref<boolean>
 }
 
 /** The open pages, from the lowest to the one in front. */
@@ -60,6 +62,7 @@ function create(path: string, params: Params): OpenPage {
     params: JSON.parse(JSON.stringify(params)),
     style: pages.get(path)!,
     backHandlers: shallowReactive([]),
+    isClosing: ref(false),
   }
 }
 
