@@ -1266,6 +1266,21 @@ test('the audit asks if products cost much more than the former ones, since pick
   await expect(ask(shop.hire({ 成品入库: ['view', 'verify'] }))).rejects.toThrow('桌子的成本与通常相差很大')
 })
 
+test.for([
+  { planks: [4, 4, 8], asks: true },
+  { planks: [4, 8, 4], asks: false },
+])('products without a template are compared with former plans if these cost alike: %o', async ({ planks, asks }) => {
+  const receive = async (number: number) => {
+    const [made] = await linesOfPlan(line(table, 4, 0))
+    await audited(pickings, picked(...named(made(4)), line(wood, number, 0)))
+    return audited(receipts, received(made(4)), 'productReceiveOrderPage')
+  }
+  for (const number of planks.slice(0, 2)) await receive(number)
+  const last = receive(planks[2])
+  if (asks) await expect(last).rejects.toThrow('桌子的成本为40.00，通常约20.00')
+  else await last
+})
+
 test('a picking whose quantity is corrected or cancelled names the products that were made of it', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const product = line(table, 4, 0, { claimMaterialType: 1, ...ofPlan })

@@ -46,6 +46,21 @@ export function templateFor(goodsId: string): Template | undefined {
   return active.find(({ id }) => id === templateId) ?? recipeOf(goodsId)
 }
 
+/** By which factor the cost of a product may differ from the usual one before the audit asks about it. */
+export const mostUnusual = 1.3
+
+/** What a piece has cost in the last two plans before this one; 0 if these differ much, as for goods made to measure. */
+function steadyCost(goodsId: string, planId: string): number {
+  const plans = sql(
+    `SELECT 1.0 * sum(value) / sum(movement.number) AS cost
+     FROM movement INDEXED BY movement_kind JOIN link ON link.posting = movement.posting AND link.line = movement.line
+     WHERE movement.goods = ? AND movement.kind = ${finishedGoods} AND live = 1 AND sourceBill <> ?
+     GROUP BY sourceBill ORDER BY max(movement.posting) DESC LIMIT 2`,
+  )
+  const [last = 0, former = 0] = (plans.all(goodsId, planId) as { cost: number }[]).map(({ cost }) => cost)
+  return last < mostUnusual * former && former < mostUnusual * last ? last : 0
+}
+
 /** A line of a plan. What was received already is taken off all its pieces. */
 interface Planned {
   id: string
@@ -229,7 +244,7 @@ interface Valued {
   basis: unknown
   /** The spare materials that it includes, unless they are worth next to nothing. */
   spare: string[]
-  /** What it would be worth by the template, else like the former pieces of the plan; 0 if nothing tells that. */
+  /** What it would be worth by the template, else like the former pieces of this plan or others; 0 if nothing tells that. */
   usual: number
 }
 
@@ -283,7 +298,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
 
     const taken: Taken = { materials: [], owedPieces, owed: [] }
     const spare: { id: string; value: number }[] = []
-    let [needed, usual, isComplete] = [0, 0, product.isComplete]
+    let [needed, byTemplate, isComplete] = [0, 0, product.isComplete]
     for (const [id, perPiece] of needs) {
       if (isService(id)) continue
       const needOf = (piecesOf: (one: Planned) => number) =>
@@ -315,7 +330,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
         isComplete &&= known.isComplete
       }
       needed += pieces * perPiece * cost
-      usual += pieces * perPiece * (left < 1 ? cost : value / left)
+      byTemplate += pieces * perPiece * (left < 1 ? cost : value / left)
       if (isLast) spare.push({ id, value: (left - ofCovered - ofOwed) * cost })
     }
 
@@ -327,7 +342,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     const notable = spare.filter((one) => one.value > 0.01 * needed)
     return {
       value: positive(roundToCents(valueOf(taken) + ofOthers)),
-      usual: needs.size ? usual : pieces * product.formerCost,
+      byTemplate,
       isComplete: isComplete && unknown.isComplete,
       taken,
       spare: sumUnits(spare, (one) => positive(one.value)) > 0.1 * needed ? notable.map(({ id }) => id) : [],
@@ -365,7 +380,10 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
       isComplete: isComplete || entered > 0,
       basis: [line.id, pieces, computed, entered],
       spare: value === computed ? (result?.spare ?? []) : [],
-      usual: value === computed ? (result?.usual ?? 0) : 0,
+      usual:
+        result && value === computed
+          ? result.byTemplate || pieces * (product.formerCost || steadyCost(line.goodsId, source!.bill))
+          : 0,
     }
   }
 }

@@ -16,7 +16,7 @@ import {
 } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
 import { computeProducts } from '../proposedCosts'
-import { productValues } from '../workInProduction'
+import { mostUnusual, productValues } from '../workInProduction'
 
 /** Finished goods receipt: brings products into stock at a typed or a computed cost, and executes a plan. */
 
@@ -39,9 +39,6 @@ const definition: Production = {
   valuation: (line) => ({ value: toUnits(typedValue(line)) }),
 }
 const shared = productionFamily(definition)
-
-/** By which factor the cost of a product may differ from the usual one before the audit asks about it. */
-const mostUnusual = 1.3
 
 /**
  * Products that are much dearer or cheaper than by their template, or than the former pieces of their plan: too much or
