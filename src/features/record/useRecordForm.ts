@@ -18,8 +18,8 @@ interface FormDefinition<T> {
   entered?(record: T): unknown
   /** Whether a new record has input, so that the user is asked before it is discarded. */
   hasInput(record: T): boolean
-  /** Whether the record can be saved. If not, shows the reason. */
-  validate(record: T): boolean
+  /** Whether the record can be saved. If not, shows the reason. It can also ask the user. */
+  validate(record: T): boolean | Promise<boolean>
   /** Sends the record. `draft` identifies it until it has an id. */
   send(record: T, draft: string): Promise<Reply>
   /** Sends the events by which the pages below hear of the saved record. */
@@ -52,7 +52,7 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
   /** Saves the record. If it cannot be saved, shows the reason and returns undefined. */
   async function save(): Promise<Reply | void> {
     await initialsFilled()
-    if (!mayChange(rights, record.value.id ? 'XiuGai' : 'XinZeng') || !definition.validate(record.value)) return
+    if (!mayChange(rights, record.value.id ? 'XiuGai' : 'XinZeng') || !(await definition.validate(record.value))) return
     isUncertain = true
     const reply = await withLoading(send(record.value, draft))
     if (!reply.success) return showText(reply.message)
