@@ -1,6 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { readBill, useRetry } from '@/common/http/retry'
-import { announceBillChange, billsChanged } from '@/common/utils/billChanges'
+import { afterChangesAbove, announceBillChange } from '@/common/utils/billChanges'
 import { randomKey } from '@/platform/randomKey'
 import { usePage } from '@/platform/page'
 import type { Bill, ExtensionField } from '@rules/bill/types'
@@ -101,13 +101,8 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     }
   }
 
-  /** A page above has changed bills, such as a delivery that was made from this order. */
-  let isOutdated = false
-  page.on(billsChanged, () => void (isOutdated ||= !page.inFront.value))
-  page.onShow(() => {
-    if (isOutdated && bill.value.id) reloadLater()
-    isOutdated = false
-  })
+  // A delivery may have been made from this order.
+  afterChangesAbove(page, () => void (bill.value.id && reloadLater()))
 
   page.on('refreshExtendData', getExtendDataList)
   if (page.params.id) getOrderDetailById(page.params.id)

@@ -1,5 +1,7 @@
 import { postAction } from '@/common/http/interface'
 import { latestOnly } from '@/common/http/latest'
+import { useRetry } from '@/common/http/retry'
+import { afterChangesAbove } from '@/common/utils/billChanges'
 import { accSubMoreParam } from '@/common/utils/numbers'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
@@ -9,6 +11,7 @@ import { useSum } from '@/features/bill/sum'
 import { records } from '@/features/bill/wire'
 import { passesUnless } from '@/features/money/moneyBill'
 import { showDialog } from '@/platform/dialogs'
+import { usePage } from '@/platform/page'
 import { isPrepayment, amountToSettle } from '@rules/bill/settlement'
 import { computed, ref } from 'vue'
 import { allocate } from './allocation'
@@ -17,12 +20,19 @@ import { readOpenBill } from './wire'
 
 /** The open bills of the partner or carrier of a settlement: reads them, and allocates money to them. */
 
+/** The open bill with what the user has entered for it before its figures were read again. */
+function withEntered(line: OpenBill, former: OpenBill[]): OpenBill {
+  const { documentOrderId, orderType } = line
+  const same = former.find((one) => one.documentOrderId === documentOrderId && one.orderType === orderType)
+  return same ? { ...line, thisPrice: same.thisPrice, check: same.check } : line
+}
+
 function openBillsReader(definition: SettlementDefinition, { bill, locked }: BillEditor<SettlementBill>) {
   const { kind, openBills } = definition
   const newest = latestOnly()
   /** Whether the open bills are still unknown, because no list of them has come. */
   const unread = ref(false)
-  async function read() {
+  async function read(keepsEntered = false) {
     const settlement = bill.value
     const [action, params] = openBills.request(settlement) ?? []
     unread.value = Boolean(action)
@@ -30,7 +40,8 @@ function openBillsReader(definition: SettlementDefinition, { bill, locked }: Bil
     // Meanwhile the page may show another settlement, or the user may have changed this one to a prepayment.
     if (!reply || settlement !== bill.value || locked.value || isPrepayment(settlement)) return
     if (reply.code !== 200) return showText(openBills.refusal?.(reply.message) ?? reply.message)
-    settlement.lines = records(reply.result).map((row) => readOpenBill(definition, row))
+    const former = keepsEntered ? settlement.lines : []
+    settlement.lines = records(reply.result).map((row) => withEntered(readOpenBill(definition, row), former))
     unread.value = false
   }
   return { unread, read }
@@ -54,6 +65,11 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
   )
 
   const { unread, read } = openBillsReader(definition, editor)
+  const withRetry = useRetry()
+  const readAgain = async () => void (!bill.value.id && bill.value.lines.length && (await read(true)))
+  // The user can open a bill of the list and correct it. Its old amount would be settled.
+  afterChangesAbove(usePage(), () => void withRetry(readAgain))
+
   function getSettlementOrders() {
     if (!keepsActiveLine) activeOrder.value = undefined
     return read()

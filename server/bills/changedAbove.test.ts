@@ -1,0 +1,94 @@
+import { announceBillChange } from '@/common/utils/billChanges'
+import type { useSettlementEditor } from '@/features/settlement/editor'
+import { collection } from '@/features/settlement/partners'
+import PartnerSettlement from '@/features/settlement/PartnerSettlement.vue'
+import ExecutionView from '@/features/trade/ExecutionView.vue'
+import OtherMoves from '@/pages/baobiao/importAndExportStatisticsDetails.vue'
+import { navigateBack, navigateTo } from '@/platform/stack'
+import { open, settled, signIn } from '@/testing/phone'
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { expect, test } from 'vitest'
+import type { Ref } from 'vue'
+import { startSession } from '../access/users'
+import { createApp } from '../app'
+import { bill, createBusiness, line } from '../testing'
+
+const { receipt, salesOrder, delivery, otherOut } = billTypes
+
+async function startBusiness() {
+  const shop = createBusiness()
+  const app = createApp('')
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init)
+  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send as typeof fetch)
+  const customer = shop.addPartner('客户')
+  const plates = shop.addGoods('盘子')
+
+  /** Enters an audited bill with plates for 5 yuan. `correct` changes their number on a page above the one in front. */
+  function enter(kind: number, number: number, more = {}) {
+    const plate = (pieces: number) => line(plates, pieces, 5, { side: 'out', ...more })
+    const saved = shop.save(kind, bill(customer, [plate(number)]))
+    shop.command(saved.id, commandCodes.audit)
+    async function correct(to: number) {
+      navigateTo(billKinds[kind].page, { id: saved.id })
+      await settled()
+      shop.command(saved.id, commandCodes.unaudit)
+      shop.save(kind, { ...saved, lines: [{ ...saved.lines[0], number: to }] })
+      shop.command(saved.id, commandCodes.audit)
+      announceBillChange()
+      navigateBack(1)
+      await settled()
+    }
+    return { saved, correct }
+  }
+  shop.command(shop.save(receipt, bill(customer, [line(plates, 100, 2, { side: 'in' })])).id, commandCodes.audit)
+  return { customer, enter }
+}
+
+test('a settlement lists a bill that was corrected meanwhile with its new amount, and keeps what was entered', async () => {
+  const { customer, enter } = await startBusiness()
+  const { correct } = enter(delivery, 8)
+  const { editor, partyChange } = await open<ReturnType<typeof useSettlementEditor>>(
+    collection.kind.page,
+    {},
+    PartnerSettlement,
+    { definition: collection },
+  )
+  Object.assign(editor.bill.value, { hmxCompanyId: customer, sysUserId: '' })
+  partyChange()
+  await settled()
+  const { lines } = editor.bill.value
+  expect(lines).toMatchObject([{ surplusPrice: 40 }])
+  Object.assign(lines[0], { thisPrice: 12, check: true })
+  await correct(9)
+  expect(editor.bill.value.lines).toMatchObject([{ surplusPrice: 45, thisPrice: 12, check: true }])
+})
+
+test('the bills that execute an order are listed with their new quantities', async () => {
+  const { enter } = await startBusiness()
+  const order = enter(salesOrder, 10, { side: 'none' }).saved
+  const { correct } = enter(delivery, 6, { callDocumentId: order.lines[0].id, callDocumentType: String(salesOrder) })
+  const page = 'pages/baobiao/ReportClassification/SalesOrderExecution/ViewSalesOrderExecution'
+  const { orderList } = await open<{ orderList: Ref }>(page, { billId: order.id }, ExecutionView, {
+    orderType: delivery,
+  })
+  expect(orderList.value).toMatchObject([{ number: 6, noNumber: 4 }])
+  await correct(7)
+  expect(orderList.value).toMatchObject([{ number: 7, noNumber: 3 }])
+})
+
+test('the lines of other outbound bills stay in place when one is corrected', async () => {
+  const { enter } = await startBusiness()
+  const [{ correct }] = [3, 4].map((number) => enter(otherOut, number))
+  const { lines, chosen } = await open<{ lines: Ref<{ outNumber: number }[]>; chosen: Ref<number> }>(
+    'pages/baobiao/importAndExportStatisticsDetails',
+    { isChuRu: 1, dataFrom: {} },
+    OtherMoves,
+  )
+  chosen.value = 1
+  const quantities = () => lines.value.map(({ outNumber }) => outNumber).sort()
+  expect(quantities()).toEqual([3, 4])
+  await correct(2)
+  expect(quantities()).toEqual([2, 4])
+  expect(chosen.value).toBe(1)
+})
