@@ -114,6 +114,9 @@ test.each([
   { change: 'its price', before: { price: 277 }, returned: {}, asks: true },
   { change: 'its discount', before: { discount: 50 }, returned: {}, asks: true },
   { change: 'its supplier', before: { supplier: 1 }, returned: {}, asks: true },
+  { change: 'goods that were entered as a gift', before: { isGive: true }, returned: {}, asks: true },
+  { change: 'its rebate', before: { rebate: 500 }, returned: {}, asks: true },
+  { change: 'its rebate, none of which was returned', before: { rebate: 500 }, returned: { rebate: 0 }, asks: false },
   { change: 'its quantity', before: { number: 150 }, returned: {}, asks: false },
   { change: 'its quantity to less than that', before: { number: 2000 }, returned: { number: 2000 }, asks: true },
   { change: 'its goods, which are picked anew,', before: { price: 277 }, returned: {}, isNew: true, asks: true },
@@ -123,11 +126,12 @@ test.each([
   const shop = createBusiness()
   const [suppliers, cloth] = [[shop.addPartner('甲厂'), shop.addPartner('乙厂')], shop.addGoods('亚麻布')]
   const enter = (kind: number, terms: object, more: Partial<BillLine>, stored: Partial<TradeBill> = {}) => {
-    const { price, discount, supplier, number } = { price: 27.7, discount: 100, supplier: 0, number: 200, ...terms }
+    const usual = { price: 27.7, discount: 100, supplier: 0, number: 200, isGive: false, rebate: 0 }
+    const { price, discount, supplier, number, isGive, rebate } = { ...usual, ...terms }
     const discountUnitPrice = (price * discount) / 100
     const prices = { discountRate: discount, discountUnitPrice, taxUnitPrice: discountUnitPrice }
     return shop.save(kind, {
-      ...bill(suppliers[supplier], [line(cloth, number, price, { ...prices, ...more })]),
+      ...bill(suppliers[supplier], [line(cloth, number, price, { ...prices, isGive, ...more })], { rebate }),
       ...stored,
     })
   }

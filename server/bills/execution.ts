@@ -82,15 +82,21 @@ function quantitiesOf(bill: StoredBill): string {
   )
 }
 
+const rebateOf = (bill: StoredBill) => familyOf(bill.kind).columns(bill).rebate
+
 /**
- * The revisions of a bill in which its terms, and its quantities, were changed last; 0 if they never were. `stored` is the
- * former version.
+ * The revisions of a bill in which its terms, its quantities and its rebate were changed last; 0 if they never were.
+ * `stored` is the former version.
  */
 export function revisionsOf(bill: StoredBill, stored?: StoredBill) {
-  const { termsRevision = 0, quantityRevision = 0 } = stored ?? {}
-  if (!stored || !executedBy[bill.kind] || termsOf(stored) === termsOf(bill)) return { termsRevision, quantityRevision }
-  const isSame = quantitiesOf(stored) === quantitiesOf(bill)
-  return { termsRevision: bill.revision, quantityRevision: isSame ? quantityRevision : bill.revision }
+  const { termsRevision = 0, quantityRevision = 0, rebateRevision = 0 } = stored ?? {}
+  const former = { termsRevision, quantityRevision, rebateRevision }
+  if (!stored || !executedBy[bill.kind] || termsOf(stored) === termsOf(bill)) return former
+  return {
+    termsRevision: bill.revision,
+    quantityRevision: quantitiesOf(stored) === quantitiesOf(bill) ? quantityRevision : bill.revision,
+    rebateRevision: rebateOf(stored) === rebateOf(bill) ? rebateRevision : bill.revision,
+  }
 }
 
 const presentRevision = (id: string) => bills.head(id)!.termsRevision ?? 0
@@ -146,11 +152,11 @@ export function doubtAboutSources({ kind: ownKind, sources = {} }: Head): string
   return changes.length ? `${changes.join('、')}，本单没有随之更改，请核对。` : undefined
 }
 
+const lineTerms = ['discountRate', 'taxRate', 'isGive'] as const
+
 const hasCalledTerms = (line: BillLine): boolean => {
   const source = sourceLine(line)
-  return (
-    !source || (hasCalledPrice(line) && source.discountRate === line.discountRate && source.taxRate === line.taxRate)
-  )
+  return !source || (hasCalledPrice(line) && lineTerms.every((term) => source[term] === line[term]))
 }
 
 /** The kinds whose goods others return or write off without keeping them from being taken back. */
@@ -183,19 +189,22 @@ const quantitiesByLine = ({ lines }: StoredBill) =>
  * other bills cannot be taken back then.
  */
 function doubtAboutReturns(receipt: StoredBill, isCancelled = false): string | undefined {
-  const { id, kind, termsRevision = 0 } = receipt
+  const { id, kind, termsRevision = 0, rebateRevision = 0 } = receipt
   if (kind !== billTypes.receipt || !(termsRevision || isCancelled)) return undefined
-  const { partner } = familyOf(kind).columns(receipt)
+  const { partner, rebate } = familyOf(kind).columns(receipt)
   const audited = followingLines(receipt).filter(({ status }) => status === billStatus.audited)
   const [received, sentBack] = [quantitiesByLine(receipt), quantitiesBySource(audited)]
   const isExceeded = ({ callDocumentId: id }: BillLine) => sentBack.get(id)! > (received.get(id) ?? 0)
   const outdated = [...new Set(audited.map(({ bill }) => bill))].flatMap((returnId) => {
-    const { orderNumber, sources = {}, hmxCompanyId, lines } = bills.get<TradeBill>(returnId)!
+    const { orderNumber, sources = {}, lines, ...head } = bills.get<TradeBill>(returnId)!
+    const { [id]: seen = 0 } = sources
     const returned = lines.filter(({ callDocumentId }) => sentBack.has(callDocumentId))
-    const hasSameTerms = hmxCompanyId === partner && returned.every((line) => hasCalledTerms(line) && !isExceeded(line))
-    return isCancelled || ((sources[id] ?? 0) < termsRevision && !hasSameTerms) ? orderNumber : []
+    const hasSameTerms =
+      head.hmxCompanyId === partner && returned.every((line) => hasCalledTerms(line) && !isExceeded(line))
+    const hasOldRebate = seen < rebateRevision && Boolean(head.rebate || rebate)
+    return isCancelled || hasOldRebate || (seen < termsRevision && !hasSameTerms) ? orderNumber : []
   })
-  const fault = isCancelled ? '仍然有效' : '供应商、数量或单价没有随本单更改'
+  const fault = isCancelled ? '仍然有效' : '供应商、数量、价格或优惠没有随本单更改'
   return outdated.length ? `采购退货单${outdated.join('、')}退回了本单的商品，${fault}，请核对。` : undefined
 }
 

@@ -127,6 +127,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   termsRevision?: number
   /** The revision in which its goods or their quantities were changed last. */
   quantityRevision?: number
+  /** The revision in which its rebate (整单优惠) was changed last. */
+  rebateRevision?: number
   /** That of each bill from which lines were called in, as it was then or at the last audit, by the ids of these bills. */
   sources?: Record<string, number>
   /** Lines that were deleted after others had returned or written off their goods. */
