@@ -150,6 +150,7 @@ export const audit: Command = {
       status: audited,
       auditName: nameOfUser(call),
       auditTime: time,
+      hasOldMaterials: undefined,
       sources: presentSources(bill),
       lines: bill.lines,
     }
@@ -186,7 +187,7 @@ export const unaudit: Command = {
     const formerQuantities = quantitiesMoved(rows)
     const audited = family.completeAtAudit?.(bill, context.call)
     const basis = audited && !bill.hasOldMaterials ? digestOf(audited) : undefined
-    const remembered = { endedOrders, formerQuantities, basis, hasOldMaterials: undefined, hasOldRules: oldRules }
+    const remembered = { endedOrders, formerQuantities, basis, hasOldRules: oldRules }
     return { status: saved, auditName: undefined, auditTime: undefined, ...remembered }
   },
 }

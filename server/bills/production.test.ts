@@ -1311,6 +1311,36 @@ test('a picking whose quantity is corrected or cancelled names the products that
   await command(pickings, picking.id, commandCodes.reverse)
 })
 
+test.each([false, true])(
+  'products that are audited again after their picking was corrected all cost the same, template: %s',
+  async (hasTemplate) => {
+    if (hasTemplate) await addTemplate(table, { [wood]: 1 })
+    const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+    const product = line(table, 12, 0, { claimMaterialType: 1, ...ofPlan })
+    const picking = await audited(pickings, picked(product, line(wood, 96, 0)))
+    const made = []
+    for (const number of [4, 2, 6])
+      made.push(
+        await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage', { compulsory: 1 }),
+      )
+    await command(pickings, picking.id, commandCodes.unaudit)
+    const stored = await shop.ask(`GET ${pickings}/queryById`, { id: picking.id })
+    const [tables, boards] = stored.hmxClaimMaterialOrderInfoList
+    const hmxClaimMaterialOrderInfoList = [tables, { ...boards, number: 12 }]
+    await shop.ask(`PUT ${pickings}/edit`, { ...stored, hmxClaimMaterialOrderInfoList })
+    await command(pickings, picking.id, commandCodes.audit, { compulsory: 1 })
+
+    for (const { id } of made) {
+      await command(receipts, id, commandCodes.unaudit)
+      const { productReceiveOrderPage } = await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })
+      await shop.ask(`PUT ${receipts}/edit`, { productReceivePage: { ...productReceiveOrderPage, remark: '重审' } })
+      await command(receipts, id, commandCodes.audit)
+    }
+    expect(made.map(({ id }) => fromUnits(bookedMoves(id)[0].value))).toEqual([80, 40, 120])
+    expect(inProduction()).toBe(0)
+  },
+)
+
 test.for([
   { chair: 2, shares: [150, 50] },
   { chair: 0, shares: [80, 120] },

@@ -63,6 +63,7 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     formerlyFinished: stored?.formerlyFinished,
     endedOrders: stored?.endedOrders,
     formerQuantities: stored?.formerQuantities,
+    hasOldMaterials: stored?.hasOldMaterials,
     // A bill that was saved since its last audit is computed anew.
     basis: undefined,
     hasOldRules: undefined,

@@ -143,8 +143,25 @@ type PickedBy = (bill: string, names: 'right' | 'proposed') => Map<string, Picke
 
 const takenBy = (receipt: string, line: string) => bills.line<ProductionLine>(receipt, line)!.taken
 
-/** `receiving` tells how many pieces of a line of the plan are being received. */
-function inProductionFor(planId: string, pickedBy: PickedBy, receiving: (planLine: string) => number): InProduction {
+/**
+ * The receipts of a line of a plan. If its pickings were corrected, those that are still to be audited again have not taken
+ * anything. Otherwise the first that is audited again would take the whole difference.
+ */
+function receiptsOf(planId: string, line: string, isAuditedAgain: boolean) {
+  const receipts = callsOf(planId, line, finishedGoods)
+  return isAuditedAgain ? receipts.filter(({ bill }) => !bills.head<ProductionBill>(bill)!.hasOldMaterials) : receipts
+}
+
+/**
+ * `receiving` tells how many pieces of a line of the plan are being received. `isAuditedAgain`: these were received before
+ * their pickings were corrected.
+ */
+function inProductionFor(
+  planId: string,
+  pickedBy: PickedBy,
+  receiving: (planLine: string) => number,
+  isAuditedAgain: boolean,
+): InProduction {
   const materials = new Map<string, Amount>()
   const rows = lineRowsOf(planId).map((row) => {
     const calls = callsOf(planId, row.id, picking)
@@ -154,7 +171,7 @@ function inProductionFor(planId: string, pickedBy: PickedBy, receiving: (planLin
   // If pieces came in for which nothing was picked, their picking was forgotten, and a later one may be for them, too.
   let unnamed = rows.flatMap(({ id, number, calls }): ProductionLine[] => {
     const named = sumUnits(calls, (call) => call.number)
-    const receipts = callsOf(planId, id, finishedGoods)
+    const receipts = receiptsOf(planId, id, isAuditedAgain)
     const received = sumUnits(receipts, (call) => call.number) + receiving(id)
     const isForgotten = received > named || receipts.some(({ bill, line }) => takenBy(bill, line)?.owedPieces)
     if (number <= named || !isForgotten) return []
@@ -191,7 +208,7 @@ function inProductionFor(planId: string, pickedBy: PickedBy, receiving: (planLin
     const coverage = [...materialIds].map((material) =>
       ownPickings.map((one, which) => one.coverage.get(material) ?? covered[which]),
     )
-    const receipts = callsOf(planId, id, finishedGoods).map((call) => {
+    const receipts = receiptsOf(planId, id, isAuditedAgain).map((call) => {
       // Receipts of older versions have not noted what they have taken.
       function estimated(): Taken {
         const owed = [...needs].map(([material, need]): Taken['owed'][number] => {
@@ -257,13 +274,13 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
   const knownCostOf = costsAtAudit(bill)
   const namedIn = (id: string, names: string) => pickedWith(id, names as 'right' | 'proposed')
   const [pickedBy, costToMake] = [memoize(namedIn) as PickedBy, costsToMake(knownCostOf)]
-  const lines = bills.get<ProductionBill>(bill)!.lines
+  const { lines, hasOldMaterials = false } = bills.get<ProductionBill>(bill)!
   const receiving = (id: string) =>
     sumUnits(
       lines.filter(({ callDocumentId }) => callDocumentId === id),
       basicUnits,
     )
-  const productionFor = memoize((id) => inProductionFor(id, pickedBy, receiving))
+  const productionFor = memoize((id) => inProductionFor(id, pickedBy, receiving, hasOldMaterials))
   const costByTemplate = (id: string) => costToMake(id, templateFor(id))
   function knownCost(id: string): MaterialCost | undefined {
     const cost = knownCostOf(id)
