@@ -122,6 +122,12 @@ export const doubtAboutSpare = (materials: string[]): string | undefined =>
     ? `${goodsNames(materials)}的领用数量远超所需，将全部计入成品成本。如果有剩余，请先退料。`
     : undefined
 
+/** Either the picking or the template is wrong if there is enough of the other materials. */
+export const doubtAboutScarce = (materials: string[]): string | undefined =>
+  materials.length
+    ? `${goodsNames(materials)}的领用数量远低于生产模板，不足的部分将按模板计入成品成本。请核对领料数量；如果模板有误，请更正后重新录入领料单。`
+    : undefined
+
 /** What goods are taken apart into is worth what has left, unless costs are typed. */
 export const doubtAboutWorthless = (parts: string[]): string | undefined =>
   parts.length

@@ -1281,6 +1281,29 @@ test.for([
   else await last
 })
 
+test('the audit asks about each part receipt if much less of one material was picked than its template needs', async () => {
+  await addTemplate(table, { [wood]: 10, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const product = line(table, 12, 0, { claimMaterialType: 1, ...ofPlan })
+  const pick = () => audited(pickings, picked(product, line(wood, 12, 0), line(screws, 48, 0)))
+  const picking = await pick()
+  const made: string[] = []
+  for (const number of [4, 8]) {
+    const saved = await shop.ask(`POST ${receipts}/add`, received(line(table, number, 0, ofPlan)))
+    made.unshift(saved.productReceiveOrderPage.id)
+    await expect(command(receipts, made[0], commandCodes.audit)).rejects.toThrow('木板的领用数量远低于生产模板')
+    await command(receipts, made[0], commandCodes.audit, { compulsory: 1 })
+  }
+
+  // The template is corrected, and the materials are picked by it.
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  for (const id of made) await command(receipts, id, commandCodes.unaudit)
+  for (const code of [commandCodes.unaudit, commandCodes.cancel]) await command(pickings, picking.id, code)
+  await pick()
+  for (const id of made) await command(receipts, id, commandCodes.audit)
+  expect(made.map((id) => fromUnits(bookedMoves(id)[0].value))).toEqual([8 * 22, 4 * 22])
+})
+
 test('a picking whose quantity is corrected or cancelled names the products that were made of it', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const product = line(table, 4, 0, { claimMaterialType: 1, ...ofPlan })

@@ -261,6 +261,8 @@ interface Valued {
   basis: unknown
   /** The spare materials that it includes, unless they are worth next to nothing. */
   spare: string[]
+  /** The materials of which much less was picked than of the others, so that the template tells most of the cost. */
+  scarce: string[]
   /** What it would be worth by the template, else like the former pieces of this plan or others; 0 if nothing tells that. */
   usual: number
 }
@@ -315,6 +317,8 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
 
     const taken: Taken = { materials: [], owedPieces, owed: [] }
     const spare: { id: string; value: number }[] = []
+    const scarce: { id: string; value: number }[] = []
+    let hasOthers = false
     let [needed, byTemplate, isComplete] = [0, 0, product.isComplete]
     for (const [id, perPiece] of needs) {
       if (isService(id)) continue
@@ -344,8 +348,10 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
       const owed = Math.min(ofOwed, positive(ofCovered + ofOwed - takes))
       if (owed >= 1) {
         taken.owed.push([id, owed, owed * cost])
+        // The picking that names these pieces has brought other materials for them.
+        if (price && pieces <= product.named) scarce.push({ id, value: owed * cost })
         isComplete &&= known.isComplete
-      }
+      } else hasOthers = true
       needed += pieces * perPiece * cost
       byTemplate += pieces * perPiece * (left < 1 ? cost : value / left)
       if (isLast) spare.push({ id, value: (left - ofCovered - ofOwed) * cost })
@@ -357,12 +363,14 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     const unknown = needs.size || !owedPieces ? { cost: 0, isComplete: true } : costOfProduct(line.goodsId)
     if (unknown.cost) taken.owed.push(['', 0, owedPieces * unknown.cost])
     const notable = spare.filter((one) => one.value > 0.01 * needed)
+    const isScarce = hasOthers && sumUnits(scarce, (one) => one.value) > 0.25 * needed
     return {
       value: positive(roundToCents(valueOf(taken) + ofOthers)),
       byTemplate,
       isComplete: isComplete && unknown.isComplete,
       taken,
       spare: sumUnits(spare, (one) => positive(one.value)) > 0.1 * needed ? notable.map(({ id }) => id) : [],
+      scarce: isScarce ? scarce.map(({ id }) => id) : [],
     }
   }
 
@@ -397,6 +405,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
       isComplete: isComplete || entered > 0,
       basis: [line.id, pieces, computed, entered],
       spare: value === computed ? (result?.spare ?? []) : [],
+      scarce: value === computed ? (result?.scarce ?? []) : [],
       usual:
         result && value === computed
           ? result.byTemplate || pieces * (product.formerCost || steadyCost(line.goodsId, source!.bill))

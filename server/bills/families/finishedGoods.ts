@@ -2,7 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { fromUnits, toUnits } from '../../ledger/units'
 import { seesCosts } from '../../access/books'
 import type { Call } from '../../core/api'
-import { doubtAboutSpare, goodsName } from '../checks'
+import { doubtAboutScarce, doubtAboutSpare, goodsName } from '../checks'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
@@ -78,7 +78,10 @@ function completeAtAudit({ id: bill, lines }: ProductionBill, { member }: Call) 
     }),
     basis: computed.map(({ basis }) => basis),
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
-    doubt: doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ?? doubtAboutCosts(computed, seesCosts(member)),
+    doubt:
+      doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
+      doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)) ??
+      doubtAboutCosts(computed, seesCosts(member)),
   }
 }
 
