@@ -1334,6 +1334,29 @@ test('a picking whose quantity is corrected or cancelled names the products that
   await command(pickings, picking.id, commandCodes.reverse)
 })
 
+test('materials that come back after the last product name the receipts, which then cost less', async () => {
+  await addTemplate(table, { [wood]: 1 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const product = line(table, 12, 0, { claimMaterialType: 1, ...ofPlan })
+  const picking = await audited(pickings, picked(product, line(wood, 24, 0)))
+  const back = async (number: number) => {
+    const ofPicking = calling(picking.hmxClaimMaterialOrderInfoList[1], billTypes.picking)
+    const returnedMaterialOrderInfoList = [line(wood, number, 0, ofPicking)]
+    return (await shop.ask(`POST ${returns}/add`, { hmxStorehouseId: '1', returnedMaterialOrderInfoList })).id
+  }
+  const receive = (number: number, consent = {}) =>
+    audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage', consent)
+  const first = await receive(4)
+  await command(returns, await back(1), commandCodes.audit)
+  const last = await receive(8, { compulsory: 1 })
+  const late = await back(11)
+  await expect(command(returns, late, commandCodes.audit)).rejects.toThrow(last.orderNumber)
+  await command(returns, late, commandCodes.audit, { compulsory: 1 })
+  for (const { id } of [first, last])
+    for (const code of [commandCodes.unaudit, commandCodes.audit]) await command(receipts, id, code)
+  expect([first, last].map(({ id }) => fromUnits(bookedMoves(id)[0].value))).toEqual([80, 160])
+})
+
 test.each([false, true])(
   'products that are audited again after their picking was corrected all cost the same, template: %s',
   async (hasTemplate) => {
