@@ -469,11 +469,11 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
   const isTakenBack = !Object.keys(after).length && !bill.count
   // The loss of a white shirt has nothing to do with the sale of a black one.
   const divided = new Set(places.filter(hasCell).map((place) => place.split('/', 2).join('/')))
-  return places.flatMap((place) => {
+  function differencesAt(place: string, isLate: boolean) {
     const change = (after[place] ?? 0) - (before[place] ?? 0)
     if (!change || divided.has(place)) return []
     const [goodsId, storehouse, color = '', size = ''] = place.split('/')
-    const isPrompt = Object.keys(before).length || (change < 0 && !enteredLate.includes(billKind))
+    const isPrompt = Object.keys(before).length || (change < 0 && !isLate)
     const since = isPrompt ? date : daysAfter(date, -daysUntilEntry)
     const kinds = change < 0 ? [loss] : isTakenBack && !isNumbered(goodsId) ? [overflow, loss] : [overflow]
     return kinds.flatMap((kind) => {
@@ -483,7 +483,12 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
       if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
       return found.map(({ number }) => ({ goodsId, number, kind }))
     })
-  })
+  }
+  const isLate = enteredLate.includes(billKind)
+  const found = places.flatMap((place) => differencesAt(place, isLate))
+  // A forgotten transfer or exchange that explains surplus goods in one place explains the missing ones in the other, too.
+  const explainsBoth = !isLate && found.some(({ kind }) => kind === overflow)
+  return explainsBoth ? places.flatMap((place) => differencesAt(place, true)) : found
 }
 
 /**

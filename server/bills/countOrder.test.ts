@@ -12,7 +12,7 @@ import { unlessRefused } from './testing'
 
 const path = '/hmxCheckOrder/hmxCheckOrder'
 const { audit, unaudit, reverse, cancel } = commandCodes
-const { receipt, delivery, loss } = billTypes
+const { receipt, delivery, loss, transfer } = billTypes
 const { saved, audited, voided, reversed } = billStatus
 
 interface Counted {
@@ -103,9 +103,14 @@ test.for([3, 5])('counts that are confirmed in random order end at the newest (s
 })
 
 /** Counts this many pieces of each goods, and confirms the count. Returns its id. */
-async function confirmCount(shop: ReturnType<typeof createBusiness>, goods: string[], number: number): Promise<string> {
+async function confirmCount(
+  shop: ReturnType<typeof createBusiness>,
+  goods: string[],
+  number: number,
+  hmxStorehouseId = '1',
+): Promise<string> {
   const hmxCheckOrderInfoList = goods.map((goodsId) => ({ goodsId, number, unitId: '1' }))
-  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId, hmxCheckOrderInfoList })
   for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id })
   return id
 }
@@ -183,6 +188,21 @@ test.each([
     else shop.command(late, audit)
   },
 )
+
+test('a transfer that was forgotten until the next day asks about the loss and the overflow of the counts', async () => {
+  const { shop, drills, enter } = shopWithDrills()
+  vi.setSystemTime('2026-12-30T10:00')
+  await confirmCount(shop, [drills], 97)
+  const toSecond = { hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType: '1' }
+  vi.setSystemTime('2026-12-31T09:00')
+  // Goods that are moved every day don't ask about each loss.
+  shop.command(enter(transfer, 1, 'out', toSecond), audit)
+
+  await confirmCount(shop, [drills], 4, '2')
+  vi.setSystemTime('2027-01-01T09:00')
+  const late = enter(transfer, 3, 'out', toSecond)
+  expect(() => shop.command(late, audit)).toThrow(/^钻头盘点后已由BSD\d+调整.*\n钻头盘点后已由BYD\d+调整/)
+})
 
 test('goods that a count has missed ask at their next sale, and at others only if the loss is corrected', async () => {
   const { shop, drills, enter } = shopWithDrills()
@@ -308,7 +328,7 @@ function shopWithBoots() {
   shop.command(enter(billTypes.receipt, 0, 'in', { lines: [pieces(5, 5, { side: 'in' })] }), audit)
   const sell = (small: number, large: number, more = {}) =>
     enter(billTypes.delivery, 0, 'out', { lines: [pieces(small, large)], ...more })
-  return { shop, boots, pieces, sell }
+  return { shop, boots, pieces, enter, sell }
 }
 
 test('a sale whose size is corrected after a count is asked about until the loss and the overflow are corrected', async () => {
@@ -339,6 +359,20 @@ test('a sale whose size is corrected after a count is asked about until the loss
   }
   shop.command(sale, audit)
   expect(inStock()).toEqual([4, 5])
+})
+
+test('an exchange of sizes that was forgotten until the next day asks about both of them', async () => {
+  const { shop, boots, pieces, enter } = shopWithBoots()
+  vi.setSystemTime('2026-12-30T10:00')
+  const counted = { ...pieces(6, 4), unitId: '1' }
+  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList: [counted] })
+  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id })
+
+  vi.setSystemTime('2026-12-31T09:00')
+  const lines = [pieces(1, 0, { side: 'in' }), pieces(0, 1)]
+  const late = enter(billTypes.salesExchange, 0, 'out', { hmxOutStorehouseId: '1', lines })
+  expect(() => shop.command(late, audit)).toThrow(/^雨靴盘点后已由BSD\d+调整.*\n雨靴盘点后已由BYD\d+调整/)
+  expect(stockOf(boots, '1').number).toBe(10)
 })
 
 test.each([
