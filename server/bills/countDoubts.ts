@@ -10,6 +10,7 @@ import { quantityInStock } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
 import { attributeName } from '../records/attributes'
 import { goods, type StoredGoods } from '../records/goods'
+import { warehouses } from '../records/warehouses'
 import { goodsName } from './checks'
 import type { Finding, Findings } from './counting'
 import type { CostedLine, StockBill } from './stockBills'
@@ -475,14 +476,21 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     const [goodsId, storehouse, color = '', size = ''] = place.split('/')
     const isPrompt = Object.keys(before).length || (change < 0 && !isLate)
     const since = isPrompt ? date : daysAfter(date, -daysUntilEntry)
-    const kinds = change < 0 ? [loss] : isTakenBack && !isNumbered(goodsId) ? [overflow, loss] : [overflow]
-    return kinds.flatMap((kind) => {
+    function correctedIn(storehouse: string, kind: number) {
       const parameters = [Number(id), goodsId, kind, since, storehouse, color, size, bill.count ?? '']
       const rows = corrections.all(...parameters) as unknown as Correction[]
       const found = rows.filter((row) => includesBill(row, change, [goodsId, storehouse, color, size]))
       if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
-      return found.map(({ number }) => ({ goodsId, number, kind }))
-    })
+      return found.map(({ number, pieces }) => ({ goodsId, number, kind, pieces }))
+    }
+    if (change < 0) return correctedIn(storehouse, loss)
+    const surplus = correctedIn(storehouse, overflow)
+    if (!isTakenBack || isNumbered(goodsId)) return surplus
+    // Also in the warehouses for which a sale can be entered again, if as many pieces are missing there.
+    const missing = warehouses
+      .find()
+      .flatMap((one) => correctedIn(one.id, loss).filter(({ pieces }) => one.id === storehouse || pieces <= -change))
+    return [...surplus, ...missing]
   }
   const isLate = enteredLate.includes(billKind)
   const found = places.flatMap((place) => differencesAt(place, isLate))

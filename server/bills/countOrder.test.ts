@@ -361,6 +361,24 @@ test('a sale whose size is corrected after a count is asked about until the loss
   expect(inStock()).toEqual([4, 5])
 })
 
+test.each([3, 2])(
+  'a reversed sale asks about the loss of another warehouse, if it left that one: %i missing',
+  async (missing) => {
+    const { shop, drills, enter } = shopWithDrills()
+    const inSecond = { hmxStorehouseId: '2', lines: [line(drills, 20, 5, { side: 'in', hmxStorehouseId: '2' })] }
+    shop.command(enter(receipt, 0, 'in', inSecond), audit)
+    const sale = enter(delivery, 3, 'out')
+    shop.command(sale, audit)
+    vi.setSystemTime('2026-12-30T10:00')
+    await confirmCount(shop, [drills], 20 - missing, '2')
+
+    vi.setSystemTime('2026-12-31T09:00')
+    const takeBack = () => shop.command(sale, reverse)
+    if (missing === 3) expect(takeBack).toThrow(/^钻头盘点后已由BSD\d+调整/)
+    else takeBack()
+  },
+)
+
 test('an exchange of sizes that was forgotten until the next day asks about both of them', async () => {
   const { shop, boots, pieces, enter } = shopWithBoots()
   vi.setSystemTime('2026-12-30T10:00')
