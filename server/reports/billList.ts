@@ -6,7 +6,7 @@ import { may } from '../access/books'
 import { text, type Call, type Routes } from '../core/api'
 import type { ReportQuery } from './query'
 import { listing, type Listing, type Report } from './report'
-import type { DbRow } from './selection'
+import type { DbRow, SumExpressions } from './selection'
 import { purchasePrices } from './trade'
 
 /** Shared by all lists of bills: their permissions, their page size and their totals. */
@@ -38,19 +38,37 @@ export const showsCosts = (kind: number) => kindsWithCosts.includes(kind)
 /** The fields of a bill that are hidden from users who may not see costs. */
 export const amountsToHide = ({ kind }: DbRow) => (showsCosts(kind) ? purchasePrices : [])
 
+const notInForce: number[] = [billStatus.voided, billStatus.reversed]
+
+/** The sums without bills that are not in force, unless the list has only such bills. */
+const sumsInForce = <Name extends string>(sums: SumExpressions<Name>) =>
+  Object.fromEntries(
+    Object.entries<string>(sums).map(([name, each]) => [
+      name,
+      `iif(status IN (${notInForce}) AND NOT :onlyNotInForce, 0, ${each})`,
+    ]),
+  ) as SumExpressions<Name>
+
 /** A list of bills. It leaves out the kinds that the user may not view. */
 export function billList<Name extends string = never>(
   definition: Omit<Listing<Name>, 'menu' | 'kinds'> & { kinds: number[] },
 ): Report {
-  return listing({
+  const list: Listing<Name> = {
     ...definition,
     menu: definition.kinds.map((kind) => billKinds[kind].menu),
     scopeOf(call: Call, query: ReportQuery) {
       const scope = definition.scopeOf?.(call, query)
       const kind = viewable(call, scope?.filters?.kind ?? query.kind!)
-      return { ...scope, filters: { ...scope?.filters, kind, pageSize: pageSizeFor(call, query) } }
+      const { status } = { ...query, ...scope?.filters }
+      return {
+        ...scope,
+        filters: { ...scope?.filters, kind, pageSize: pageSizeFor(call, query) },
+        values: { ...scope?.values, onlyNotInForce: status?.every((one) => notInForce.includes(one)) ?? false },
+      }
     },
-  })
+  }
+  const { totals } = listing({ ...list, sums: definition.sums && sumsInForce(definition.sums) })
+  return { ...listing(list), totals }
 }
 
 /** The routes of a list and of its totals, whose path ends in "Total". */

@@ -312,13 +312,19 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     { hmxCompanyId: '1', fuzzyQueryParam: '甲' },
     { storehouseId: '1', sysUserId: '1' },
     { orderStatus: '0,10,20', groupByGoodsTypeFlag: '1' },
+    { orderStatus: '10,20' },
     { hideRedRush: true, hideZfdj: true, hideZero: true },
-  ])('a total is the sum of the rows that are listed: %o', async (query) => {
-    for (const [request, fields, total = `${request}Total`] of totalled) {
-      const [list, sums] = [await rows(request, query), await ask(total, query)]
-      for (const [of, field] of Object.entries(fields)) alike({ [request]: sums[of], rows: sum(list, field) })
-    }
-  })
+  ])(
+    'a total is the sum of the listed rows, of which voided and reversed bills count only among themselves: %o',
+    async (query) => {
+      for (const [request, fields, total = `${request}Total`] of totalled) {
+        const [list, sums] = [await rows(request, query), await ask(total, query)]
+        const inForce = list.filter(({ billStatus_dictText }) => !['已作废', '已红冲'].includes(billStatus_dictText))
+        const counted = inForce.length ? inForce : list
+        for (const [of, field] of Object.entries(fields)) alike({ [request]: sums[of], rows: sum(counted, field) })
+      }
+    },
+  )
 
   test('net profit, expenses and income', async () => {
     const whole = await statement()
@@ -346,7 +352,9 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
         total: (await ask(`${path}/queryPageListTotal`, { ...dates, type })).balance,
         rows: sum(names, 'balance'),
       })
-      alike({ billed, names: added(sum(names, 'append'), -sum(names, 'reduce')) })
+      const notOnlySaved = { ...dates, orderType: type, orderStatus: '5,10,20' }
+      const listed = await ask(`GET ${billKinds[27].path}/orderManageListTotal`, notOnlySaved)
+      alike({ billed, listed: listed.payPrice, names: added(sum(names, 'append'), -sum(names, 'reduce')) })
       for (const view of [1, 2, 3]) {
         const query = { ...dates, type: view }
         const total = (await ask(`${path}/${action}Total`, query)).totalPrice
