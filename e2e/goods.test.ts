@@ -166,6 +166,34 @@ test.for([
   },
 )
 
+test('goods in the cart take the price that the user corrects on a page above the picker', async ({
+  phone,
+  server,
+}) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const goodsName = '蓄电池 45AH'
+  await call('POST', '/hmxGoods/hmxGoods/appAdd', {
+    goodsName,
+    goodsManyNorms: [{ unit: '只', scale: 1, retailPrice: 32 }],
+  })
+  await phone.signIn()
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  await phone.press('选择商品')
+  await phone.shows('pages/goods_info/goods_select')
+  await search(phone, goodsName)
+  await phone.press('加入')
+  await phone.press('商品详情')
+  await phone.press('编辑')
+  await page.locator('.row:visible', { hasText: '零售价' }).first().locator('input').fill('320')
+  await phone.press('保存')
+  await page.locator('[data-page="pages/goods_info/goods_add"]').waitFor({ state: 'detached' })
+  await page.goBack()
+  await phone.shows('pages/goods_info/goods_select')
+  await phone.press('确定')
+  await page.locator('article:visible').getByText('￥320.00 × 1').waitFor()
+})
+
 test('while a search is typed above the keyboard, the goods have the room of the cart, and do not move when it ends', async ({
   phone,
 }) => {

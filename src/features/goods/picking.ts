@@ -118,9 +118,16 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
     return line
   }
 
+  function chooseUnit(line: GoodsLine, id: string) {
+    const unit = line.goodsManyNorms.find((row) => row.id === id)!
+    Object.assign(line, changeUnit(line, unit))
+    track(line, true)
+  }
+
   return {
     cart,
     start,
+    chooseUnit,
     lineOf: (goods: Goods) => cart.value.find(({ id }) => id === goods.id),
     /** Resolves when all tracked prices have been read. Until then, lines may have the retail price instead. */
     priced: () => Promise.allSettled(lookups),
@@ -142,10 +149,15 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
       readStock(line)
     },
 
-    chooseUnit(line: GoodsLine, id: string) {
-      const unit = line.goodsManyNorms.find((row) => row.id === id)!
-      Object.assign(line, changeUnit(line, unit))
-      track(line, true)
+    /** Gives the lines in the cart the present prices of their goods, which may have been corrected since. */
+    renew(goods: Goods[]) {
+      for (const line of cart.value) {
+        const units = goods.find(({ id }) => id === line.id)?.goodsManyNorms ?? []
+        const [before, present] = [line.goodsManyNorms, units].map((rows) => rows.find(({ id }) => id === line.unit_id))
+        if (!present || JSON.stringify(before) === JSON.stringify(present)) continue
+        line.goodsManyNorms = units
+        chooseUnit(line, present.id)
+      }
     },
   }
 }
