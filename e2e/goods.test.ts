@@ -61,7 +61,10 @@ test(
   },
 )
 
-test('all goods that are suggested for replenishment can be ordered at once', async ({ phone, server }) => {
+test('all goods that are suggested for replenishment can be ordered at once, or those that were left out before', async ({
+  phone,
+  server,
+}) => {
   const { call } = await connect(server)
   const names = Array.from({ length: 25 }, (_, index) => `缺货商品${index + 1}`)
   for (const goodsName of names)
@@ -74,12 +77,34 @@ test('all goods that are suggested for replenishment can be ordered at once', as
   await phone.press('补货到库存不为零')
   await phone.press('补货分析')
   await phone.rows('缺货商品').first().waitFor()
+  await phone.press('建议采购量')
+  await phone.press('是')
+  await phone.rows('采购数量').getByText('1.00').first().waitFor()
   await phone.press('管理')
   await phone.press('反选')
   await phone.press('操作')
   await phone.press('生成采购订单')
   await phone.shows('pages/purchaseBills/purchaseOrder/purchaseOrder')
   await phone.page.getByText('共计：25种').filter({ visible: true }).waitFor()
+
+  await phone.page.goBack()
+  await phone.press('离开')
+  await phone.shows('pages/smartReplenish/smart')
+  await phone.press('反选')
+  await phone.rows('缺货商品').first().click()
+  await phone.press('操作')
+  await phone.press('生成采购订单')
+  await phone.shows('pages/purchaseBills/purchaseOrder/purchaseOrder')
+  await phone.page.getByText('共计：1种').filter({ visible: true }).waitFor()
+  await new BillPage(phone).choosePartner('供应商', '海宁紧固件厂')
+  await phone.press('保存')
+  await phone.showsMessage('新增成功！')
+  await phone.page.goBack()
+  await phone.shows('pages/smartReplenish/smart')
+  await phone.press('反选')
+  await phone.press('操作')
+  await phone.press('生成采购订单')
+  await phone.page.getByText('共计：24种').filter({ visible: true }).waitFor()
 })
 
 test('a saved goods and its copy are two goods', async ({ phone, server }) => {
