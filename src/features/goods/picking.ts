@@ -5,7 +5,7 @@ import { getAccountBookId } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { reactive, shallowRef, type Ref } from 'vue'
 import { changeUnit, countLine, newLine, takeTracked } from './pickedLine'
-import type { Goods, GoodsLine } from '@rules/goods/types'
+import { unitPrices, type Goods, type GoodsLine, type UnitPrice } from '@rules/goods/types'
 
 /** The parameters with which a bill opens the goods picker. */
 export interface GoodsPickerParams {
@@ -154,7 +154,9 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
       for (const line of cart.value) {
         const units = goods.find(({ id }) => id === line.id)?.goodsManyNorms ?? []
         const [before, present] = [line.goodsManyNorms, units].map((rows) => rows.find(({ id }) => id === line.unit_id))
-        if (!present || JSON.stringify(before) === JSON.stringify(present)) continue
+        // Prices that the user may not see are no numbers.
+        const isSame = (price: UnitPrice) => Object.is(Number(before?.[price]), Number(present?.[price]))
+        if (!present || unitPrices.every(isSame)) continue
         line.goodsManyNorms = units
         chooseUnit(line, present.id)
       }
