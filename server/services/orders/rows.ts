@@ -162,9 +162,10 @@ export function rowReader(names: NameLookup) {
         const identifiesGoods = varieties.isVariety(text) || matchOf(longerName).isSure
         const isChoice = matchOf(longerName).isSure && Boolean(matchOf(longerName).goods[0].choices?.length)
         // The text adds nothing: 4寸筒灯 already means the one of 9瓦.
-        if (goodsNameFor(longerName) === goodsNameFor(row.goodsName) && !isChoice) continue
-        // In 拖鞋10箱(加厚) the goods is 拖鞋 加厚, even if the book has 拖鞋, too.
-        const isKind = goodsNameFor(longerName).startsWith(`${goodsNameFor(row.goodsName)} `)
+        const [kind, plain] = [longerName, row.goodsName].map(goodsNameFor)
+        if (kind === plain && !isChoice) continue
+        // In 拖鞋10箱(加厚) the goods is 拖鞋 加厚 or 加厚拖鞋, even if the book has 拖鞋, too.
+        const isKind = kind.startsWith(`${plain} `) || kind.endsWith(plain)
         if (isChoice) row.goodsName = longerName
         else if (identifiesGoods && (isKind || !matchOf(row.goodsName).isSure)) {
           varied.push(row.goodsName)
