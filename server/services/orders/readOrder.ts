@@ -101,6 +101,9 @@ function withModelsWritten(text: string, names: string[], unit: string): string 
   return text.replace(three, (written) => models.get(numbersIn(written).join()) ?? written)
 }
 
+/** A remark and a number after it that counts the goods: 浴巾(加厚)10 means 浴巾10(加厚). */
+const remarkBeforeCount = /(?<=\p{Script=Han})(\([^()\d\n]+\))[^\S\n]*(\d{1,4})(?=[^\S\n]*(?:[\n,;。、]|$))/gu
+
 /** Matches a quantity in brackets if there is no other one: 土豆(20斤), but neither 可乐一箱(24瓶) nor 雪碧(24瓶)5箱. */
 function countInBrackets(unit: string): RegExp {
   const counted = String.raw`\d+(?:\.\d+)?\s*(?!毫|厘|[克米升]|[mck]?[mgl](?![a-z]))${unit}`
@@ -152,6 +155,7 @@ function normalise(text: string, unit: string, names: string[]): string {
     .replace(/\(((?:改|换|取消|不[要用]了)[^()]*)\)/g, ' $1')
     .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')
     .replace(countInBrackets(unit), ' $1 ')
+    .replace(remarkBeforeCount, '$2$1')
     .replace(/(?<![\d.])(\d{1,3}[码号]?)\s*[-~—–]+\s*(?=(\d{1,3})[码号]?\s*的?[各每])/g, (range, from, to) =>
       // Unless it is a size of its own, as in 拖鞋 38-39.
       names.some((name) => name.includes(`${from}-${to}`)) ? range : `${from}到`,
