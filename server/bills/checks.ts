@@ -134,6 +134,12 @@ export const doubtAboutWorthless = (parts: string[]): string | undefined =>
     ? `已填写单价的拆后商品，金额合计不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，请先更正单价。`
     : undefined
 
+/** Several goods that never had a cost share it by pieces, though a bag of 250 g costs more than one of 50 g. */
+export const doubtAboutEqualParts = (parts: string[]): string | undefined =>
+  new Set(parts).size > 1
+    ? `${goodsNames(parts)}还没有成本，将按数量平均分摊，每件成本相同。如果不对，请先填写单价。`
+    : undefined
+
 /** Goods that are taken out for the first time are worth what the known costs of the other parts leave. */
 export const doubtAboutNewParts = (parts: string[]): string | undefined =>
   parts.length

@@ -1483,6 +1483,23 @@ test('parts from a template share the value by its prices, whether or not the us
   expect(await valuesFor(shop, true)).toEqual([240, 20, -260])
 })
 
+test('the audit asks before several new goods that are filled from one sack get the same cost', async () => {
+  const [small, large] = ['50克', '250克'].map((name) => shop.addGoods(name))
+  const fill = async () => {
+    const part = (goodsId: string) => line(goodsId, 5, 0, { commitGoodsType: '2' })
+    const hmxDisAssemblyOrderInfoList = [part(small), part(large), line(wood, 1, 0, { commitGoodsType: '1' })]
+    const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
+    const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
+    return (consent = {}) => shop.ask(`GET ${disassemblies}/audit`, { id, ...consent })
+  }
+  const first = await fill()
+  await expect(first()).rejects.toThrow('50克、250克还没有成本，将按数量平均分摊')
+  await first({ compulsory: 1 })
+  await (
+    await fill()
+  )()
+})
+
 test('waste at a typed price of 0 leaves its value to the other parts, unless none of them has a price', async () => {
   const part = (goodsId: string, price: number, isPriceTyped: boolean) =>
     line(goodsId, 4, price, { commitGoodsType: '2', isPriceTyped })

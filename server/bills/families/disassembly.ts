@@ -9,7 +9,7 @@ import { valuesAtAudit } from '../../ledger/postings'
 import { roundToCents, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
 import { warehouseName } from '../../records/warehouses'
 import { commandRequest, load, postscript, save } from '../actions'
-import { doubtAboutNewParts, doubtAboutWorthless } from '../checks'
+import { doubtAboutEqualParts, doubtAboutNewParts, doubtAboutWorthless } from '../checks'
 import { audit, voidBill, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { checkGoodsLines, summaryOf } from '../goodsLines'
@@ -104,12 +104,16 @@ function completeAtAudit(bill: StoredBill<ProductionBill>) {
   const valueOf = new Map(unpriced.map(({ id }, index) => [id, shares[index]]))
   const worthless = typedSum && !rest ? unpriced.filter(knownAmount) : []
   const isNew = ({ goodsId }: ProductionLine) => knownCostOf(goodsId) === undefined
+  const sharingByPieces = rest ? unpriced.filter((line) => !knownAmount(line)) : []
   const newWithoutShare = rest ? unpriced.filter((line) => !valueOf.get(line.id) && isNew(line)) : []
   return {
     lines: bill.lines.map((line) => (valueOf.has(line.id) ? atComputedValue(line, valueOf.get(line.id)!) : line)),
     basis: [rest, unpriced.map((line) => [line.id, basicUnits(line)])],
     withoutCost: [],
-    doubt: doubtAboutWorthless(idsOf(worthless)) ?? doubtAboutNewParts(idsOf(newWithoutShare)),
+    doubt:
+      doubtAboutWorthless(idsOf(worthless)) ??
+      doubtAboutNewParts(idsOf(newWithoutShare)) ??
+      doubtAboutEqualParts(idsOf(sharingByPieces)),
   }
 }
 
