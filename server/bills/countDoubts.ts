@@ -462,7 +462,9 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     if (isForgotten && preAuditTime.slice(0, 10) >= date) return true
     const [goodsId, storehouse, color, size] = place
     // Missing serial numbers can't be sold, and found ones can't come in.
-    if (change < Math.min(pieces, 0) || isNumbered(goodsId)) return false
+    if (isNumbered(goodsId)) return false
+    // About such bills of the day of the count, `likelyDifferences` decides.
+    if (change < Math.min(pieces, 0) && date > preAuditTime.slice(0, 10)) return false
     return !formerBill.get(id, goodsId, change, pieces, storehouse, color, size)
   }
   const places = Object.keys({ ...before, ...after })
@@ -481,7 +483,10 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
       const rows = corrections.all(...parameters) as unknown as Correction[]
       const found = rows.filter((row) => includesBill(row, change, [goodsId, storehouse, color, size]))
       if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
-      return found.map(({ number, pieces }) => ({ goodsId, number, kind, pieces }))
+      return found.map(({ number, pieces, isLater }) => {
+        const takesMore = isLater === null && !isForgotten && change < Math.min(pieces, 0)
+        return { goodsId, number, kind, pieces, takesMore }
+      })
     }
     if (change < 0) return correctedIn(storehouse, loss)
     const surplus = correctedIn(storehouse, overflow)
@@ -493,10 +498,20 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     return [...surplus, ...missing]
   }
   const isLate = enteredLate.includes(billKind)
-  const found = places.flatMap((place) => differencesAt(place, isLate))
+  /**
+   * A sale of more than was missing is seldom the reason. But one bill can have all sales of the day, from before the count
+   * and after it. It then has several of the missing goods.
+   */
+  function likelyDifferences(isLate: boolean) {
+    const all = places.flatMap((place) => differencesAt(place, isLate))
+    const counts = new Map<string, number>()
+    for (const { number } of all) counts.set(number, (counts.get(number) ?? 0) + 1)
+    return all.filter(({ number, takesMore }) => !takesMore || counts.get(number)! > 1)
+  }
+  const found = likelyDifferences(isLate)
   // A forgotten transfer or exchange that explains surplus goods in one place explains the missing ones in the other, too.
   const explainsBoth = !isLate && found.some(({ kind }) => kind === overflow)
-  return explainsBoth ? places.flatMap((place) => differencesAt(place, true)) : found
+  return explainsBoth ? likelyDifferences(true) : found
 }
 
 /**

@@ -189,6 +189,21 @@ test.each([
   },
 )
 
+test('one bill with all sales of the day asks about each goods that a count has missed before', async () => {
+  const { shop, drills, enter } = shopWithDrills()
+  const hammers = shop.addGoods('锤子')
+  shop.command(enter(billTypes.receipt, 100, 'in', { lines: [line(hammers, 100, 5, { side: 'in' })] }), audit)
+  vi.setSystemTime('2026-12-30T10:00')
+  await confirmCount(shop, [drills, hammers], 98)
+  const sell = (time: string) => {
+    vi.setSystemTime(time)
+    return enter(delivery, 0, 'out', { lines: [line(drills, 5, 5), line(hammers, 3, 5)] })
+  }
+  const [sameDay, nextDay] = [sell('2026-12-30T12:00'), sell('2026-12-31T12:00')]
+  expect(() => shop.command(sameDay, audit)).toThrow(/^钻头、锤子盘点后已由BSD\d+调整/)
+  shop.command(nextDay, audit)
+})
+
 test('a transfer that was forgotten until the next day asks about the loss and the overflow of the counts', async () => {
   const { shop, drills, enter } = shopWithDrills()
   vi.setSystemTime('2026-12-30T10:00')
