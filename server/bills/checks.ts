@@ -128,6 +128,12 @@ export const doubtAboutScarce = (materials: string[]): string | undefined =>
     ? `${goodsNames(materials)}的领用数量远低于生产模板，不足的部分将按模板计入成品成本。请核对领料数量；如果模板有误，请更正后重新录入领料单。`
     : undefined
 
+/** The page also proposes the bought goods that a customer has ordered with his products. */
+export const doubtAboutResold = (products: string[]): string | undefined =>
+  products.length
+    ? `${goodsNames(products)}是采购的商品，没有为它领料，入库后库存会重复增加。如果不是自己生产的，请先从明细中删除。`
+    : undefined
+
 /** What goods are taken apart into is worth what has left, unless costs are typed. */
 export const doubtAboutWorthless = (parts: string[]): string | undefined =>
   parts.length

@@ -33,16 +33,39 @@ function productsOf({ lines }: ProductionBill): ProductionLine[] {
  */
 function isResold(line: ProductionLine): boolean {
   const { goodsId: goods } = line
-  const has = (kind: number) => findLastLine({ goods, kind }) !== undefined
-  if (templateNeeds(line).size || has(billTypes.finishedGoods)) return false
+  const made = findLastLine({ goods, kind: billTypes.finishedGoods })
+  // Somebody may have received resold goods with the products of their plan. Then they have taken no materials.
+  const taken = made && bills.line<ProductionLine>(made.bill, made.id)?.taken
+  const wasMade = made && !(taken?.owedPieces && !taken.materials.length)
+  if (templateNeeds(line).size || wasMade) return false
   const ordered = quantityOnOrder(goods)
-  return (ordered > 0 || has(billTypes.receipt)) && toUnits(stockOf(goods).number) + ordered >= basicUnits(line)
+  const wasBought = ordered > 0 || findLastLine({ goods, kind: billTypes.receipt })
+  return Boolean(wasBought) && toUnits(stockOf(goods).number) + ordered >= basicUnits(line)
 }
 
-/** Leaves out goods that are only resold, unless they are picked themselves, or nothing else is made. */
+/**
+ * Leaves out goods that are only resold, unless nothing else is made. Those that are picked can be worked on, such as shirts
+ * that are printed, or become parts, such as the bulbs of lamps. They are parts if a template needs them, or if there is a
+ * product that may need them and another quantity was picked than that of the plan.
+ */
 function withoutResold(products: ProductionLine[], { lines }: ProductionBill): ProductionLine[] {
-  const materials = new Set(lines.flatMap(({ side, goodsId }) => (side === 'out' ? goodsId : [])))
-  const made = products.filter((line) => materials.has(line.goodsId) || !isResold(line))
+  const pickedOf = (id: string) =>
+    sumUnits(
+      lines.filter(({ side, goodsId }) => side === 'out' && goodsId === id),
+      basicUnits,
+    )
+  const needs = products.map(templateNeeds)
+  function isWorkedOn({ goodsId }: ProductionLine): boolean {
+    const picked = pickedOf(goodsId)
+    if (!picked || needs.some((one) => one.has(goodsId))) return false
+    const pieces = sumUnits(
+      products.filter((one) => one.goodsId === goodsId),
+      basicUnits,
+    )
+    const isForThese = picked >= mostThrift * pieces && picked <= mostWaste * pieces
+    return isForThese || products.every((one, index) => needs[index].size || pickedOf(one.goodsId))
+  }
+  const made = products.filter((line) => isWorkedOn(line) || !isResold(line))
   return made.length ? made : products
 }
 

@@ -665,6 +665,31 @@ test.for([
 })
 
 test.for([
+  { lamps: 'parts of a table without a template', needs: {}, picked: 2, costs: [156, 35] },
+  { lamps: 'parts of a table by its template', needs: { wood: 4, lamp: 1 }, picked: 1, costs: [121, 35] },
+  { lamps: 'engraved', needs: { wood: 4 }, picked: 6, costs: [80, 36] },
+])('six ordered lamps and a table take their own materials, if the picked lamps are $lamps', async (given) => {
+  const lamp = shop.addGoods('台灯')
+  const purchase = [billLine(lamp, 20, 35, { side: 'in' })]
+  shop.command(shop.save(billTypes.receipt, bill(shop.addPartner('乙'), purchase)).id, commandCodes.audit)
+  const { wood: boards = 0, lamp: built = 0 } = given.needs
+  if (boards) await addTemplate(table, { [wood]: boards, ...(built && { [lamp]: built }) })
+  const materials = [line(wood, 4, 0), line(screws, 12, 0), line(lamp, given.picked, 0)]
+  for (const order of ['first', 'second']) {
+    const [tables, lamps] = await linesOfPlan(line(table, 1, 0), line(lamp, 6, 0))
+    await audited(pickings, picked(...named(tables(), lamps()), ...materials))
+    await audited(receipts, received(tables()), 'productReceiveOrderPage')
+    const receipt = audited(receipts, received(lamps()), 'productReceiveOrderPage')
+    if (given.lamps === 'engraved') await receipt
+    else {
+      await expect(receipt).rejects.toThrow('台灯是采购的商品')
+      await audited(receipts, received(lamps()), 'productReceiveOrderPage', { compulsory: true })
+    }
+    expect([order, stockOf(table, '2').costPrice, stockOf(lamp, '2').costPrice]).toEqual([order, ...given.costs])
+  }
+})
+
+test.for([
   { days: [2, 2], wood: 1, cost: 22 },
   { days: [4], wood: 0.9, cost: 20 },
 ])(

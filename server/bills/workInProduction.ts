@@ -75,6 +75,8 @@ interface Planned {
   /** What the received pieces cost on average; 0 if there are none. */
   formerCost: number
   isComplete: boolean
+  /** Whether the pickings have named it as goods that are only resold. */
+  isResold: boolean
 }
 
 /** What was picked for a plan and has not become products yet. */
@@ -164,8 +166,9 @@ function inProductionFor(
 ): InProduction {
   const materials = new Map<string, Amount>()
   const rows = lineRowsOf(planId).map((row) => {
-    const calls = callsOf(planId, row.id, picking)
-    return { ...row, calls: calls.filter(({ bill, line }) => pickedBy(bill, 'right').has(line)) }
+    const named = callsOf(planId, row.id, picking)
+    const calls = named.filter(({ bill, line }) => pickedBy(bill, 'right').has(line))
+    return { ...row, calls, isResold: named.length > 0 && !calls.length }
   })
   const names = rows.some(({ number, calls }) => isNamedTwice(number, calls)) ? 'proposed' : 'right'
   // If pieces came in for which nothing was picked, their picking was forgotten, and a later one may be for them, too.
@@ -196,7 +199,7 @@ function inProductionFor(
   // All of a material can have come back.
   const prices = new Map([...materials].map(([id, { need, value }]) => [id, need >= 1 ? value / need : 0]))
 
-  const lines = rows.map(({ id, number }, index): Planned => {
+  const lines = rows.map(({ id, number, isResold }, index): Planned => {
     const ownPickings = pickings[index]
     const named = sumUnits(ownPickings, ({ pieces }) => pieces)
     const needs = new Map<string, number>()
@@ -248,6 +251,7 @@ function inProductionFor(
         (used.get('')?.value ?? 0),
       formerCost: received && sumUnits(receipts, ({ value }) => value) / received,
       isComplete: ownPickings.every((one) => one.isComplete),
+      isResold,
     }
   })
   return { lines, materials, prices, isShared: pickings.flat().some((one) => one.isShared) }
@@ -263,6 +267,8 @@ interface Valued {
   spare: string[]
   /** The materials of which much less was picked than of the others, so that the template tells most of the cost. */
   scarce: string[]
+  /** Whether it is only resold, so it came in already when it was bought. */
+  isResold: boolean
   /** What it would be worth by the template, else like the former pieces of this plan or others; 0 if nothing tells that. */
   usual: number
 }
@@ -406,6 +412,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
       basis: [line.id, pieces, computed, entered],
       spare: value === computed ? (result?.spare ?? []) : [],
       scarce: value === computed ? (result?.scarce ?? []) : [],
+      isResold: product?.isResold ?? false,
       usual:
         result && value === computed
           ? result.byTemplate || pieces * (product.formerCost || steadyCost(line.goodsId, source!.bill))

@@ -2,7 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { fromUnits, toUnits } from '../../ledger/units'
 import { seesCosts } from '../../access/books'
 import type { Call } from '../../core/api'
-import { doubtAboutScarce, doubtAboutSpare, goodsName } from '../checks'
+import { doubtAboutResold, doubtAboutScarce, doubtAboutSpare, goodsName } from '../checks'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
@@ -79,6 +79,7 @@ function completeAtAudit({ id: bill, lines }: ProductionBill, { member }: Call) 
     basis: computed.map(({ basis }) => basis),
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
     doubt:
+      doubtAboutResold(products.filter(({ id }) => valued.get(id)!.isResold).map(({ goodsId }) => goodsId)) ??
       doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
       doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)) ??
       doubtAboutCosts(computed, seesCosts(member)),
