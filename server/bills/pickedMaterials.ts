@@ -338,10 +338,6 @@ export function pickedWith(
   const known = materials.filter(({ needed }) => needed)
   const others = materials.filter(({ needed }) => !needed)
   const othersValue = sumUnits(others, ({ value }) => value)
-  const othersOf = splitByWeight(
-    othersValue,
-    weights.map((weight, index) => (takesOthers[index] ? weight : 0)),
-  )
 
   const isWhole = (part: number) => names === 'right' && part >= mostThrift && part <= mostWaste
   const partNamed = (part: number) => (isWhole(part) ? 1 : part)
@@ -352,12 +348,19 @@ export function pickedWith(
 
   const partOf = (material: string) => known.find((one) => one.goods === material)?.part ?? 0
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
-  const missingFor = (part: number) =>
-    sumUnits(needs, (one) =>
-      sumUnits([...one], ([material, number]) => costOf(material, number * Math.max(0, part - partOf(material)))),
-    )
+  const missingOf = (one: Map<string, number>, part: number) =>
+    sumUnits([...one], ([material, number]) => costOf(material, number * Math.max(0, part - partOf(material))))
+  const missingFor = (part: number) => sumUnits(needs, (one) => missingOf(one, part))
   const mostPicked = Math.max(0, ...known.map(({ part }) => partNamed(Math.min(1, part))))
   const replaced = areKnown ? replacedPart(othersValue, missingFor, mostPicked) : 0
+  // What has taken the place of missing materials is for the products that need these.
+  const othersOf = splitByWeight(
+    othersValue,
+    needs.map((one, index) => {
+      if (replaced) return Math.round(missingOf(one, replaced))
+      return takesOthers[index] ? weights[index] : 0
+    }),
+  )
 
   return new Map(
     products.map((product, index): [string, Picked] => {

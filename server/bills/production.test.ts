@@ -811,6 +811,25 @@ test.each([
 })
 
 test.for([
+  { cloth: 4, leather: 4, cost: 47 },
+  { cloth: 0, leather: 8, cost: 52 },
+])('only the chairs cost more if leather takes the place of their cloth: %o', async (given) => {
+  const [chair, cloth, leather] = ['椅子', '布', '皮'].map((name) => shop.addGoods(name))
+  openingOf(cloth, '1', 10, 400)
+  openingOf(leather, '1', 10, 500)
+  await addTemplate(table, { [wood]: 4, [screws]: 4 })
+  await addTemplate(chair, { [cloth]: 1, [screws]: 4 })
+  const [tables, chairs] = await linesOfPlan(line(table, 10, 0), line(chair, 8, 0))
+  const materials = Object.entries({ [wood]: 40, [screws]: 72, [cloth]: given.cloth, [leather]: given.leather })
+  const lines = materials.flatMap(([id, number]) => (number ? line(id, number, 0) : []))
+  await audited(pickings, picked(...named(tables(), chairs()), ...lines))
+  for (const parts of [4, 4]) {
+    await audited(receipts, received(tables(5), chairs(parts)), 'productReceiveOrderPage')
+    expect([stockOf(table, '2').costPrice, stockOf(chair, '2').costPrice]).toEqual([82, given.cost])
+  }
+})
+
+test.for([
   // The page proposes all open tables. Those for which materials are picked first are nearly all.
   {
     steps: [
