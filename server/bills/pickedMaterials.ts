@@ -326,12 +326,14 @@ export function pickedWith(
     )
   // Nobody knows what products without a template need. They share what the others leave or, if that is too little even
   // for these, all share everything. But the page also names products that are made on another day. So materials that fit
-  // whole pieces of the others are for these, unless it is a single one, which fits any number.
+  // whole pieces of the others are for these, unless it is a single one, which fits any number. But if the plan was picked
+  // before, that replaces a spoiled one.
   const areKnown = needs.every(({ size }) => size)
   const byNeed = materialsOf(id, needs)
   const divided = areKnown ? byNeed : byNeed.flatMap(withoutRest)
   const isForOthers = () =>
-    byNeed.every(({ part }) => part >= mostThrift) || (byNeed.length > 1 && fittingFor(byNeed, false))
+    byNeed.every(({ part }) => part >= mostThrift) ||
+    ((byNeed.length > 1 || names === 'proposed') && fittingFor(byNeed, false))
   const shareAll = !areKnown && divided.every(({ needed }) => needed) && !isForOthers()
   const materials = shareAll ? materialsOf(id, []) : divided
   const takesOthers = needs.map(({ size }) => areKnown || shareAll || !size)

@@ -810,6 +810,20 @@ test.each([
   expect(inProduction()).toBe(0)
 })
 
+test('a spoiled board is replaced for the tables, not for the bench without a template that the page names, too', async () => {
+  await addTemplate(table, { [wood]: 4, [screws]: 4 })
+  const bench = shop.addGoods('长凳')
+  const [tables, benches] = await linesOfPlan(line(table, 5, 0), line(bench, 3, 0))
+  const cloth = shop.addGoods('布')
+  openingOf(cloth, '1', 10, 300)
+  const materials = [line(wood, 20, 0), line(screws, 20, 0), line(cloth, 3, 0)]
+  await audited(pickings, picked(...named(tables(), benches()), ...materials))
+  await audited(receipts, received(tables(3)), 'productReceiveOrderPage')
+  await audited(pickings, picked(...named(tables(2), benches()), line(wood, 4, 0)))
+  await audited(receipts, received(tables(2), benches()), 'productReceiveOrderPage', { compulsory: true })
+  expect([stockOf(table, '2').costPrice, stockOf(bench, '2').costPrice]).toEqual([98, 30])
+})
+
 test.for([
   { cloth: 4, leather: 4, cost: 47 },
   { cloth: 0, leather: 8, cost: 52 },
