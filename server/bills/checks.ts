@@ -140,6 +140,12 @@ export const doubtAboutWorthless = (parts: string[]): string | undefined =>
     ? `已填写单价的拆后商品，金额合计不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，请先更正单价。`
     : undefined
 
+/** Without templates nobody knows which product needs what, so a wardrobe costs as much as a shelf. */
+export const doubtAboutEqualProducts = (products: string[]): string | undefined =>
+  new Set(products).size > 1
+    ? `${goodsNames(products)}没有生产模板，本单的材料将按数量平均分摊，每件成本相同。如果相差较大，请为每种成品分别领料。`
+    : undefined
+
 /** Several goods that never had a cost share it by pieces, though a bag of 250 g costs more than one of 50 g. */
 export const doubtAboutEqualParts = (parts: string[]): string | undefined =>
   new Set(parts).size > 1

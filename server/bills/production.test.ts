@@ -1362,6 +1362,17 @@ test('the audit asks about each part receipt if much less of one material was pi
   expect(made.map((id) => fromUnits(bookedMoves(id)[0].value))).toEqual([8 * 22, 4 * 22])
 })
 
+test('a picking asks before several products without a template share its materials by pieces', async () => {
+  const chair = shop.addGoods('椅子')
+  const products = await linesOfPlan(line(table, 4, 0), line(chair, 4, 0))
+  const pick = (...made: object[]) => audited(pickings, picked(...named(...made), line(wood, 8, 0)))
+  const [tables, chairs] = products.map((made) => made(4))
+  await expect(pick(tables, chairs)).rejects.toThrow('桌子、椅子没有生产模板，本单的材料将按数量平均分摊')
+  await pick(tables)
+  await addTemplate(chair, { [wood]: 2 })
+  await pick(tables, chairs)
+})
+
 test('a picking whose quantity is corrected or cancelled names the products that were made of it', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const product = line(table, 4, 0, { claimMaterialType: 1, ...ofPlan })

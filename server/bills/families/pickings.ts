@@ -4,6 +4,7 @@ import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
+import { doubtAboutEqualProducts } from '../checks'
 import { returnsIn } from '../execution'
 import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
@@ -71,7 +72,14 @@ export default defineFamily<Picking>({
   },
   completeAtAudit(bill) {
     const lines = withShares(bill)
-    return lines && { lines, basis: bill.lines.map(({ id, number, weight }) => [id, number, weight]), withoutCost: [] }
+    if (!lines) return undefined
+    const withoutTemplate = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs && !needs.length)
+    return {
+      lines,
+      basis: bill.lines.map(({ id, number, weight }) => [id, number, weight]),
+      withoutCost: [],
+      doubt: doubtAboutEqualProducts(withoutTemplate.map(({ goodsId }) => goodsId)),
+    }
   },
   headToReply,
   toReply(bill, call) {
