@@ -18,6 +18,13 @@ async function openSecondTab({ page }: Phone): Promise<Page> {
   return other
 }
 
+async function signOut(tab: Page) {
+  await tab.evaluate(() => openPage!('pages/wode/setting'))
+  await tab.getByRole('button', { name: '退出当前账号' }).click()
+  await tab.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await tab.getByRole('button', { name: '登录', exact: true }).waitFor()
+}
+
 /** Fills in a delivery without saving it, and opens a second tab of the same browser. */
 async function typeDelivery(phone: Phone) {
   await phone.signIn()
@@ -32,10 +39,7 @@ async function typeDelivery(phone: Phone) {
 
 test('an unsaved bill is kept when the user signs out in another tab', async ({ phone }) => {
   const { bill, other } = await typeDelivery(phone)
-  await other.evaluate(() => openPage!('pages/wode/setting'))
-  await other.getByRole('button', { name: '退出当前账号' }).click()
-  await other.getByRole('dialog').getByRole('button', { name: '确定' }).click()
-  await other.getByRole('button', { name: '登录', exact: true }).waitFor()
+  await signOut(other)
 
   await bill.press('保存')
   await phone.showsMessage('登录已过期')
@@ -43,6 +47,22 @@ test('an unsaved bill is kept when the user signs out in another tab', async ({ 
   await phone.enter(owner, samplePassword)
   await phone.shows(delivery)
   await bill.saveAndAudit()
+})
+
+test('goods that were scanned when the session had ended are named after signing in', async ({ phone }) => {
+  const { page } = phone
+  const { other } = await typeDelivery(phone)
+  await signOut(other)
+  const barCode = '6901234567890'
+  await page.evaluate(
+    (keys) => keys.forEach((key) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))),
+    [...barCode, 'Enter'],
+  )
+  await phone.showsMessage('登录已过期')
+  expect((await phone.takeErrors()).join()).toContain('401')
+  await phone.enter(owner, samplePassword)
+  await phone.shows(delivery)
+  await page.getByRole('dialog').filter({ hasText: '扫描的商品没有加入' }).getByText(barCode).waitFor()
 })
 
 test('a bill stays in its account book when another tab switches to a different one', async ({ phone, server }) => {

@@ -53,6 +53,9 @@ export const whileReading = <T>(work: Promise<T>) => withLoading(work, undefined
 /** Removes the mask when the user leaves the page instead of waiting for it. */
 export const stopWaiting = () => void (coveredWork.value = coveredWork.value.filter(({ isReading }) => !isReading))
 
+/** Removes the mask from the sign-in page, which the user needs before the work can go on. */
+export const uncover = () => void (coveredWork.value = [])
+
 export interface Modal {
   title?: string
   content?: string

@@ -1,12 +1,13 @@
 import { costsUnread, hideCosts, noteHiddenCosts, seesCosts } from '@/common/utils/permissions'
-import { holdLoading, showToast } from '@/platform/dialogs'
-import { navigateTo, pagePainting, reLaunch, topPage } from '@/platform/stack'
+import { holdLoading, showToast, uncover } from '@/platform/dialogs'
+import { navigateTo, openPages, pagePainting, reLaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { after, delays, timeLimit } from '@/platform/timing'
 import { hasUnsavedInput } from '@/platform/unsaved'
 import { refusalCodes } from '@rules/bill/numbers'
 import { BASE_URL, url_whiteList } from './config'
 import { identify } from './requestIds'
+import { watch } from 'vue'
 
 /** The format of every reply of the server. */
 export interface Reply<T = unknown> {
@@ -59,12 +60,25 @@ export class SignedOut extends RequestFailed {}
 const signInPage = 'pages/login/login'
 const expired = 'Token失效，请重新登录'
 
-function toSignIn(): void {
-  if (topPage.value?.path === signInPage) return
-  // If a page has unsaved work, for example because another tab has signed out, it stays below the sign-in page.
-  if (hasUnsavedInput()) navigateTo(signInPage, { keepsWork: true })
-  else reLaunch(signInPage)
-  showToast('登录已过期，请重新登录')
+const openSignIn = () => openPages.value.find(({ path }) => path === signInPage)
+
+/**
+ * Opens the sign-in page. If a page has unsaved work, for example because another tab has signed out, all pages stay below
+ * it. Then this resolves with true when the user is back on them.
+ */
+async function signInAgain(): Promise<boolean> {
+  if (!openSignIn()) {
+    if (hasUnsavedInput()) navigateTo(signInPage, { keepsWork: true })
+    else reLaunch(signInPage)
+    showToast('登录已过期，请重新登录')
+  }
+  if (!openSignIn()?.params.keepsWork) return false
+  uncover()
+  const sentBy = sender()
+  await new Promise<void>((resolve) => {
+    const stop = watch(openSignIn, (page) => page || (stop(), resolve()), { flush: 'sync' })
+  })
+  return sender() === sentBy
 }
 
 /** Adds the current account book to a record that names none. Returns a copy, so the caller's record is unchanged. */
@@ -143,10 +157,13 @@ async function send(options: RequestOptions): Promise<Received> {
   }
 }
 
-/** Throws and opens the sign-in page if a reply says that the session has ended. */
-export function checkSession(status: number, body?: Partial<Reply>): void {
+/**
+ * Throws and opens the sign-in page if a reply says that the session has ended. For a page that stays open, this is a lost
+ * reply like any other, of which the user must know when he goes on: scanned goods may be missing.
+ */
+export async function checkSession(status: number, body?: Partial<Reply>): Promise<void> {
   if (status !== 401 && !(status === 500 && body?.message === expired)) return
-  toSignIn()
+  if (await signInAgain()) throw new RequestFailed('登录前的操作可能没有完成，请核对')
   throw new SignedOut(expired, status, body)
 }
 
@@ -173,7 +190,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<Rep
   try {
     const { status, text, body } = await send(options)
     if (sender() !== sentBy) throw new SignedOut('已切换账套')
-    checkSession(status, body)
+    await checkSession(status, body)
     if (status !== 200) throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', status, body)
     if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', status, text)
     if (body.code === refusalCodes.costsWithdrawn) hideCosts()

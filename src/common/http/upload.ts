@@ -19,7 +19,7 @@ async function upload<T>(path: string, parts: [name: string, content: File | str
   }).catch(() => undefined)
   const reply = await response?.json().catch(() => undefined)
   if (response?.status === 200 && reply) return withReason(reply) as Reply<T>
-  if (response) checkSession(response.status, reply)
+  if (response) await checkSession(response.status, reply)
   throw new RequestFailed(reply?.message || '上传失败，请检查网络后重试', response?.status, reply)
 }
 

@@ -18,7 +18,7 @@ async function post(address: string, body?: string): Promise<Answer> {
     signal: timeLimit(delays.requestTimeout),
   })
   const answer = await response.json().catch(() => undefined)
-  checkSession(response.status, answer)
+  await checkSession(response.status, answer)
   return answer ?? {}
 }
 
