@@ -131,3 +131,43 @@ test('an account book can be restored after a reset, with all its figures, also 
   expect(await figures()).toEqual(before)
   expect(await phone.takeErrors()).toEqual([expect.stringContaining('Failed to load')])
 })
+
+test('goods that share their name are told apart when picked, on the bill, and if there are too few', async ({
+  phone,
+  server,
+}) => {
+  const { call } = await connect(server)
+  const sysConfigList = [
+    { code: 'allow_goods_name_repeat', value: '1' },
+    { code: 'allow_negative_inventory', value: '0' },
+  ]
+  await call('POST', '/sysConfig/systemConfig/edit', { sysConfigList })
+  for (const [goodsNumber, specs] of [
+    ['00123', '16-25'],
+    ['00124', '20-32'],
+  ]) {
+    const goodsManyNorms = [{ unit: '只', scale: 1, specs, retailPrice: 1 }]
+    await call('POST', '/hmxGoods/hmxGoods/appAdd', { goodsName: '喉箍', goodsNumber, goodsManyNorms })
+  }
+  const names = ['喉箍 20-32 00124', '喉箍 16-25 00123']
+
+  const { page } = phone
+  const bill = new BillPage(phone)
+  await phone.signIn()
+  await phone.settles()
+  await phone.open('pages/salesBills/salesDelivery/salesDelivery')
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.press('选择商品')
+  await page.getByPlaceholder('请输入商品名称').last().fill('喉箍')
+  await page.keyboard.press('Enter')
+  await phone.settles()
+  for (const add of await page.locator('.entry:visible .lucide-plus').all()) await add.click()
+  await page.getByText('共 2 种').click()
+  expect(await page.locator('.sheet:visible strong').allInnerTexts()).toEqual(names)
+  await bill.press('确定')
+  await expect.poll(() => page.locator('article:visible h3').allInnerTexts()).toEqual(names)
+  await page
+    .getByRole('dialog')
+    .filter({ hasText: names.join('、') })
+    .waitFor()
+})

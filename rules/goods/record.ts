@@ -6,6 +6,14 @@ import { newBaseUnit } from './units'
 
 /** The goods record in the editor: creates, loads, copies and validates it, and prepares it to be saved. */
 
+export interface NamedGoods {
+  goodsName: string
+  goodsNumber?: string
+  /** The specification of the unit on a line. */
+  norms?: string
+  specs?: string
+}
+
 /** The switches for the sections of the goods editor, with their default values. */
 export const defaultSwitches = {
   priceStatus: true,
@@ -145,3 +153,9 @@ export function fillFromBarcode(goods: EditedGoods, data: BarcodeData): void {
   const retailPrice = typeof price === 'string' ? Number(price.replace(/[^\d.]/g, '')) : price
   Object.assign(goods.goodsManyNorms[0], { barCode: barcode, specs: type, retailPrice })
 }
+
+/** A name for goods that may share theirs with others: the specification and the code tell them apart. */
+export const nameWithCodes = ({ goodsName, norms, specs, goodsNumber }: NamedGoods) =>
+  [goodsName, norms || specs, goodsNumber]
+    .filter((part, index) => part && !(index && goodsName.includes(part)))
+    .join(' ')

@@ -50,7 +50,7 @@ test('an audit changes stock, costs, debts and money, and taking it back restore
 
 test('short stock, low prices, high debts and missing costs are refused until the user accepts them', () => {
   const { addGoods, addPartner, setParameter, save, command } = createBusiness()
-  const [nail, buyer] = [addGoods('钉子'), addPartner('客户', { receivableQuota: '100' })]
+  const [nail, buyer] = [addGoods('钉子', { specs: '75mm' }), addPartner('客户', { receivableQuota: '100' })]
   const refusal = (action: () => unknown) => {
     try {
       action()
@@ -72,6 +72,8 @@ test('short stock, low prices, high debts and missing costs are refused until th
 
   // The stock of 5 would do, so the message tells who has reserved it.
   expect(() => sell(1, 20)).toThrow(`钉子（未审核的${oversold.orderNumber}已占用）`)
+  setParameter('allow_goods_name_repeat', '1')
+  expect(() => sell(1, 20)).toThrow(`钉子 75mm（未审核的${oversold.orderNumber}已占用）`)
 
   setParameter('sell_below_cost_alarm', '1')
   expect(refusal(() => sell(1, 9, { negativeInventory: true }))).toBe(303)

@@ -1,5 +1,6 @@
 import { refusalCodes } from '@rules/bill/numbers'
 import { nature } from '@rules/goods/choices'
+import { nameWithCodes } from '@rules/goods/record'
 import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
 import { isOn, seesCosts, staff } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
@@ -12,7 +13,7 @@ import type { ReversalOptions } from '../ledger/takingBack'
 import type { Move } from '../ledger/movements'
 import { costOf } from '../ledger/stock'
 import { carriers } from '../records/carriers'
-import { goods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
 import { isOwnWarehouse, warehouseName, warehouses, warehouseRestriction } from '../records/warehouses'
@@ -20,7 +21,10 @@ import type { BillColumns, Head, LineColumns } from './store'
 
 /** The checks before any bill is saved or audited. The user can override some refusals by his consent. */
 
-export const goodsName = (id: string) => text(goods.get(id)?.goodsName)
+export function goodsName(id: string): string {
+  const record = goods.get(id) as StoredGoods | undefined
+  return record && isOn('allow_goods_name_repeat') ? nameWithCodes(record) : text(record?.goodsName)
+}
 export const goodsNames = (ids: string[]) => [...new Set(ids)].map(goodsName).join('、')
 
 /** The latest allowed date of a bill: tomorrow, since the date on a phone may be a day ahead of the server's. */

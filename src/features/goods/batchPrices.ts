@@ -15,7 +15,7 @@ const discounts = { discountRatioOne: '预设折扣一', discountRatioTwo: '预�
 type Field = keyof typeof prices | keyof typeof discounts
 type Figures = Partial<Record<Field, Figure>>
 
-export type AdjustedGoods = Pick<Goods, 'id' | 'goodsName'> & {
+export type AdjustedGoods = Pick<Goods, 'id' | 'goodsName' | 'goodsNumber' | 'specs'> & {
   /** The names of the units. Only the figures of the first one, the basic unit, are changed. */
   units?: string[]
 } & Figures
@@ -59,9 +59,16 @@ export const firstAdjustments = (mode: Mode): Adjustment[] =>
 
 /** The fields of a listed goods that a batch change needs. They apply to its basic unit. */
 export function adjustable(goods: AdjustedGoods & Partial<Pick<Goods, 'goodsManyNorms'>>, mode: Mode): AdjustedGoods {
-  const { id, goodsName, goodsManyNorms, ...figures } = goods
+  const { id, goodsName, goodsNumber, specs, goodsManyNorms, ...figures } = goods
   const units = goodsManyNorms?.map(({ unit }) => unit)
-  return { id, goodsName, units, ...Object.fromEntries(fieldsOf(mode).map((field) => [field, figures[field]])) }
+  return {
+    id,
+    goodsName,
+    goodsNumber,
+    specs,
+    units,
+    ...Object.fromEntries(fieldsOf(mode).map((field) => [field, figures[field]])),
+  }
 }
 
 export function adjust(goods: AdjustedGoods, adjustments: Adjustment[]): Figures {

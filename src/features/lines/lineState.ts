@@ -1,3 +1,4 @@
+import { nameInList } from '@/features/goods/names'
 import { getAppPriorityValue } from '@/common/utils/priceTracking'
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
 import { showModalSingle, showTextTimeout } from '@/common/utils/toast'
@@ -77,7 +78,7 @@ export function useLineState<B extends GoodsBill>(
     if (!reduced.length) return
     const message =
       typeof list.limitedToStock === 'string' ? list.limitedToStock : '数量已超出库存数量，已重置为最大库存数量'
-    const content = `${message}：${reduced.map(({ goodsName }) => goodsName).join('、')}`
+    const content = `${message}：${reduced.map(nameInList).join('、')}`
     if (added.length === 1) showTextTimeout(message)
     else after(delays.afterPicker, () => showModalSingle({ title: '库存不足', content, confirmText: '知道了' }))
     const inNewUnit = reduced.filter((line) => line.unit_id !== before.get(line)!.unit_id)

@@ -1,3 +1,4 @@
+import { nameInList } from '@/features/goods/names'
 import { asPrice, asUnitPrice, listPrice } from '@/features/goods/pickedLine'
 import type { Figure, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 import { getAttributeOrderInfoRequest, type ColorSizeRow, getBasicUnitId } from '@rules/goods/goodsLine'
@@ -177,7 +178,7 @@ export const openingTotal = ({ lines }: OpeningBill): Figure =>
 export function openingFault({ hmxStorehouseId, lines }: OpeningBill): string | undefined {
   if (!hmxStorehouseId) return '仓库不能为空，请选择！'
   const invalid = lines.find(({ number }) => !(number > 0))
-  if (invalid) return `[${invalid.goodsName}]数量不能为${invalid.number < 0 ? '负' : '0'}，请输入！`
+  if (invalid) return `[${nameInList(invalid)}]数量不能为${invalid.number < 0 ? '负' : '0'}，请输入！`
   if (!lines.length) return '商品不能为空，请选择商品！'
 }
 

@@ -1,3 +1,4 @@
+import { nameInList } from '@/features/goods/names'
 import { mayEdit, mayEnter } from '@/features/bill/checks'
 import type { Check } from '@/features/bill/definition'
 import type { GoodsBill } from '@/features/lines/definition'
@@ -8,5 +9,5 @@ export const mayWrite: Check = (bill, may) => (bill.id ? mayEdit : mayEnter)(bil
 export const hasQuantities: Check<GoodsBill> = ({ lines }) => {
   const empty = lines.find(({ number }) => !(number > 0))
   if (!empty) return false
-  return `[${empty.goodsName}]${empty.number < 0 ? '数量不能为负' : '数量不能为0'}，请输入！`
+  return `[${nameInList(empty)}]${empty.number < 0 ? '数量不能为负' : '数量不能为0'}，请输入！`
 }

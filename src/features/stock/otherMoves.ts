@@ -1,3 +1,4 @@
+import { nameInList } from '@/features/goods/names'
 import { sysConfig } from '@/common/utils/session'
 import type { Source } from '@/features/bill/callIn'
 import { chosen, mayEdit, mayEnter } from '@/features/bill/checks'
@@ -42,7 +43,7 @@ const pricesAccepted =
   async ({ lines }) => {
     if (sysConfig().unit_price_zero_no_prompt) return false
     for (const line of lines.filter(({ salePrice, isGive, ignore }) => !salePrice && !isGive && !ignore)) {
-      if (!(await showDialog(continueDialog(`商品[${line.goodsName}]${price}为0, 是否继续保存?`)))) return declined
+      if (!(await showDialog(continueDialog(`商品[${nameInList(line)}]${price}为0, 是否继续保存?`)))) return declined
       line.ignore = true
     }
   }
@@ -52,7 +53,7 @@ const belowCostAccepted: Check<OtherMove> = async ({ lines }) => {
   const isUnconfirmed = (line: OtherLine) => !line.compulsory && text(line.passthrough?.compulsory) === '0'
   const below = lines.filter((line) => isUnconfirmed(line) && line.salePrice < unitCost(line))
   if (!sysConfig().sell_below_cost_alarm || !below.length) return false
-  const names = below.map(({ goodsName }) => goodsName).join('，')
+  const names = below.map(nameInList).join('，')
   if (!(await showDialog(yesNoDialog(`商品[${names}]销售单价低于成本价`)))) return declined
   lines.forEach((line) => (line.compulsory = true))
 }
