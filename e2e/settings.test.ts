@@ -69,13 +69,20 @@ test('saved parameters apply on the phone, and decimal places cannot be reduced 
   await expect(phone.page.getByRole('dialog').getByText('0.00', { exact: true }).isDisabled()).resolves.toBe(true)
 })
 
-test('with the right parameters, pickers show debts and usable stock, and saving asks for confirmation', async ({
+test('with the right parameters, pickers show debts, usable stock and partners of the same name, and saving asks for confirmation', async ({
   phone,
   server,
 }) => {
   const { call } = await connect(server)
-  const codes = ['option_company_running_account', 'show_available_num', 'prompt_on_save']
+  const codes = [
+    'option_company_running_account',
+    'show_available_num',
+    'prompt_on_save',
+    'allow_company_express_storehouse_name_repeat',
+  ]
   await call('POST', '/sysConfig/systemConfig/edit', { sysConfigList: codes.map((code) => ({ code, value: '1' })) })
+  const namesake = { companyName: '绍兴鑫达商贸', companyNumber: 'DW901', companyPhone: '13900000901' }
+  await call('POST', '/hmxCompany/hmxCompany/add', { ...namesake, hmxCompanyNatureId: '2' })
   await phone.signIn()
   await phone.settles()
   const bill = new BillPage(phone)
@@ -83,6 +90,7 @@ test('with the right parameters, pickers show debts and usable stock, and saving
 
   await phone.open('pages/salesBills/salesOrder/salesOrder')
   await bill.row('客户').click()
+  await row('绍兴鑫达商贸').filter({ hasText: 'DW901' }).filter({ hasText: '13900000901' }).waitFor()
   await row('绍兴鑫达商贸').getByText('应收').click()
   await bill.press('选择商品')
   await row('万向脚轮 3寸').getByText('可用').waitFor()
