@@ -1,4 +1,4 @@
-import { billStatus } from '@rules/bill/types'
+import { billStatus, type Side } from '@rules/bill/types'
 import { sql } from '../core/database'
 
 /** Search conditions; missing ones match everything. */
@@ -8,6 +8,7 @@ interface LineSearch {
   /** Skip lines with a price of 0. */
   priced?: boolean
   partner?: string
+  side?: Side
   /** The id of the unit of the line. */
   unit?: string
   from?: string
@@ -26,19 +27,21 @@ interface LastLine {
 
 const columns = 'CAST(id AS TEXT) AS id, CAST(bill AS TEXT) AS bill, partner, number, amount - tax AS net'
 const conditions = `kind = :kind AND date BETWEEN :from AND :to AND :partner IN ('', partner)
-  AND :unit IN ('', unit) AND status = ${billStatus.audited} AND NOT gift AND number > 0 AND list >= :priced`
+  AND :unit IN ('', unit) AND :side IN ('', side) AND status = ${billStatus.audited} AND NOT gift AND number > 0 AND list >= :priced`
 
 const valuesOf = ({
   kind,
   priced = false,
   partner = '',
   unit = '',
+  side,
   from = '',
   to = '',
 }: Omit<LineSearch, 'goods'>) => ({
   kind,
   partner,
   unit,
+  side: side ?? '',
   from,
   to: to || '9999',
   priced: Number(priced),

@@ -1590,6 +1590,30 @@ test('waste at a typed price of 0 leaves its value to the other parts, unless no
     expect(await valuesOf(part(screws, 0, true), part(painting, 60, isPriceTyped))).toEqual([20])
 })
 
+test('waste that was typed at 0 once takes no part of a later rise in cost', async () => {
+  const [blank, scrap] = ['蜡坯', '碎蜡'].map((name) => shop.addGoods(name, { presetBidPrice: 2 }))
+  const clerk = shop.hire({ 拆装单: ['view', 'enter', 'verify'] })
+  const cut = async ({ ask }: Pick<typeof shop, 'ask'>, planks: number, isPriceTyped: boolean) => {
+    const part = (goodsId: string, number: number, more = {}) =>
+      line(goodsId, number, stockOf(goodsId, '1').costPrice, { commitGoodsType: '2', isPriceTyped: false, ...more })
+    const out = line(wood, planks, 0, { commitGoodsType: '1' })
+    const hmxDisAssemblyOrderInfoList = [part(blank, 10), part(scrap, 2, { isPriceTyped }), out]
+    const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList }
+    const { id } = await ask(`POST ${disassemblies}/add`, sides)
+    await ask(`GET ${disassemblies}/audit`, { id })
+    return bookedMoves(id).map(({ value }) => fromUnits(value))
+  }
+  expect(await cut(shop, 5, true)).toEqual([100, 0, -100])
+  expect(await cut(shop, 6, false)).toEqual([120, 0, -120])
+  expect(await cut(clerk, 7, false)).toEqual([140, 0, -140])
+  // Waste that is melted again leaves as the old goods of a disassembly.
+  const melted = [line(scrap, 2, 0, { commitGoodsType: '1' }), line(blank, 1, 0, { commitGoodsType: '2' })]
+  const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList: melted }
+  const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
+  await shop.ask(`GET ${disassemblies}/audit`, { id, allowZeroCost: true })
+  expect(await cut(shop, 8, false)).toEqual([160, 0, -160])
+})
+
 test.for([
   { typed: 12, asks: false, values: [12, 8] },
   { typed: 20, asks: true, values: [20, 0] },

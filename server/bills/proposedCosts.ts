@@ -3,6 +3,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { priceInUnit, roundUnitPrice } from '@rules/goods/units'
 import { isOn, seesCosts } from '../access/books'
 import type { Call } from '../core/api'
+import { knownCostOf } from '../ledger/movements'
 import { stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { scaleOf, templates } from '../records/productionTemplates'
@@ -176,6 +177,16 @@ export const computeProducts: typeof computeLines = (sent, context) =>
   withMarks({ ...sent, lines: sent.lines.map(withoutTermsOfPlan) }, context, proposalsForProducts(sent))
 
 export const computeParts: typeof computeLines = (sent, context) => withMarks(sent, context, proposalsForParts(sent))
+
+/**
+ * Whether goods that come out of a disassembly are proposed at 0 because somebody has typed 0 for them the last time, as
+ * for waste.
+ */
+export function isWasteAgain({ goodsId, salePrice }: ProductionLine): boolean {
+  if (salePrice || knownCostOf(goodsId)) return false
+  const last = findLastLine({ goods: goodsId, kind: billTypes.disassembly, side: 'in' })
+  return Boolean(last && !last.net && isUntyped(bills.line<ProductionLine>(last.bill, last.id)!) === false)
+}
 
 /**
  * The incoming goods of a saved disassembly for which nobody has typed a cost. Older versions did not mark them. Waste at

@@ -16,7 +16,7 @@ import { checkGoodsLines, summaryOf } from '../goodsLines'
 import { withDictText, readConsent, readHead, commonHeadToReply, type RequestRecord } from '../head'
 import { basicUnits, costOnArrival, movesStock, stockMovements } from '../moves'
 import { pricedLineColumns } from '../prices'
-import { computeParts, unpricedParts } from '../proposedCosts'
+import { computeParts, isWasteAgain, unpricedParts } from '../proposedCosts'
 import { costMask, readLines, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 import { atComputedValue, bookedLines, readPlainLine, typedValue, productionLineConverter } from '../productionLines'
@@ -60,7 +60,9 @@ function weightsOf(lines: ProductionLine[]): number[] {
   return lines.map((line) => (isMixed && amountAtKnownCost(line)) || knownAmount(line))
 }
 
-const isCostless = (line: ProductionLine) => line.goodsNatureId === nature.costless && !knownAmount(line)
+/** Goods that are kept without cost, and waste that was typed at 0 the last time, take no value. */
+const takesNone = (line: ProductionLine) =>
+  (line.goodsNatureId === nature.costless && !knownAmount(line)) || isWasteAgain(line)
 
 /**
  * Shares a value among lines by their amounts. Lines without an amount have never been in stock: they share what the
@@ -88,10 +90,11 @@ const idsOf = (lines: ProductionLine[]) => lines.map(({ goodsId }) => goodsId)
 /** Goods without a typed cost share the value that leaves, less what the typed ones are worth. */
 function completeAtAudit(bill: StoredBill<ProductionBill>) {
   const incoming = bill.lines.filter((line) => line.side === 'in' && movesStock(line))
-  // Goods that are kept without cost, such as scrap, take none, unless nothing else comes in.
-  const takesNone = incoming.every(isCostless) ? () => false : isCostless
-  const unpriced = unpricedParts(bill).filter((line) => !takesNone(line))
-  if (!unpriced.length) return undefined
+  const parts = unpricedParts(bill)
+  if (!parts.length) return undefined
+  const takers = parts.filter((line) => !takesNone(line))
+  // If nothing else comes in, the value goes to them all the same.
+  const unpriced = takers.length || incoming.some(typedValue) ? takers : parts
   const typed = incoming.filter((line) => !unpriced.includes(line))
   const { moves } = stockMovements(
     bill.lines.filter(({ side }) => side === 'out'),
@@ -107,7 +110,11 @@ function completeAtAudit(bill: StoredBill<ProductionBill>) {
   const sharingByPieces = rest ? unpriced.filter((line) => !knownAmount(line)) : []
   const newWithoutShare = rest ? unpriced.filter((line) => !valueOf.get(line.id) && isNew(line)) : []
   return {
-    lines: bill.lines.map((line) => (valueOf.has(line.id) ? atComputedValue(line, valueOf.get(line.id)!) : line)),
+    lines: bill.lines.map((line) => {
+      if (valueOf.has(line.id)) return atComputedValue(line, valueOf.get(line.id)!)
+      // The next disassembly finds the waste by this mark.
+      return parts.includes(line) && isWasteAgain(line) ? { ...line, unpriced: false } : line
+    }),
     basis: [rest, unpriced.map((line) => [line.id, basicUnits(line)])],
     withoutCost: [],
     doubt:
