@@ -41,10 +41,12 @@ type Priced = Terms & Partial<Pick<GoodsLine, 'unit_id' | 'isPriceTyped' | 'pric
 
 /**
  * Notes whether the price is the user's own. Who types the price that the page has proposed, as after a slip, leaves the
- * proposal: what counts is the price that he sees, not how often he has touched it.
+ * proposal: what counts is the price that he sees, not how often he has touched it. Who empties the field names no
+ * price. Only a typed 0 means goods without a value, such as waste.
  */
-function markTyped({ salePrice, unit_id, isPriceTyped, priceBefore }: Priced, typed: number) {
-  const before = isPriceTyped ? priceBefore : { salePrice, unit_id, isPriceTyped }
+function markTyped({ salePrice, unit_id, isPriceTyped, priceBefore }: Priced, typed: number, isEmptied = false) {
+  const before = isPriceTyped || (priceBefore && !salePrice) ? priceBefore : { salePrice, unit_id, isPriceTyped }
+  if (isEmptied) return { isPriceTyped: false, priceBefore: before }
   // Costs have more decimals than the page shows.
   const isBack = typed && before && asUnitPrice(before.salePrice) === typed && before.unit_id === unit_id
   return isBack
@@ -59,11 +61,13 @@ export function enterPrice(
   field: PriceField,
   value: unknown,
 ): Partial<Prices & Pick<GoodsLine, 'isPriceTyped' | 'priceBefore'>> {
+  const isEmptied = !String(value).trim()
   // Who empties the discount rate wants no discount.
-  const figure = field === 'discountRate' && !String(value).trim() ? 100 : typedNumber(value)
+  const figure = field === 'discountRate' && isEmptied ? 100 : typedNumber(value)
   if (field === 'discountRate' || field === 'taxRate') return priceLine({ ...line, [field]: figure }, quantity)
   const price = asUnitPrice(figure)
-  if (field === 'salePrice') return { ...priceLine({ ...line, salePrice: price }, quantity), ...markTyped(line, price) }
+  if (field === 'salePrice')
+    return { ...priceLine({ ...line, salePrice: price }, quantity), ...markTyped(line, price, isEmptied) }
   if (!price) return {}
   // With a discount rate of 0 the price before discount cannot be computed, so the typed price ends the discount.
   const discountRate = line.discountRate || 100

@@ -110,6 +110,17 @@ test('who types the proposed price again, at once or after a slip, has not typed
     false,
   ])
 
+  // An emptied field names no price, unlike a 0 for waste.
+  expect(['', '0', '', '12000', '1200', '', '12000'].map(typed)).toEqual([
+    false,
+    true,
+    false,
+    false,
+    true,
+    false,
+    false,
+  ])
+
   // The page shows a cost of 33.333… as 33.33.
   Object.assign(proposed, { salePrice: 100 / 3, isPriceTyped: false })
   expect(['333', '33.33'].map(typed)).toEqual([true, false])

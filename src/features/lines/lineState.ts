@@ -107,7 +107,8 @@ export function useLineState<B extends GoodsBill>(
     )
     if (!proposed || !terms || line.unit_id === unit_id) return
     const { salePrice, isPriceTyped, isPriceNamed } = before
-    if (isPriceNamed || (salePrice ? salePrice !== (proposed.salePrice ?? usual.salePrice) : isPriceTyped)) {
+    const isOwn = salePrice !== (proposed.salePrice ?? usual.salePrice) || (!salePrice && isPriceTyped)
+    if (isPriceNamed || isOwn) {
       const prices = pricesInUnit(before, { scale: line.unitScale })
       return changeLine(line, { discountRate, isPriceTyped, isPriceNamed, ...prices })
     }

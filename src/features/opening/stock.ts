@@ -119,9 +119,10 @@ export const setRemark = (line: OpeningLine, remark: string) => void (line.remar
  * The proposed cost of picked goods: the price typed in the picker, else the preset purchase or the retail price. If
  * purchase prices are hidden from the user, the server proposes the cost.
  */
-function proposedCost({ salePrice, isPriceTyped, unit_id, goodsManyNorms }: GoodsLine): Figure {
+function proposedCost({ salePrice, isPriceTyped, priceBefore, unit_id, goodsManyNorms }: GoodsLine): Figure {
   const unit = goodsManyNorms.find(({ id }) => id === unit_id)
-  if (!unit || isPriceTyped) return salePrice
+  const isEmptied = priceBefore && !salePrice
+  if (!unit || isPriceTyped || isEmptied) return salePrice
   if (goodsManyNorms.some(({ presetBidPrice }) => presetBidPrice === hiddenFigure)) return hiddenFigure
   return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice') || listPrice(goodsManyNorms, unit)
 }
