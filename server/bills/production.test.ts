@@ -1615,6 +1615,33 @@ test('waste that was typed at 0 once takes no part of a later rise in cost', asy
 })
 
 test.for([
+  { case: 'what is left of a sack', back: 2, glued: 0, values: [160, 40] },
+  { case: 'a typed price of the product', back: 2, glued: 0, typed: 170, values: [170, 30] },
+  // The planks are no leftover, but carry a part of the screws.
+  { case: 'a repair with other materials', back: 2, glued: 100, values: [125, 125] },
+  { case: 'goods that are all back', back: 10, glued: 0, values: [33.33, 166.67] },
+])('goods that come back from a disassembly keep their cost: $case', async ({ back, glued, typed, values }) => {
+  const costOf = (goods: string, cost: number) => ({
+    line: '',
+    goods,
+    storehouse: '1',
+    number: toUnits(1),
+    value: cost,
+  })
+  postOpening('2026-01-01', { moves: [costOf(table, toUnits(40))] })
+  const hmxDisAssemblyOrderInfoList = [
+    line(table, 1, typed ?? 40, { commitGoodsType: '2', isPriceTyped: Boolean(typed) }),
+    line(wood, back, 20, { commitGoodsType: '2', isPriceTyped: false }),
+    line(wood, 10, 0, { commitGoodsType: '1' }),
+    ...(glued ? [line(screws, glued, 0, { commitGoodsType: '1' })] : []),
+  ]
+  const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList }
+  const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
+  await shop.ask(`GET ${disassemblies}/audit`, { id })
+  expect(bookedMoves(id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))).toEqual(values)
+})
+
+test.for([
   { typed: 12, asks: false, values: [12, 8] },
   { typed: 20, asks: true, values: [20, 0] },
   { typed: 25, asks: true, values: [25, 0] },

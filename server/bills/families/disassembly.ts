@@ -6,7 +6,7 @@ import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { knownCostOf } from '../../ledger/movements'
 import { valuesAtAudit } from '../../ledger/postings'
-import { roundToCents, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
+import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
 import { warehouseName } from '../../records/warehouses'
 import { commandRequest, load, postscript, save } from '../actions'
 import { doubtAboutEqualParts, doubtAboutNewParts, doubtAboutWorthless } from '../checks'
@@ -85,6 +85,16 @@ function shareValue(value: number, lines: ProductionLine[]): number[] {
   return lines.map((_, index) => sharesOfKnown[index] + sharesOfNew[index])
 }
 
+/**
+ * What comes back of the only goods that was taken, as from a sack that was not used up, has the cost at which it left.
+ * Otherwise it would bear a part of each better or worse yield.
+ */
+function leftoversOf(bill: StoredBill<ProductionBill>, unpriced: ProductionLine[]): ProductionLine[] {
+  const taken = bill.lines.filter((line) => line.side === 'out' && movesStock(line))
+  const back = unpriced.filter(({ goodsId }) => taken.every((line) => line.goodsId === goodsId))
+  return back.length < unpriced.length && sumUnits(back, basicUnits) < sumUnits(taken, basicUnits) ? back : []
+}
+
 const idsOf = (lines: ProductionLine[]) => lines.map(({ goodsId }) => goodsId)
 
 /** Goods without a typed cost share the value that leaves, less what the typed ones are worth. */
@@ -102,13 +112,17 @@ function completeAtAudit(bill: StoredBill<ProductionBill>) {
   )
   const leaving = sumUnits(valuesAtAudit(bill.id, moves), (value) => value)
   const typedSum = sumUnits(typed, (line) => toUnits(typedValue(line)))
-  const rest = Math.max(0, leaving - typedSum)
-  const shares = shareValue(rest, unpriced)
-  const valueOf = new Map(unpriced.map(({ id }, index) => [id, shares[index]]))
-  const worthless = typedSum && !rest ? unpriced.filter(knownAmount) : []
+  const leftovers = leftoversOf(bill, unpriced)
+  const made = unpriced.filter((line) => !leftovers.includes(line))
+  const takenPieces = -sumUnits(moves, ({ number }) => number)
+  const valuesOfLeftovers = leftovers.map((line) => shareInCents(leaving, basicUnits(line), takenPieces))
+  const rest = Math.max(0, leaving - typedSum - sumUnits(valuesOfLeftovers, (value) => value))
+  const values = [...valuesOfLeftovers, ...shareValue(rest, made)]
+  const valueOf = new Map([...leftovers, ...made].map(({ id }, index) => [id, values[index]]))
+  const worthless = typedSum && !rest ? made.filter(knownAmount) : []
   const isNew = ({ goodsId }: ProductionLine) => knownCostOf(goodsId) === undefined
-  const sharingByPieces = rest ? unpriced.filter((line) => !knownAmount(line)) : []
-  const newWithoutShare = rest ? unpriced.filter((line) => !valueOf.get(line.id) && isNew(line)) : []
+  const sharingByPieces = rest ? made.filter((line) => !knownAmount(line)) : []
+  const newWithoutShare = rest ? made.filter((line) => !valueOf.get(line.id) && isNew(line)) : []
   return {
     lines: bill.lines.map((line) => {
       if (valueOf.has(line.id)) return atComputedValue(line, valueOf.get(line.id)!)
