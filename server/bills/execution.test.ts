@@ -156,6 +156,36 @@ test.each([
   else expect(correct()).toMatchObject({ status: billStatus.audited })
 })
 
+test.each([
+  { source: billTypes.receipt, follower: billTypes.purchaseReturn },
+  { source: billTypes.salesReturn, follower: billTypes.loss },
+])('who corrects the warehouse of a bill $source is asked about the bill $follower that took goods there', (kinds) => {
+  const shop = createBusiness()
+  const [partner, lamp] = [shop.addPartner('甲厂'), shop.addGoods('灯管')]
+  const enter = (kind: number, place: string, more: Partial<BillLine>, stored: Partial<TradeBill> = {}) => {
+    const lines = [line(lamp, 4, 24, { hmxStorehouseId: place, ...more })]
+    const saved = shop.save(kind, bill(partner, lines, { hmxStorehouseId: place, ...stored }))
+    return { ...saved, audit: () => shop.command(saved.id, commandCodes.audit) }
+  }
+  // Other goods cover what was taken in both warehouses.
+  for (const place of ['1', '2']) enter(billTypes.receipt, place, { side: 'in' }).audit()
+  const source = enter(kinds.source, '2', { side: 'in' })
+  source.audit()
+  const [{ id }] = source.lines
+  const [there, elsewhere] = ['2', '1'].map((place) => {
+    const call = { number: 1, callDocumentId: id, callDocumentType: String(kinds.source) }
+    const follower = enter(kinds.follower, place, call)
+    follower.audit()
+    return follower.orderNumber
+  })
+
+  shop.command(source.id, commandCodes.unaudit)
+  const { revision } = bills.head(source.id)!
+  const corrected = enter(kinds.source, '1', { side: 'in', id }, { id: source.id, revision })
+  expect(corrected.audit).toThrow(there)
+  expect(corrected.audit).not.toThrow(elsewhere)
+})
+
 test('who cancels a sales return is asked about the losses that have written off its goods', () => {
   const shop = createBusiness()
   const [customer, lamp] = [shop.addPartner('客户'), shop.addGoods('台灯')]
@@ -203,7 +233,7 @@ test.each([
     }
     const reverse = () => shop.command(salesReturn.id, commandCodes.reverse)
     expect(reverse).toThrow(`${loss.orderNumber}报损了本单退回的商品，仍然有效`)
-    if (asks) expect(correct).toThrow(`${loss.orderNumber}报损了本单退回的商品，数量没有随本单更改`)
+    if (asks) expect(correct).toThrow(`${loss.orderNumber}报损了本单退回的商品，仓库或数量没有随本单更改`)
     else expect(correct()).toMatchObject({ status: billStatus.audited })
 
     shop.command(loss.id, commandCodes.reverse)

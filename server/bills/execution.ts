@@ -179,22 +179,35 @@ export function deletedSourcesOf({ kind, lines }: StoredBill, stored?: StoredBil
 const followingLines = ({ kind, lines, deletedSources = [] }: StoredBill) =>
   executingLines({ kind, lines: [...lines, ...deletedSources.map((id) => ({ id }))] }, followerKinds[kind])
 
+/**
+ * Whether a line returns or writes off goods from a warehouse to which their bill had brought them before it was corrected,
+ * but does not bring them any more.
+ */
+const isFromFormerWarehouse =
+  (former: Quantities = {}, present: Quantities = {}) =>
+  ({ goods, storehouse }: ExecutingLine) => {
+    const place = `${goods}/${storehouse}`
+    return former[place] > 0 && !(present[place] > 0)
+  }
+
 /** In ledger units, by the ids of the lines. */
 const quantitiesByLine = ({ lines }: StoredBill) =>
   new Map((lines as BillLine[]).map((line) => [line.id, basicUnits(line)]))
 
 /**
- * The question before a receipt counts again, or no longer (`isCancelled`), after some of its goods were returned. Else
- * the supplier would owe the former price of these, or more goods than he had delivered, or another supplier would. All
- * other bills cannot be taken back then.
+ * The question before a receipt counts again, or no longer, after some of its goods were returned. Else the supplier would
+ * owe the former price of these, or more goods than he had delivered, or another supplier would, or they would be missing
+ * in another warehouse. All other bills cannot be taken back then.
  */
-function doubtAboutReturns(receipt: StoredBill, isCancelled = false): string | undefined {
+function doubtAboutReturns(receipt: StoredBill, former?: Quantities, present?: Quantities): string | undefined {
+  const isCancelled = !present
   const { id, kind, termsRevision = 0, rebateRevision = 0 } = receipt
   if (kind !== billTypes.receipt || !(termsRevision || isCancelled)) return undefined
   const { partner, rebate } = familyOf(kind).columns(receipt)
   const audited = followingLines(receipt).filter(({ status }) => status === billStatus.audited)
   const [received, sentBack] = [quantitiesByLine(receipt), quantitiesBySource(audited)]
   const isExceeded = ({ callDocumentId: id }: BillLine) => sentBack.get(id)! > (received.get(id) ?? 0)
+  const misplaced = new Set(audited.filter(isFromFormerWarehouse(former, present)).map(({ bill }) => bill))
   const outdated = [...new Set(audited.map(({ bill }) => bill))].flatMap((returnId) => {
     const { orderNumber, sources = {}, lines, ...head } = bills.get<TradeBill>(returnId)!
     const { [id]: seen = 0 } = sources
@@ -202,24 +215,27 @@ function doubtAboutReturns(receipt: StoredBill, isCancelled = false): string | u
     const hasSameTerms =
       head.hmxCompanyId === partner && returned.every((line) => hasCalledTerms(line) && !isExceeded(line))
     const hasOldRebate = seen < rebateRevision && Boolean(head.rebate || rebate)
-    return isCancelled || hasOldRebate || (seen < termsRevision && !hasSameTerms) ? orderNumber : []
+    const isOutdated = hasOldRebate || misplaced.has(returnId) || (seen < termsRevision && !hasSameTerms)
+    return isCancelled || isOutdated ? orderNumber : []
   })
-  const fault = isCancelled ? '仍然有效' : '供应商、数量、价格或优惠没有随本单更改'
+  const fault = isCancelled ? '仍然有效' : '供应商、仓库、数量、价格或优惠没有随本单更改'
   return outdated.length ? `采购退货单${outdated.join('、')}退回了本单的商品，${fault}，请核对。` : undefined
 }
 
 /**
- * The question before a sales return counts with fewer goods than losses write off, or no longer (`isCancelled`). Else
- * goods that never came back would be missing in stock.
+ * The question before a sales return counts with fewer goods than losses write off, or in another warehouse, or no longer.
+ * Else goods that never came back, or not there, would be missing in stock.
  */
-function doubtAboutLosses(salesReturn: StoredBill, isCancelled = false): string | undefined {
+function doubtAboutLosses(salesReturn: StoredBill, former?: Quantities, present?: Quantities): string | undefined {
   if (salesReturn.kind !== billTypes.salesReturn) return undefined
   const losses = followingLines(salesReturn)
   const lost = quantitiesBySource(losses)
   const returned = quantitiesByLine(salesReturn)
-  const outdated = losses.filter(({ sourceLine: id }) => isCancelled || lost.get(id)! > (returned.get(id) ?? 0))
+  const isExceeded = ({ sourceLine: id }: ExecutingLine) => lost.get(id)! > (returned.get(id) ?? 0)
+  const isMisplaced = isFromFormerWarehouse(former, present)
+  const outdated = losses.filter((line) => !present || isExceeded(line) || isMisplaced(line))
   const numbers = [...new Set(outdated.map(({ orderNumber }) => orderNumber))]
-  const fault = isCancelled ? '仍然有效' : '数量没有随本单更改'
+  const fault = present ? '仓库或数量没有随本单更改' : '仍然有效'
   return numbers.length ? `报损单${numbers.join('、')}报损了本单退回的商品，${fault}，请核对。` : undefined
 }
 
@@ -274,7 +290,9 @@ export const outdateProducts = (...change: Parameters<typeof outdatedProducts>):
  * `former` is what it has moved, and `present` what it moves now; undefined if it is cancelled.
  */
 export const doubtAboutFollowers = (bill: StoredBill, former?: Quantities, present?: Quantities) =>
-  doubtAboutReturns(bill, !present) ?? doubtAboutLosses(bill, !present) ?? doubtAboutProducts(bill, former, present)
+  doubtAboutReturns(bill, former, present) ??
+  doubtAboutLosses(bill, former, present) ??
+  doubtAboutProducts(bill, former, present)
 
 /**
  * Materials that were picked for an open plan lower the cost of its products only if their return calls in the picking.
@@ -346,6 +364,8 @@ export interface ExecutingLine {
   orderNumber: string
   status: number
   execution: number
+  goods: string
+  storehouse: string
   /** In ledger units. */
   number: number
 }
@@ -358,7 +378,7 @@ const idsOf = (lines: { id: string }[]) => JSON.stringify(lines.map(({ id }) => 
 export const executingLines = ({ kind, lines }: ExecutedBill, by = executedBy[kind]) =>
   sql(
     `SELECT CAST(source AS TEXT) AS sourceLine, CAST(bill.id AS TEXT) AS bill, bill.number AS orderNumber, bill.status,
-       bill.execution, line.number
+       bill.execution, line.goods, line.storehouse, line.number
      FROM line INDEXED BY line_source JOIN bill ON bill.id = line.bill
      WHERE bill.kind = ? AND bill.status IN (${billStatus.saved}, ${billStatus.audited})
        AND source > 0 AND source IN (SELECT value FROM json_each(?))`,
