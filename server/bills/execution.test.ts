@@ -186,6 +186,32 @@ test.each([
   expect(corrected.audit).not.toThrow(elsewhere)
 })
 
+test.each([
+  { field: 'sysUserId', asks: true },
+  { field: 'remark', asks: false },
+])('a delivery asks if $field was changed in its order after it was called in: $asks', ({ field, asks }) => {
+  const shop = createBusiness()
+  const change = { [field]: shop.hire().user.id }
+  const [customer, lamp] = [shop.addPartner('物业'), shop.addGoods('灯管')]
+  const terms = { sysUserId: '1' }
+  const order = shop.save(billTypes.salesOrder, bill(customer, [line(lamp, 4, 35)], terms))
+  const [{ id }] = order.lines
+  shop.command(shop.save(billTypes.receipt, bill(customer, [line(lamp, 9, 20, { side: 'in' })])).id, commandCodes.audit)
+  const called = line(lamp, 4, 35, { callDocumentId: id, callDocumentType: String(billTypes.salesOrder) })
+  const delivery = shop.save(billTypes.delivery, bill(customer, [called], terms))
+
+  const { revision } = bills.head(order.id)!
+  shop.save(billTypes.salesOrder, {
+    ...bill(customer, [line(lamp, 4, 35, { id })], { ...terms, ...change }),
+    id: order.id,
+    revision,
+  })
+  shop.command(order.id, commandCodes.audit)
+  const audit = () => shop.command(delivery.id, commandCodes.audit)
+  if (asks) expect(audit).toThrow(`${order.orderNumber}在调用后有修改`)
+  else expect(audit()).toMatchObject({ status: billStatus.audited })
+})
+
 test('who cancels a sales return is asked about the losses that have written off its goods', () => {
   const shop = createBusiness()
   const [customer, lamp] = [shop.addPartner('客户'), shop.addGoods('台灯')]

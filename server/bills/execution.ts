@@ -61,8 +61,8 @@ const colorsOf = ({ attributeOrderInfoRequest: cells = [] }: Partial<BillLine>) 
   cells.map(({ colorId, sizeId, number }) => [colorId, sizeId, Number(number)].join()).sort()
 
 /**
- * What other bills take over from this one: its partner, warehouses, goods, quantities and prices. The costs of materials
- * do not count, because they change by themselves.
+ * What other bills take over from this one: its partner, warehouses, goods, quantities and prices, and in trade its
+ * handler, for whom sales and debts count. The costs of materials do not count, because they change by themselves.
  */
 function termsOf(bill: StoredBill): string {
   const { partner, storehouse, outStorehouse, rebate, lines } = familyOf(bill.kind).columns(bill)
@@ -71,7 +71,8 @@ function termsOf(bill: StoredBill): string {
     const colors = colorsOf(bill.lines[index])
     return JSON.stringify([goods, storehouse, number, gift, colors, isPriced && [list, amount, tax]])
   })
-  return JSON.stringify([partner, storehouse, outStorehouse, rebate, terms.sort()])
+  const handler = isPriced && bill.sysUserId
+  return JSON.stringify([partner, handler, storehouse, outStorehouse, rebate, terms.sort()])
 }
 
 /** How much of which goods a bill has: all that matters to those who make or buy them for an order. */
