@@ -485,7 +485,8 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
       if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
       return found.map(({ number, pieces, isLater }) => {
         const takesMore = isLater === null && !isForgotten && change < Math.min(pieces, 0)
-        return { goodsId, number, kind, pieces, takesMore }
+        const isPart = change * pieces > 0 && Math.abs(pieces) < Math.abs(change)
+        return { goodsId, number, kind, pieces, takesMore, isPart }
       })
     }
     if (change < 0) return correctedIn(storehouse, loss)
@@ -529,7 +530,10 @@ export function doubtsAboutCounted(
   function ask(differences: typeof found, remedy: string): string | undefined {
     if (!differences.length) return undefined
     const [ids, numbers] = [differences.map(({ goodsId }) => goodsId), differences.map(({ number }) => number)]
-    return `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由本单产生，${remedy}，否则会重复调整。`
+    // Something else has hidden the rest, such as a theft. A loss or overflow that is taken off whole does not show it.
+    const parts = differences.filter(({ isPart }) => isPart).map(({ goodsId }) => goodsId)
+    const rest = parts.length ? `本单中${named(parts)}的数量多于差异，单据录齐后请核对实物，不符请重新盘点。` : ''
+    return `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由本单产生，${remedy}，否则会重复调整。${rest}`
   }
   const losses = found.filter(({ kind }) => kind === loss)
   const overflows = found.filter(({ kind }) => kind === overflow)

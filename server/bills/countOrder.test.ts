@@ -500,6 +500,24 @@ test('an overflow can be corrected as the question says, though its goods were s
   expect(stockOf(drills, '1').number).toBe(30)
 })
 
+test.each([
+  { counted: 121, kind: billTypes.receipt, side: 'in', hidden: true },
+  { counted: 124, kind: billTypes.receipt, side: 'in', hidden: false },
+  { counted: 79, kind: billTypes.purchaseReturn, side: 'out', hidden: true },
+  { counted: 73, kind: billTypes.purchaseReturn, side: 'out', hidden: false },
+] as const)(
+  'who takes a difference off a count is told to look at the shelf if the forgotten bill moves more: %o',
+  async ({ counted, kind, side, hidden }) => {
+    const { shop, drills, enter } = shopWithDrills()
+    vi.setSystemTime('2026-12-30T18:00')
+    await confirmCount(shop, [drills], counted)
+    vi.setSystemTime('2026-12-31T09:00')
+    const forgotten = enter(kind, 24, side, { isSupplement: true, date: '2026-12-30' })
+    const hint = '本单中钻头的数量多于差异，单据录齐后请核对实物，不符请重新盘点。'
+    expect(() => shop.command(forgotten, audit)).toThrow(hidden ? hint : /否则会重复调整。$/)
+  },
+)
+
 /** A shop whose count has found a drone that a customer had returned, before the return is entered. */
 async function shopWithReturnedDrone() {
   vi.useFakeTimers({ toFake: ['Date'] })
