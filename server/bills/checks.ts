@@ -150,6 +150,12 @@ export const doubtAboutEqualProducts = (products: string[]): string | undefined 
     ? `${goodsNames(products)}没有生产模板，本单的材料将按数量平均分摊，每件成本相同。如果相差较大，请为每种成品分别领料。`
     : undefined
 
+/** The materials of a special order also count for the other products of its plan that a picking names. */
+export const doubtAboutOthersNamed = (products: string[]): string | undefined =>
+  products.length
+    ? `本单的材料不足以按生产模板生产${goodsNames(products)}，但仍会计入其成本。如果材料只用于其他成品，请先从明细中删除${goodsNames(products)}。`
+    : undefined
+
 /** Several goods that never had a cost share it by pieces, though a bag of 250 g costs more than one of 50 g. */
 export const doubtAboutEqualParts = (parts: string[]): string | undefined =>
   new Set(parts).size > 1

@@ -270,6 +270,7 @@ function fittingParts(
   products: { pieces: number; shares: number[] }[],
   parts: number[],
   isAnyRight: boolean,
+  tolerance = 0.002,
 ): number[] | undefined {
   const fitting = products.map(() => 0)
   const rests = [...parts]
@@ -285,13 +286,52 @@ function fittingParts(
       const rest = shares.reduce((sum, share, index) => sum + share * rests[index], 0)
       return Math.max(most, set(product, Math.min(1, Math.max(0, fitting[product] + rest / (size || 1)))))
     }, 0)
-  const fits = () => rests.every((rest) => Math.abs(rest) < 0.002)
+  const fits = () => rests.every((rest) => Math.abs(rest) < tolerance)
   const anyRight = isAnyRight && fits() ? [...fitting] : undefined
   const piece = toUnits(1)
   products.forEach(({ pieces }, product) => {
     if (pieces % piece === 0) set(product, (Math.round((fitting[product] * pieces) / piece) * piece) / pieces)
   })
   return fits() ? fitting : anyRight
+}
+
+/**
+ * Whether these are the materials of whole pieces of the products with a template, but for a little waste or thrift, such as
+ * whole tubes and boxes of screws. Each material counts by its value.
+ */
+function hasWholePieces(pieces: number[], needs: Map<string, number>[], materials: Material[]): boolean {
+  const values = materials.map(({ part, value }) => (value || 1) / Math.max(1, part))
+  const total = values.reduce((sum, value) => sum + value, 0)
+  const parts = values.map((value) => value / total)
+  const products = needs.map((one, product) => ({
+    pieces: pieces[product],
+    shares: sharesOf(one, materials).map((share, index) => (share * parts[index]) / Math.min(1, materials[index].part)),
+  }))
+  // A single material nearly fits any number.
+  const tolerance = materials.length > 1 ? mostWaste - 1 : undefined
+  return Boolean(fittingParts(products, parts, false, tolerance))
+}
+
+/**
+ * The products that a picking names, but may not be for: it has only a part of what their templates need, which makes no
+ * whole pieces, and also names products without a template. The page proposes all open products of a plan, also to somebody
+ * who takes the materials of a single one. `lines` note what the products need.
+ */
+export function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
+  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+  const needs = products.map(needsOf)
+  if (needs.every(({ size }) => size)) return []
+  const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].map((goods): Material => {
+    const taken = lines.filter(({ side, goodsId }) => side === 'out' && goodsId === goods)
+    const [number, needed] = [sumUnits(taken, basicUnits), sumUnits(needs, (one) => one.get(goods) ?? 0)]
+    return { goods, number, needed, part: number / needed, value: number * (knownCostOf(goods) ?? 0) }
+  })
+  const picked = materials.filter(({ part }) => part > 0)
+  const worthOfAll = sumUnits(materials, ({ goods, needed }) => needed * (knownCostOf(goods) ?? 0))
+  const isTrifle = sumUnits(picked, ({ value }) => value) <= 0.01 * worthOfAll
+  if (isTrifle || picked.some(({ part }) => part >= mostThrift)) return []
+  if (hasWholePieces(products.map(basicUnits), needs, picked)) return []
+  return products.filter((_, index) => picked.some(({ goods }) => needs[index].has(goods)))
 }
 
 /**
@@ -333,7 +373,12 @@ export function pickedWith(
   const divided = areKnown ? byNeed : byNeed.flatMap(withoutRest)
   const isForOthers = () =>
     byNeed.every(({ part }) => part >= mostThrift) ||
-    ((byNeed.length > 1 || names === 'proposed') && fittingFor(byNeed, false))
+    ((byNeed.length > 1 || names === 'proposed') &&
+      hasWholePieces(
+        pieces,
+        needs,
+        byNeed.filter(({ part }) => part > 0),
+      ))
   const shareAll = !areKnown && divided.every(({ needed }) => needed) && !isForOthers()
   const materials = shareAll ? materialsOf(id, []) : divided
   const takesOthers = needs.map(({ size }) => areKnown || shareAll || !size)

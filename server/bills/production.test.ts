@@ -1373,6 +1373,20 @@ test('a picking asks before several products without a template share its materi
   await pick(tables, chairs)
 })
 
+test('a picking for a special order asks if it also names tables, but not if it is for some of these in whole packs', async () => {
+  await addTemplate(table, { [wood]: 4, [screws]: 16 })
+  const bench = shop.addGoods('长凳')
+  const [tables, benches] = await linesOfPlan(line(table, 6, 0), line(bench, 1, 0))
+  const pick = (made: object[], boards: number, packed: number) =>
+    audited(pickings, picked(...named(...made), line(wood, boards, 0), line(screws, packed, 0)))
+  await expect(pick([tables(), benches()], 10, 12)).rejects.toThrow('请先从明细中删除桌子')
+  await pick([benches()], 10, 12)
+  await pick([tables(), benches()], 8, 40)
+  for (const made of [tables(2), benches()]) await audited(receipts, received(made), 'productReceiveOrderPage')
+  const costs = [table, bench].map((goods) => Math.round(stockOf(goods, '2').costPrice))
+  expect(costs).toEqual([88, 206])
+})
+
 test('a picking whose quantity is corrected or cancelled names the products that were made of it', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const product = line(table, 4, 0, { claimMaterialType: 1, ...ofPlan })
@@ -1474,7 +1488,9 @@ test.for([
   const chosen = each.isChosen && { templateId }
   const products = [line(table, 4, 0, ofTable), line(chair, 6, 0, { ...ofChair, ...chosen })]
   const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), line(wood, 10, 0))
-  const { id } = await audited(pickings, sent)
+  // There is much less wood than the templates say, so each audit asks.
+  const accepted = { compulsory: 1 }
+  const { id } = await audited(pickings, sent, undefined, accepted)
   // Their shares would tell the costs of the templates.
   const seen = await shop.hire({ 生产领料: ['view'] }).ask(`GET ${pickings}/queryById`, { id })
   expect(seen.hmxClaimMaterialOrderInfoList[0]).not.toHaveProperty('weight')
@@ -1483,9 +1499,7 @@ test.for([
   await command(pickings, id, commandCodes.unaudit)
   const stored = await shop.ask(`GET ${pickings}/queryById`, { id })
   await shop.ask(`PUT ${pickings}/edit`, { ...stored, remark: '更正' })
-  await command(pickings, id, commandCodes.audit)
-  // There is much less wood than the templates say, so the audit asks.
-  const accepted = { compulsory: 1 }
+  await command(pickings, id, commandCodes.audit, accepted)
   await audited(receipts, received(line(table, 4, 300, ofTable)), 'productReceiveOrderPage', accepted)
   await audited(receipts, received(line(chair, 6, 100, ofChair)), 'productReceiveOrderPage', accepted)
   expect([table, chair].map((goods) => stockOf(goods, '2').costPrice * stockOf(goods, '2').number)).toEqual(each.shares)

@@ -4,13 +4,13 @@ import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
-import { doubtAboutEqualProducts } from '../checks'
+import { doubtAboutEqualProducts, doubtAboutOthersNamed } from '../checks'
 import { returnsIn } from '../execution'
 import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
-import { withFormerShares, withShares } from '../pickedMaterials'
+import { doubtfulProducts, withFormerShares, withShares } from '../pickedMaterials'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
@@ -78,7 +78,9 @@ export default defineFamily<Picking>({
       lines,
       basis: bill.lines.map(({ id, number, weight }) => [id, number, weight]),
       withoutCost: [],
-      doubt: doubtAboutEqualProducts(withoutTemplate.map(({ goodsId }) => goodsId)),
+      doubt:
+        doubtAboutEqualProducts(withoutTemplate.map(({ goodsId }) => goodsId)) ??
+        doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)),
     }
   },
   headToReply,
