@@ -9,7 +9,7 @@ import { newBaseUnit } from './units'
 export interface NamedGoods {
   goodsName: string
   goodsNumber?: string
-  /** The specification of the unit on a line. */
+  /** The size or type (规格) of the unit on a line. */
   norms?: string
   specs?: string
 }
@@ -154,7 +154,7 @@ export function fillFromBarcode(goods: EditedGoods, data: BarcodeData): void {
   Object.assign(goods.goodsManyNorms[0], { barCode: barcode, specs: type, retailPrice })
 }
 
-/** A name for goods that may share theirs with others: the specification and the code tell them apart. */
+/** A name for goods that may share theirs with others: size and code tell them apart. */
 export const nameWithCodes = ({ goodsName, norms, specs, goodsNumber }: NamedGoods) =>
   [goodsName, norms || specs, goodsNumber]
     .filter((part, index) => part && !(index && goodsName.includes(part)))
