@@ -55,7 +55,8 @@ function doubtAboutCosts(
     const costs = isShown ? `为${costOf(value, line)}，通常约${costOf(usual, line)}` : '与通常相差很大'
     return `${goodsName(line.goodsId)}的成本${costs}`
   })
-  return doubts.length ? `${doubts.join('；')}。请核对领料数量和生产模板，或填写单价。` : undefined
+  const remedy = isShown ? '，或填写单价' : ''
+  return doubts.length ? `${doubts.join('；')}。请核对领料数量和生产模板${remedy}。` : undefined
 }
 
 /** Products without a typed cost are worth the materials that went into them. */
