@@ -131,10 +131,9 @@ export const audit: Command = {
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
-    const counted = doubtsAboutCounted(bill, bill.formerQuantities, rows)
     const change = [bill, bill.formerQuantities, quantitiesMoved(rows)] as const
     const called = [doubtAboutReturned(bill), doubtAboutSources(bill), doubtAboutFollowers(...change)]
-    refuseDoubts([doubt, ...called, ...counted], consent)
+    refuseDoubts([doubt, ...called, ...doubtsAboutCounted(...change)], consent)
     outdateProducts(...change)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)

@@ -517,16 +517,16 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
 
 /**
  * The questions before a bill that is audited, voided or reversed corrects the stock once more by what a count has
- * corrected. `before` is what the bill had moved until now, or until it was un-audited.
+ * corrected. `before` is what the bill had moved until now, or until it was un-audited, and `after` what it moves now.
  */
 export function doubtsAboutCounted(
   bill: StoredBill & { count?: string },
   before: Quantities = {},
-  rows: Posting = {},
+  after: Quantities = {},
 ): (string | undefined)[] {
   // Mistyped counts have wrong differences, too, which a later count has set right. A new one asks itself.
   const isWaiting = bill.count && bills.head(bill.count)?.status !== billStatus.audited
-  const found = isWaiting ? [] : countedDifferences(bill, before, quantitiesMoved(rows))
+  const found = isWaiting ? [] : countedDifferences(bill, before, after)
   function ask(differences: typeof found, remedy: string): string | undefined {
     if (!differences.length) return undefined
     const [ids, numbers] = [differences.map(({ goodsId }) => goodsId), differences.map(({ number }) => number)]

@@ -43,27 +43,29 @@ function isResold(line: ProductionLine): boolean {
   return Boolean(wasBought) && toUnits(stockOf(goods).number) + ordered >= basicUnits(line)
 }
 
+/** How much of a material the lines of a picking take. */
+const pickedOf = (lines: ProductionLine[], material: string) =>
+  sumUnits(
+    lines.filter(({ side, goodsId }) => side === 'out' && goodsId === material),
+    basicUnits,
+  )
+
 /**
  * Leaves out goods that are only resold, unless nothing else is made. Those that are picked can be worked on, such as shirts
  * that are printed, or become parts, such as the bulbs of lamps. They are parts if a template needs them, or if there is a
  * product that may need them and another quantity was picked than that of the plan.
  */
 function withoutResold(products: ProductionLine[], { lines }: ProductionBill): ProductionLine[] {
-  const pickedOf = (id: string) =>
-    sumUnits(
-      lines.filter(({ side, goodsId }) => side === 'out' && goodsId === id),
-      basicUnits,
-    )
   const needs = products.map(templateNeeds)
   function isWorkedOn({ goodsId }: ProductionLine): boolean {
-    const picked = pickedOf(goodsId)
+    const picked = pickedOf(lines, goodsId)
     if (!picked || needs.some((one) => one.has(goodsId))) return false
     const pieces = sumUnits(
       products.filter((one) => one.goodsId === goodsId),
       basicUnits,
     )
     const isForThese = picked >= mostThrift * pieces && picked <= mostWaste * pieces
-    return isForThese || products.every((one, index) => needs[index].size || pickedOf(one.goodsId))
+    return isForThese || products.every((one, index) => needs[index].size || pickedOf(lines, one.goodsId))
   }
   const made = products.filter((line) => isWorkedOn(line) || !isResold(line))
   return made.length ? made : products
@@ -322,8 +324,7 @@ export function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
   const needs = products.map(needsOf)
   if (needs.every(({ size }) => size)) return []
   const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].map((goods): Material => {
-    const taken = lines.filter(({ side, goodsId }) => side === 'out' && goodsId === goods)
-    const [number, needed] = [sumUnits(taken, basicUnits), sumUnits(needs, (one) => one.get(goods) ?? 0)]
+    const [number, needed] = [pickedOf(lines, goods), sumUnits(needs, (one) => one.get(goods) ?? 0)]
     return { goods, number, needed, part: number / needed, value: number * (knownCostOf(goods) ?? 0) }
   })
   const picked = materials.filter(({ part }) => part > 0)

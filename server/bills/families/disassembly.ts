@@ -60,9 +60,7 @@ function weightsOf(lines: ProductionLine[]): number[] {
   return lines.map((line) => (isMixed && amountAtKnownCost(line)) || knownAmount(line))
 }
 
-/** Goods that are kept without cost, and waste that was typed at 0 the last time, take no value. */
-const takesNone = (line: ProductionLine) =>
-  (line.goodsNatureId === nature.costless && !knownAmount(line)) || isWasteAgain(line)
+const isCostless = (line: ProductionLine) => line.goodsNatureId === nature.costless && !knownAmount(line)
 
 /**
  * Shares a value among lines by their amounts. Lines without an amount have never been in stock: they share what the
@@ -102,7 +100,9 @@ function completeAtAudit(bill: StoredBill<ProductionBill>) {
   const incoming = bill.lines.filter((line) => line.side === 'in' && movesStock(line))
   const parts = unpricedParts(bill)
   if (!parts.length) return undefined
-  const takers = parts.filter((line) => !takesNone(line))
+  const waste = parts.filter(isWasteAgain)
+  // Goods that are kept without cost, and waste that was typed at 0 the last time, take no value.
+  const takers = parts.filter((line) => !isCostless(line) && !waste.includes(line))
   // If nothing else comes in, the value goes to them all the same.
   const unpriced = takers.length || incoming.some(typedValue) ? takers : parts
   const typed = incoming.filter((line) => !unpriced.includes(line))
@@ -127,7 +127,7 @@ function completeAtAudit(bill: StoredBill<ProductionBill>) {
     lines: bill.lines.map((line) => {
       if (valueOf.has(line.id)) return atComputedValue(line, valueOf.get(line.id)!)
       // The next disassembly finds the waste by this mark.
-      return parts.includes(line) && isWasteAgain(line) ? { ...line, unpriced: false } : line
+      return waste.includes(line) ? { ...line, unpriced: false } : line
     }),
     basis: [rest, unpriced.map((line) => [line.id, basicUnits(line)])],
     withoutCost: [],
