@@ -138,10 +138,13 @@ export const doubtAboutResold = (products: string[]): string | undefined =>
     ? `${goodsNames(products)}是采购的商品，没有为它领料，入库后库存会重复增加。如果不是自己生产的，请先从明细中删除。`
     : undefined
 
+/** Who may not see costs cannot type them either. */
+const typedBy = (seesCosts: boolean) => (seesCosts ? '请先' : '请由可查看成本的人员')
+
 /** What goods are taken apart into is worth what has left, unless costs are typed. */
-export const doubtAboutWorthless = (parts: string[]): string | undefined =>
+export const doubtAboutWorthless = (parts: string[], seesCosts: boolean): string | undefined =>
   parts.length
-    ? `已填写单价的拆后商品，金额合计不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，请先更正单价。`
+    ? `已填写单价的拆后商品，金额合计不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，${typedBy(seesCosts)}更正单价。`
     : undefined
 
 /** Without templates nobody knows which product needs what, so a wardrobe costs as much as a shelf. */
@@ -157,15 +160,15 @@ export const doubtAboutOthersNamed = (products: string[]): string | undefined =>
     : undefined
 
 /** Several goods that never had a cost share it by pieces, though a bag of 250 g costs more than one of 50 g. */
-export const doubtAboutEqualParts = (parts: string[]): string | undefined =>
+export const doubtAboutEqualParts = (parts: string[], seesCosts: boolean): string | undefined =>
   new Set(parts).size > 1
-    ? `${goodsNames(parts)}还没有成本，将按数量平均分摊，每件成本相同。如果不对，请先填写单价。`
+    ? `${goodsNames(parts)}还没有成本，将按数量平均分摊，每件成本相同。如果不对，${typedBy(seesCosts)}填写单价。`
     : undefined
 
 /** Goods that are taken out for the first time are worth what the known costs of the other parts leave. */
-export const doubtAboutNewParts = (parts: string[]): string | undefined =>
+export const doubtAboutNewParts = (parts: string[], seesCosts: boolean): string | undefined =>
   parts.length
-    ? `其他拆后商品按现有成本计算，合计已不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，请先填写单价。`
+    ? `其他拆后商品按现有成本计算，合计已不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，${typedBy(seesCosts)}填写单价。`
     : undefined
 
 /** Refuses to move goods without a known cost, unless the user or the account book allows it. */

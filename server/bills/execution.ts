@@ -150,7 +150,7 @@ export function doubtAboutSources({ kind: ownKind, sources = {} }: Head): string
     const change = counts ? sources[id] < changed && '在调用后有修改' : `现在${getOrderStatusText(status)}`
     return change ? billKinds[kind].name + orderNumber + change : []
   })
-  return changes.length ? `${changes.join('、')}，本单没有随之更改，请核对。` : undefined
+  return changes.length ? `${changes.join('、')}，请核对本单是否也要更改。` : undefined
 }
 
 const lineTerms = ['discountRate', 'taxRate', 'isGive'] as const

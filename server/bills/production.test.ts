@@ -1573,10 +1573,12 @@ test('the audit asks before several new goods that are filled from one sack get 
     const hmxDisAssemblyOrderInfoList = [part(small), part(large), line(wood, 1, 0, { commitGoodsType: '1' })]
     const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
     const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
-    return (consent = {}) => shop.ask(`GET ${disassemblies}/audit`, { id, ...consent })
+    return (consent = {}, { ask } = shop) => ask(`GET ${disassemblies}/audit`, { id, ...consent })
   }
+  const clerk = shop.hire({ 拆装单: ['view', 'verify'] })
   const first = await fill()
-  await expect(first()).rejects.toThrow('50克、250克还没有成本，将按数量平均分摊')
+  await expect(first()).rejects.toThrow('50克、250克还没有成本，将按数量平均分摊，每件成本相同。如果不对，请先填写单价')
+  await expect(first({}, clerk)).rejects.toThrow('请由可查看成本的人员填写单价')
   await first({ compulsory: 1 })
   await (
     await fill()

@@ -2,6 +2,7 @@ import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
 import { nature } from '@rules/goods/choices'
 import { Refusal, type Call } from '../../core/api'
+import { seesCosts } from '../../access/books'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { knownCostOf } from '../../ledger/movements'
@@ -96,7 +97,7 @@ function leftoversOf(bill: StoredBill<ProductionBill>, unpriced: ProductionLine[
 const idsOf = (lines: ProductionLine[]) => lines.map(({ goodsId }) => goodsId)
 
 /** Goods without a typed cost share the value that leaves, less what the typed ones are worth. */
-function completeAtAudit(bill: StoredBill<ProductionBill>) {
+function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
   const incoming = bill.lines.filter((line) => line.side === 'in' && movesStock(line))
   const parts = unpricedParts(bill)
   if (!parts.length) return undefined
@@ -132,9 +133,9 @@ function completeAtAudit(bill: StoredBill<ProductionBill>) {
     basis: [rest, unpriced.map((line) => [line.id, basicUnits(line)])],
     withoutCost: [],
     doubt:
-      doubtAboutWorthless(idsOf(worthless)) ??
-      doubtAboutNewParts(idsOf(newWithoutShare)) ??
-      doubtAboutEqualParts(idsOf(sharingByPieces)),
+      doubtAboutWorthless(idsOf(worthless), seesCosts(member)) ??
+      doubtAboutNewParts(idsOf(newWithoutShare), seesCosts(member)) ??
+      doubtAboutEqualParts(idsOf(sharingByPieces), seesCosts(member)),
   }
 }
 
