@@ -187,6 +187,37 @@ test.each([
 })
 
 test.each([
+  { source: billTypes.receipt, follower: billTypes.purchaseReturn },
+  { source: billTypes.salesReturn, follower: billTypes.loss },
+])('who corrects colours of a bill $source is asked about the bill $follower if that took too many of one', (kinds) => {
+  const shop = createBusiness()
+  const colors = { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' }
+  const [partner, flags] = [shop.addPartner('旗帜厂'), shop.addGoods('彩旗', colors)]
+  const enter = (kind: number, red: number, blue: number, more: Partial<BillLine>, stored: Partial<TradeBill> = {}) => {
+    const cells = [red, blue].map((number, index) => ({ goodsId: flags, colorId: `${index + 1}`, sizeId: '3', number }))
+    const lines = [line(flags, red + blue, 10, { attributeOrderInfoRequest: cells, ...more })]
+    return shop.save(kind, bill(partner, lines, stored))
+  }
+  const audit = ({ id }: { id: string }) => shop.command(id, commandCodes.audit)
+  // Other flags cover what was taken of both colours.
+  audit(enter(billTypes.receipt, 50, 50, { side: 'in' }))
+  const source = enter(kinds.source, 10, 0, { side: 'in' })
+  audit(source)
+  const [{ id }] = source.lines
+  const follower = enter(kinds.follower, 3, 0, { callDocumentId: id, callDocumentType: String(kinds.source) })
+  audit(follower)
+
+  function correct(red: number, blue: number) {
+    shop.command(source.id, commandCodes.unaudit)
+    const { revision } = bills.head(source.id)!
+    return enter(kinds.source, red, blue, { side: 'in', id }, { id: source.id, revision })
+  }
+  expect(audit(correct(3, 7))).toMatchObject({ status: billStatus.audited })
+  const corrected = correct(2, 8)
+  expect(() => audit(corrected)).toThrow(follower.orderNumber)
+})
+
+test.each([
   { field: 'sysUserId', asks: true },
   { field: 'remark', asks: false },
 ])('a delivery asks if $field was changed in its order after it was called in: $asks', ({ field, asks }) => {
@@ -259,7 +290,7 @@ test.each([
     }
     const reverse = () => shop.command(salesReturn.id, commandCodes.reverse)
     expect(reverse).toThrow(`${loss.orderNumber}报损了本单退回的商品，仍然有效`)
-    if (asks) expect(correct).toThrow(`${loss.orderNumber}报损了本单退回的商品，仓库或数量没有随本单更改`)
+    if (asks) expect(correct).toThrow(`${loss.orderNumber}报损了本单退回的商品，仓库、颜色尺码或数量没有随本单更改`)
     else expect(correct()).toMatchObject({ status: billStatus.audited })
 
     shop.command(loss.id, commandCodes.reverse)

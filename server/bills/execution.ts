@@ -10,7 +10,7 @@ import { memoize } from '../core/memo'
 import { fromUnits, sumUnits, toUnits } from '../ledger/units'
 import { calledInQuantity, callsOf, type Link } from '../ledger/links'
 import { goodsName } from './checks'
-import type { Quantities } from './countDoubts'
+import { quantitiesMoved, type Quantities } from './countDoubts'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
 import { hasCalledPrice, sourceLine } from './prices'
@@ -180,16 +180,31 @@ export function deletedSourcesOf({ kind, lines }: StoredBill, stored?: StoredBil
 const followingLines = ({ kind, lines, deletedSources = [] }: StoredBill) =>
   executingLines({ kind, lines: [...lines, ...deletedSources.map((id) => ({ id }))] }, followerKinds[kind])
 
+/** How much lines take from each warehouse, and also of each colour and size. */
+const quantitiesTaken = (lines: ExecutingLine[]): Quantities =>
+  quantitiesMoved({
+    moves: lines,
+    cells: lines.flatMap(({ bill, line, goods, storehouse }) => {
+      const { attributeOrderInfoRequest: cells = [], unitScale } = bills.line<BillLine>(bill, line)!
+      return cells.map(({ colorId: color, sizeId: size, number }) => {
+        const pieces = basicUnits({ number: Number(number), unitScale })
+        return { line, goods, storehouse, color, size, number: pieces }
+      })
+    }),
+  })
+
 /**
- * Whether a line returns or writes off goods from a warehouse to which their bill had brought them before it was corrected,
- * but does not bring them any more.
+ * Returns a function that tells whether a line returns or writes off goods from a warehouse, or of a colour and size, of
+ * which their bill brings less than before it was corrected, and too little for all such `lines`.
  */
-const isFromFormerWarehouse =
-  (former: Quantities = {}, present: Quantities = {}) =>
-  ({ goods, storehouse }: ExecutingLine) => {
-    const place = `${goods}/${storehouse}`
-    return former[place] > 0 && !(present[place] > 0)
+function isMisplacedIn(lines: ExecutingLine[], former: Quantities = {}, present: Quantities = {}) {
+  const taken = quantitiesTaken(lines)
+  const isMissing = (place: string) => {
+    const left = Math.max(0, present[place] ?? 0)
+    return former[place] > left && taken[place] > left
   }
+  return (line: ExecutingLine) => Object.keys(quantitiesTaken([line])).some(isMissing)
+}
 
 /** In ledger units, by the ids of the lines. */
 const quantitiesByLine = ({ lines }: StoredBill) =>
@@ -208,7 +223,7 @@ function doubtAboutReturns(receipt: StoredBill, former?: Quantities, present?: Q
   const audited = followingLines(receipt).filter(({ status }) => status === billStatus.audited)
   const [received, sentBack] = [quantitiesByLine(receipt), quantitiesBySource(audited)]
   const isExceeded = ({ callDocumentId: id }: BillLine) => sentBack.get(id)! > (received.get(id) ?? 0)
-  const misplaced = new Set(audited.filter(isFromFormerWarehouse(former, present)).map(({ bill }) => bill))
+  const misplaced = new Set(audited.filter(isMisplacedIn(audited, former, present)).map(({ bill }) => bill))
   const outdated = [...new Set(audited.map(({ bill }) => bill))].flatMap((returnId) => {
     const { orderNumber, sources = {}, lines, ...head } = bills.get<TradeBill>(returnId)!
     const { [id]: seen = 0 } = sources
@@ -219,7 +234,7 @@ function doubtAboutReturns(receipt: StoredBill, former?: Quantities, present?: Q
     const isOutdated = hasOldRebate || misplaced.has(returnId) || (seen < termsRevision && !hasSameTerms)
     return isCancelled || isOutdated ? orderNumber : []
   })
-  const fault = isCancelled ? '仍然有效' : '供应商、仓库、数量、价格或优惠没有随本单更改'
+  const fault = isCancelled ? '仍然有效' : '供应商、仓库、颜色尺码、数量、价格或优惠没有随本单更改'
   return outdated.length ? `采购退货单${outdated.join('、')}退回了本单的商品，${fault}，请核对。` : undefined
 }
 
@@ -233,10 +248,10 @@ function doubtAboutLosses(salesReturn: StoredBill, former?: Quantities, present?
   const lost = quantitiesBySource(losses)
   const returned = quantitiesByLine(salesReturn)
   const isExceeded = ({ sourceLine: id }: ExecutingLine) => lost.get(id)! > (returned.get(id) ?? 0)
-  const isMisplaced = isFromFormerWarehouse(former, present)
+  const isMisplaced = isMisplacedIn(losses, former, present)
   const outdated = losses.filter((line) => !present || isExceeded(line) || isMisplaced(line))
   const numbers = [...new Set(outdated.map(({ orderNumber }) => orderNumber))]
-  const fault = present ? '仓库或数量没有随本单更改' : '仍然有效'
+  const fault = present ? '仓库、颜色尺码或数量没有随本单更改' : '仍然有效'
   return numbers.length ? `报损单${numbers.join('、')}报损了本单退回的商品，${fault}，请核对。` : undefined
 }
 
@@ -360,6 +375,7 @@ export const calledInAndOpen = (line: Pick<BillLine, 'number' | 'unitScale'>, ca
 
 /** A line of a saved or audited bill that executes or returns the line of another. */
 export interface ExecutingLine {
+  line: string
   sourceLine: string
   bill: string
   orderNumber: string
@@ -378,8 +394,8 @@ const idsOf = (lines: { id: string }[]) => JSON.stringify(lines.map(({ id }) => 
 /** The lines of saved and audited bills that execute or return the lines of this one. `by` is the kind of these bills. */
 export const executingLines = ({ kind, lines }: ExecutedBill, by = executedBy[kind]) =>
   sql(
-    `SELECT CAST(source AS TEXT) AS sourceLine, CAST(bill.id AS TEXT) AS bill, bill.number AS orderNumber, bill.status,
-       bill.execution, line.goods, line.storehouse, line.number
+    `SELECT CAST(line.id AS TEXT) AS line, CAST(source AS TEXT) AS sourceLine, CAST(bill.id AS TEXT) AS bill,
+       bill.number AS orderNumber, bill.status, bill.execution, line.goods, line.storehouse, line.number
      FROM line INDEXED BY line_source JOIN bill ON bill.id = line.bill
      WHERE bill.kind = ? AND bill.status IN (${billStatus.saved}, ${billStatus.audited})
        AND source > 0 AND source IN (SELECT value FROM json_each(?))`,
