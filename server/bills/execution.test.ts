@@ -218,6 +218,29 @@ test.each([
 })
 
 test.each([
+  { second: '1', asks: true },
+  { second: '2', asks: false },
+])('who delivers colour $second of an order while another delivers colour 1 is asked: $asks', ({ second, asks }) => {
+  const shop = createBusiness()
+  const colors = { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' }
+  const [customer, flags] = [shop.addPartner('学校'), shop.addGoods('彩旗', colors)]
+  const enter = (kind: number, colorIds: string[], more: Partial<BillLine>) => {
+    const cells = colorIds.map((colorId) => ({ goodsId: flags, colorId, sizeId: '3', number: 10 }))
+    const lines = [line(flags, 10 * cells.length, 20, { attributeOrderInfoRequest: cells, ...more })]
+    return shop.save(kind, bill(customer, lines))
+  }
+  const audit = ({ id }: { id: string }) => shop.command(id, commandCodes.audit)
+  for (let number = 0; number < 2; number++) audit(enter(billTypes.receipt, ['1', '2'], { side: 'in' }))
+  const order = enter(billTypes.salesOrder, ['1', '2'], {})
+  audit(order)
+  const called = { callDocumentId: order.lines[0].id, callDocumentType: String(billTypes.salesOrder), calledBefore: 0 }
+  const { orderNumber } = enter(billTypes.delivery, ['1'], called)
+  const deliver = () => enter(billTypes.delivery, [second], called)
+  if (asks) expect(deliver).toThrow(`${orderNumber}刚刚也调用了其中的商品`)
+  else expect(deliver()).toMatchObject({ status: billStatus.saved })
+})
+
+test.each([
   { field: 'sysUserId', asks: true },
   { field: 'remark', asks: false },
 ])('a delivery asks if $field was changed in its order after it was called in: $asks', ({ field, asks }) => {

@@ -180,17 +180,21 @@ export function deletedSourcesOf({ kind, lines }: StoredBill, stored?: StoredBil
 const followingLines = ({ kind, lines, deletedSources = [] }: StoredBill) =>
   executingLines({ kind, lines: [...lines, ...deletedSources.map((id) => ({ id }))] }, followerKinds[kind])
 
+/** The quantities of a line by colour and size, in ledger units. */
+const cellsIn = ({ attributeOrderInfoRequest: cells = [], unitScale = 1 }: Partial<BillLine>) =>
+  cells.map(({ colorId: color, sizeId: size, number }) => ({
+    color,
+    size,
+    number: basicUnits({ number: Number(number), unitScale }),
+  }))
+
+const cellsTaken = ({ bill, line }: ExecutingLine) => cellsIn(bills.line<BillLine>(bill, line)!)
+
 /** How much lines take from each warehouse, and also of each colour and size. */
 const quantitiesTaken = (lines: ExecutingLine[]): Quantities =>
   quantitiesMoved({
     moves: lines,
-    cells: lines.flatMap(({ bill, line, goods, storehouse }) => {
-      const { attributeOrderInfoRequest: cells = [], unitScale } = bills.line<BillLine>(bill, line)!
-      return cells.map(({ colorId: color, sizeId: size, number }) => {
-        const pieces = basicUnits({ number: Number(number), unitScale })
-        return { line, goods, storehouse, color, size, number: pieces }
-      })
-    }),
+    cells: lines.flatMap((taking) => cellsTaken(taking).map((cell) => ({ ...taking, ...cell }))),
   })
 
 /**
@@ -503,10 +507,23 @@ export function returnsIn(bill: StoredBill) {
 }
 
 /** A called-in line as the phone sends it. Its unit is that of the request. */
-type SentCall = Pick<CallingLine, 'number' | 'callDocumentId'> & {
+type SentCall = Pick<BillLine, 'number' | 'callDocumentId' | 'attributeOrderInfoRequest'> & {
   calledBefore?: number
   calledRevision?: number
   enteredScale?: number
+}
+
+/** Whether a bill and others together take more of a colour and size of a line than it has. */
+function exceedsCells(id: string, own: Partial<SentCall>[], others: ExecutingLine[]): boolean {
+  const { bill } = lineRowWithId(id) ?? {}
+  const ownCells = own.flatMap(({ enteredScale, ...line }) => cellsIn({ ...line, unitScale: enteredScale }))
+  const otherCells = others.filter(({ sourceLine }) => sourceLine === id).flatMap(cellsTaken)
+  return cellsIn((bill && bills.line<BillLine>(bill, id)) || {}).some(({ color, size, number }) => {
+    const [wanted, taken] = [ownCells, otherCells].map((cells) =>
+      sumUnits(cells, (cell) => (cell.color === color && cell.size === size ? cell.number : 0)),
+    )
+    return wanted > 0 && taken > 0 && wanted + taken > number
+  })
 }
 
 /**
@@ -540,7 +557,8 @@ export function linesCalledSince(
     const own = calls.filter(({ callDocumentId }) => callDocumentId === id)
     const since = calledByOthers.get(id) ?? 0
     const wanted = sumUnits(own, ({ number = 0, enteredScale = 1 }) => basicUnits({ number, unitScale: enteredScale }))
-    return since > toUnits(own[0].calledBefore!) && since + wanted > (lineRowWithId(id)?.number ?? Infinity)
+    if (since <= toUnits(own[0].calledBefore!)) return false
+    return since + wanted > (lineRowWithId(id)?.number ?? Infinity) || exceedsCells(id, own, others)
   }
   const exceeded = new Set(ids.filter(isExceeded))
   const [last] = others
