@@ -43,9 +43,9 @@ export interface Item {
   rest: number
 }
 
-/** SQL expression for `originalAmount`. */
-export const originalAmountOfItem = `iif(item.amount, item.amount,
-  (SELECT sum(entry.amount) FROM entry WHERE entry.item = item.id AND entry.posting = item.posting))`
+/** SQL expression for `originalAmount`. It is 0 for an opening balance that was corrected to 0. */
+export const originalAmountOfItem = `iif(item.amount, item.amount, (SELECT ifnull(sum(entry.amount), 0) FROM entry
+  WHERE entry.item = item.id AND entry.posting = item.posting AND entry.reason <> 'bill'))`
 
 const items = `SELECT item.id, item.kind, iif(item.bill, CAST(item.bill AS TEXT), '') AS bill, posting.number,
   item.date, item.handler, type, amount, ${originalAmountOfItem} AS originalAmount, rest FROM item JOIN posting ON posting.id = item.posting`

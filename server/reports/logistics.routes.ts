@@ -167,7 +167,7 @@ const debtNames = {
 const byBill = listing({
   menu: '物流按单结算查询',
   source: listedDebts,
-  scope: { where: [ofCarriers] },
+  scope: { where: [ofCarriers, `${originalAmountOfItem} <> 0`] },
   scopeOf({ data }) {
     const status = field.oneOf('结销状态', Object.keys(closingTexts), '')(data.settlementStatus)
     return { where: [status && `${closing} = ${status}`], withReversed: status === voidedClosingState }
@@ -203,17 +203,22 @@ const isListed = (item: string, call: Call): boolean =>
     { where: ['id = :item'], values: { item } },
   ).count() > 0
 
-/** The settlements of an open item: all its entries except the first, which created it. */
+/**
+ * The settlements of an open item: all its entries except the first, which created it, and those that correct an opening
+ * balance.
+ */
 const settlements = needs('物流按单结算查询', 'view', (call) => {
   const item = text(call.data.collectionPayId)
   if (!isListed(item, call)) return []
-  const [creation, ...settlements] = sql(
-    `SELECT entry.*, posting.number, bill_head.doc ->> '$.remark' AS remark
-     FROM entry JOIN posting ON posting.id = entry.posting LEFT JOIN bill_head ON bill_head.id = entry.bill
-     WHERE item = ? AND ${ofCarriers} AND entry.live ORDER BY entry.id`,
+  const [, ...later] = sql(
+    `SELECT entry.*, posting.number, bill_head.doc ->> '$.remark' AS remark, ${originalAmountOfItem} AS whole
+     FROM entry JOIN item ON item.id = entry.item JOIN posting ON posting.id = entry.posting
+     LEFT JOIN bill_head ON bill_head.id = entry.bill
+     WHERE item.id = ? AND entry.${ofCarriers} AND entry.live ORDER BY entry.id`,
   ).all(item) as DbRow[]
+  const settlements = later.filter(({ reason }) => reason !== 'bill')
   let settled = 0
-  return settlements.map(({ id, kind, date, number, handler, remark, amount: change }) => {
+  return settlements.map(({ id, kind, date, number, handler, remark, whole, amount: change }) => {
     const before = settled
     settled -= change
     return {
@@ -223,7 +228,7 @@ const settlements = needs('物流按单结算查询', 'view', (call) => {
       remark,
       ...aboutHandler(handler),
       type: kind in settlementKinds ? billKinds[kind].name : '随单付款',
-      allPrice: amount(creation.amount),
+      allPrice: amount(whole),
       offPrice: amount(before),
       thisPrice: amount(-change),
     }

@@ -128,6 +128,25 @@ test('the balances of a past day do not include later settlements', async () => 
   expect(await ask(`POST ${money}/queryHistoryLogisticsSum`, { startDate: '2026-05-09' })).toMatchObject(stood)
 })
 
+test('an opening balance that was corrected in an open account book is not shown as settled', async () => {
+  const { ask } = createBusiness()
+  const path = '/hmxExpress/hmxExpress'
+  const corrections = { 快运: [800, 80], 专线: [60, 0], 货运: [0, 30] }
+  for (const [expressName, [typed, right]] of Object.entries(corrections)) {
+    await ask(`POST ${path}/add`, { expressName, startCollectPrice: typed })
+    const record = await ask(`GET ${path}/queryById`, { id: carriers.first({ expressName })!.id })
+    await ask(`PUT ${path}/edit`, { ...record, startCollectPrice: right })
+  }
+  const { records, totalCount, totalPrice } = await ask(byBill)
+  expect([totalCount, totalPrice]).toEqual([2, 110])
+  expect(columns(records, 'expressName', 'receivablePrice', 'settlementPrice', 'balance')).toEqual([
+    ['货运', 30, 0, 30],
+    ['快运', 80, 0, 80],
+  ])
+  for (const { collectionPayId } of records)
+    expect(await ask(`GET ${statement}/getExpressSettlementListInfoById`, { collectionPayId })).toEqual([])
+})
+
 test('the lists can be filtered as on their pages', async () => {
   const { rows } = may()
   const cases: [string, object, number][] = [
