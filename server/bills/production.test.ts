@@ -1573,7 +1573,8 @@ test('the audit asks before several new goods that are filled from one sack get 
     const hmxDisAssemblyOrderInfoList = [part(small), part(large), line(wood, 1, 0, { commitGoodsType: '1' })]
     const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
     const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
-    return (consent = {}, { ask } = shop) => ask(`GET ${disassemblies}/audit`, { id, ...consent })
+    return (consent = {}, { ask }: Pick<typeof shop, 'ask'> = shop) =>
+      ask(`GET ${disassemblies}/audit`, { id, ...consent })
   }
   const clerk = shop.hire({ 拆装单: ['view', 'verify'] })
   const first = await fill()
