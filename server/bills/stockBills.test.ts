@@ -130,6 +130,15 @@ test('a bill cannot grow by edits beyond the lines that one request may add', as
   expect((await shop.ask(`PUT ${differences}/edit`, exchange)).infoList).toHaveLength(longestList)
 })
 
+test('the loss of a count is worth the same before its audit as on the count, even for goods that cost less than a cent', async () => {
+  const resistor = shop.addGoods('电阻')
+  receive(resistor, 9000, 0.0031)
+  const { id, orderInfoList } = await preAudited(sentLine(resistor, 4000))
+  expect(orderInfoList).toMatchObject([{ costPrice: 0.0031, plusOrMinusPrice: -15.5 }])
+  const [loss] = (await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })).plusOrMinusList
+  expect(bills.get(loss.id)).toMatchObject({ status: 0, total: 15.5, lines: [{ salePrice: 0.0031, allPrice: 15.5 }] })
+})
+
 test('goods that were never bought come in at their 预设进价, by a count as well as by an overflow', async () => {
   const goodsManyNorms = [
     { id: '1', unit: '个', scale: 1 },

@@ -1,6 +1,7 @@
 import { billTypes, refusalCodes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
 import { accMul, accSubMoreParam, round } from '@rules/exact'
+import { roundUnitPrice } from '@rules/goods/units'
 import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { sql } from '../../core/database'
@@ -59,7 +60,7 @@ function differingLines(bill: Count, findings: Record<string, Finding>, which: '
         ...difference,
         id: '',
         side: which === 'missing' ? 'out' : 'in',
-        salePrice: round(findings[line.goodsId].cost, 2),
+        salePrice: roundUnitPrice(findings[line.goodsId].cost, 2),
       }
     })
 }
@@ -379,7 +380,7 @@ function toReply(bill: StoredBill<Count>, call: Call) {
     const { number, value } = differences.get(line.id) ?? { number: 0, value: 0 }
     return {
       preNumber: book,
-      costPrice: mask(round(accMul(cost, line.unitScale), 2)),
+      costPrice: mask(roundUnitPrice(accMul(cost, line.unitScale), 2)),
       plusOrMinusNumber: number,
       plusOrMinusPrice: mask(value),
     }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { formatFigure } from './figures'
+import { stockCard } from './families/stockCard'
+import { figureText, formatFigure } from './figures'
 
 test.each([
   ['2024-03-01 00:00:00', '2024-03-01'],
@@ -10,4 +11,12 @@ test.each([
   [null, ''],
 ])('a field with %s shows "%s"', (value, text) => {
   expect(formatFigure(value)).toBe(text)
+})
+
+test.each([
+  [0.0031, '￥0.0031'],
+  [2.5, '￥2.50'],
+])('the stock report shows a cost of %s as %s', (costPrice, text) => {
+  const cost = stockCard.figures.find(({ label }) => label === '成本价')!
+  expect(figureText(cost, { costPrice })).toBe(text)
 })

@@ -1,5 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
-import { formatNumber, yuan } from '@/common/utils/numbers'
+import { formatNumber, formatUnitPrice, yuan } from '@/common/utils/numbers'
 import { dayOf } from '@/features/documents/rows'
 import { sidesOf } from '@/features/documents/stock'
 import { columns, extensions } from '@/features/report/columns'
@@ -20,7 +20,7 @@ const goodsList = (title: string, lines: unknown, storehouse: unknown): LineList
         label: '',
         field: 'price',
         lead: true,
-        text: ({ price, number, unit }) => `${yuan(price)} * ${formatNumber(number)}${unit ?? ''}`,
+        text: ({ price, number, unit }) => `${yuan(price, formatUnitPrice)} * ${formatNumber(number)}${unit ?? ''}`,
       },
       { label: '编码', field: 'goodsNumber', short: true },
       { label: '仓库', field: 'storehouse', short: true, text: () => String(storehouse ?? '') },

@@ -61,7 +61,7 @@ export const stockCard: CardDefinition = {
   title: ['goodsName'],
   figures: [
     ...about,
-    { label: '成本价', field: 'costPrice', format: 'price' },
+    { label: '成本价', field: 'costPrice', format: 'unitPrice' },
     { label: '金额', field: 'stockPrice', format: 'price' },
     { label: '辅助单位数量', field: 'auxiliaryUnitNum', text: (row) => formatAuxiliaryNum(row.auxiliaryUnitNum) },
   ],

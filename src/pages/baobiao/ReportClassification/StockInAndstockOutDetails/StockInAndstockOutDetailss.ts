@@ -19,7 +19,7 @@ export default detailPage({
     规格 norms 100px
     单位 unit 100px
     数量 number number sortable 100px
-    税后单价 taxPrice price sortable 100px
+    税后单价 taxPrice unitPrice sortable 100px
     金额小计 amount price sortable 100px
     基本单位 baseUnit_dictText 100px
     折算数量 conversionNumber number sortable 100px

@@ -24,7 +24,7 @@ export default detailPage({
     基本单位 baseUnit_dictText 100px
     折算数量 zsNumber number 100px
     运费 transportFee price 100px
-    成本价 costPrice price 100px
+    成本价 costPrice unitPrice 100px
     成本金额 sumCostPrice price 100px
     单据状态 billStatus_dictText 100px
     备注 remark 100px
