@@ -4,7 +4,7 @@ import { billStatus, preAudited } from '@rules/bill/types'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
-import { daysAfter } from '../core/time'
+import { daysAfter, daysAgo } from '../core/time'
 import type { Posting } from '../ledger/postings'
 import { quantityInStock } from '../ledger/stock'
 import { toUnits } from '../ledger/units'
@@ -97,6 +97,35 @@ function countedByOthers(
       ),
     )
   return new Map(others)
+}
+
+/** A stock-taking, shelf by shelf, can take this many days. */
+const daysOfCounting = 3
+
+/**
+ * The goods of which confirmed counts have missed pieces that may be those counted now, with one of these counts each. Who
+ * finishes the count of one shelf before he begins with the next has lost what lies there. Who counts the same shelf again
+ * finds the quantity of the books, or more than was missing.
+ */
+function countedElsewhere({ id, hmxStorehouseId }: Count, findings: Record<string, Finding>): [string, string][] {
+  const missed = sql(
+    `SELECT goods, sum(iif(bill.kind = ${loss}, line.number, -line.number)) AS missing, max(other.number) AS number
+     FROM bill INDEXED BY bill_list CROSS JOIN line
+       ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
+     JOIN bill AS other ON other.id = CAST(bill.category AS INTEGER)
+     WHERE bill.kind IN (${loss}, ${overflow}) AND bill.date >= ?1 AND bill.status = ${billStatus.audited}
+       AND bill.storehouse = ?2 AND bill.category NOT IN ('', ?3)
+     GROUP BY goods HAVING missing > 0`,
+  ).all(daysAgo(daysOfCounting), hmxStorehouseId, id) as { goods: string; missing: number; number: string }[]
+  const others = missed.flatMap(({ goods, missing, number }) => {
+    if (!(goods in findings)) return []
+    const { book, ...differing } = findings[goods]
+    const [inBooks, surplus, short] = [book, differing.surplus.number, differing.missing.number].map(toUnits)
+    const counted = inBooks + surplus - short
+    const isPart = inBooks > 0 && counted > 0 && surplus - short < missing
+    return isPart ? [{ goods, number, isLikely: surplus + short > 0 && counted <= missing }] : []
+  })
+  return others.some(({ isLikely }) => isLikely) ? others.map(({ goods, number }) => [goods, number]) : []
 }
 
 /**
@@ -193,7 +222,10 @@ function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): 
 export function doubtsAbout(bill: Count, findings: Record<string, Finding>, answered = ''): string[] {
   const doubts = answered ? [] : doubtsAboutEntry(bill, findings)
   const since = countingTimes(bill, answered)
-  const others = countedByOthers(bill, since, answered)
+  const others = new Map([
+    ...(answered ? [] : countedElsewhere(bill, findings)),
+    ...countedByOthers(bill, since, answered),
+  ])
   if (others.size)
     doubts.push(
       `${named([...others.keys()])}在${listed([...others.values()], '张单据')}中也盘点过。数量不会相加，以最后预审核的盘点单为准；分处存放的同一商品，请合并到一张单据。`,

@@ -128,6 +128,23 @@ function shopWithDrills() {
   return { shop, drills, enter }
 }
 
+test.each([
+  ['the other shelf', 40, 0, true],
+  ['the other shelf, from which 5 were sold', 35, 2, true],
+  ['the same shelf', 60, 0, false],
+  ['the same shelf, where one had been overlooked', 61, 0, false],
+  ['both shelves', 100, 0, false],
+  ['what is left the week after', 40, 7, false],
+])('after 60 of 100 drills on one shelf, a stock count finds %s: %i', async (_, number, daysLater, isAsked) => {
+  const { shop, drills } = shopWithDrills()
+  await confirmCount(shop, [drills], 60)
+  vi.setSystemTime(Date.now() + (daysLater * 24 + 1) * 3600_000)
+  const hmxCheckOrderInfoList = [{ goodsId: drills, number, unitId: '1' }]
+  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+  const { message, success } = await shop.send(`GET ${path}/preAudit`, { id })
+  expect([success, message.includes('数量不会相加')]).toEqual([!isAsked, isAsked])
+})
+
 const boughtWrong = { kind: billTypes.receipt, side: 'in', number: 10 } as const
 const soldWrong = { kind: billTypes.delivery, side: 'out', number: 10 } as const
 
