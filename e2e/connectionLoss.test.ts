@@ -289,6 +289,52 @@ test('a new bill whose reply was lost is in the list below when the user leaves 
   await onlyFailedRequests(phone)
 })
 
+test('who leaves a new bill whose reply was lost, or reloads the application, learns that it may be stored', async ({
+  phone,
+}) => {
+  const { page } = phone
+  const word = page.getByRole('dialog').filter({ hasText: '单据可能已经保存' })
+  // The browser asks before it reloads unsaved input.
+  page.on('dialog', (question) => question.accept())
+  const reload = async () => {
+    await page.reload()
+    await phone.shows('pages/home/home')
+    await phone.settles()
+  }
+  await phone.signIn()
+  await phone.open(delivery)
+  await page.route('**/hmxSaleStorehouseOrder/add*', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('万向脚轮 3寸')
+  await bill.press('保存')
+  await phone.showsMessage('无法连接服务器')
+  await page.goBack()
+  await word.getByRole('button', { name: '继续编辑' }).click()
+  await reload()
+  await word.filter({ hasText: '销售出库单' }).getByRole('button').click()
+  await page.unrouteAll()
+
+  await phone.open(delivery)
+  await enterDelivery(phone)
+  await reload()
+  expect(await word.count()).toBe(0)
+
+  // The application audits the bill, but no reply to that comes.
+  await phone.switchOn('verify_order_after_document_saved')
+  await page.route('**/changeStatus*', () => undefined)
+  await phone.open(delivery)
+  const audit = page.waitForRequest('**/changeStatus*')
+  await enterDelivery(phone)
+  await audit
+  await reload()
+  await word.waitFor()
+  await onlyFailedRequests(phone)
+})
+
 test('the first name that is typed is saved with its initials, however late these come', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

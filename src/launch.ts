@@ -1,6 +1,7 @@
 import { getAction } from './common/http/interface'
 import { syncAccountPeriodCache } from './common/utils/dateFormatter'
 import { checkVersionCode } from './common/utils/update'
+import { tellUnanswered } from './features/bill/unanswered'
 import { emit } from './platform/events'
 import { connectHandset } from './platform/scanner'
 import { storage } from './platform/storage'
@@ -12,6 +13,7 @@ export function launch(): void {
   if (!storage.get('pdaValue')) storage.set('pdaValue', 'value')
   connectHandset()
   if (storage.get('userToken')) getSystemNotice()
+  tellUnanswered()
 }
 
 /**

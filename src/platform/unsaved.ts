@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { confirms } from './dialogs'
+import { confirms, type Modal } from './dialogs'
 import { usePage } from './page'
 
 /** Each of these functions tells whether a form has unsaved input. */
@@ -39,19 +39,22 @@ const leaving = {
   confirmText: '离开',
 }
 
-/** Asks before the back key closes a page or a popup with unsaved input. `leave` closes it. */
-export function askOnBack(hasUnsaved: () => boolean, leave: () => void): void {
+/**
+ * Asks before the back key closes a page or a popup with unsaved input. `leave` closes it. `question` can replace parts of
+ * the question.
+ */
+export function askOnBack(hasUnsaved: () => boolean, leave: () => void, question: () => Modal = () => ({})): void {
   usePage().onBack(() => {
     if (!hasUnsaved()) return false
-    confirms(leaving).then((leaves) => leaves && leave())
+    confirms({ ...leaving, ...question() }).then((leaves) => leaves && leave())
     return true
   })
 }
 
 /** Warns before a reload, and also asks the user before the back key closes the page. */
-export function guardPage(hasUnsaved: () => boolean): void {
+export function guardPage(hasUnsaved: () => boolean, question?: () => Modal): void {
   guardUnsavedInput(hasUnsaved)
-  askOnBack(hasUnsaved, usePage().back)
+  askOnBack(hasUnsaved, usePage().back, question)
 }
 
 /** Tells whether the input differs from what it was at first, or at the last call of `settle`. */

@@ -8,6 +8,7 @@ import { billStatus, type Bill, type Consent } from '@rules/bill/types'
 import { computed, toRaw } from 'vue'
 import type { BillDefinition } from './definition'
 import { sendWithConfirmations, withDefaultMessage, withOwnMessage } from './confirmations'
+import { mayBeStored, noteAnswered, noteSent } from './unanswered'
 import { usePostscript } from './postscript'
 import { useCommandRunner, type EditorCore } from './commandRunner'
 import { confirmation } from './statusCommands'
@@ -46,14 +47,16 @@ async function saveOnServer<B extends Bill>(
   if (!confirmed && sysConfig().prompt_on_save && !(await confirmedByUser())) return false
   const { id, draft } = saving
   const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
-  // Reading thousands of lines is much slower through Vue's proxies.
-  const send = (consent: Consent) =>
-    httpAction<Wire>(
-      method,
-      `${kind.path}/${action}`,
-      definition.write(toRaw(saving) as B, consent, editor.stored),
-      true,
-    ).then(withDefaultMessage('保存失败'))
+  const isInDoubt = mayBeStored(draft)
+  async function send(consent: Consent) {
+    // Reading thousands of lines is much slower through Vue's proxies.
+    const request = definition.write(toRaw(saving) as B, consent, editor.stored)
+    if (!id) noteSent(draft, kind.name)
+    const reply = await httpAction<Wire>(method, `${kind.path}/${action}`, request, true)
+    // A refused correction leaves open whether the bill was stored before.
+    if (reply.code === 200 || !isInDoubt) noteAnswered(draft)
+    return withDefaultMessage('保存失败')(reply)
+  }
   const reply = await editor.attempt(sendWithConfirmations(send, refusalsOf())).catch(withOwnMessage(words, '保存'))
   if (!reply) return false
   showText(id ? words.edited : words.added)
@@ -81,12 +84,14 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
 
   /** Belongs to the save: goods that are scanned meanwhile, often those of the next customer, must not join this bill. */
   async function goOnAfterSave() {
-    const { id } = bill.value
+    const { id, draft } = bill.value
     const { verify_order_after_document_saved, open_new_order_after_document_saved } = sysConfig()
     if (verify_order_after_document_saved && (audit ? mayAudit.value : may.value.ShenHe)) {
+      noteSent(draft, definition.kind.name)
       // Under the mask, since the bill would stay unaudited without a word if the user left it before.
       await withLoading(wait(delays.autoAudit))
       if (page.isOpen() && bill.value.id === id) await onToExamine()
+      noteAnswered(draft)
     } else if (open_new_order_after_document_saved) startNextBill()
   }
 

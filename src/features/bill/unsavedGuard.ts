@@ -3,16 +3,32 @@ import { guardPage } from '@/platform/unsaved'
 import type { Bill } from '@rules/bill/types'
 import type { EditorPart } from './definition'
 import type { BillState } from './state'
+import { onScopeDispose, watch } from 'vue'
 import { confirmation } from './statusCommands'
+import { mayBeStored, noteAnswered } from './unanswered'
 
 export const unsaved = '当前单据还未保存'
 
+const inDoubt = '单据可能已经保存'
+const advice = '刚才保存时没有收到回复。可以再点一次“保存”，不会重复。否则请先在单据查询中核对，以免重复录入。'
+
 /** Asks before unsaved changes are lost. Returns the function that asks before another bill is shown. */
-export function useUnsavedGuard<B extends Bill>({ isEdited }: BillState<B>, parts: EditorPart[]) {
+export function useUnsavedGuard<B extends Bill>({ bill, isEdited }: BillState<B>, parts: EditorPart[]) {
   /** The answer of the first part that asks a question of its own. */
   const answerOfPart = () =>
     parts.reduce<Promise<boolean> | undefined>((answer, part) => answer ?? part.mayLeave?.(), undefined)
 
-  guardPage(isEdited)
-  return async (title: string) => answerOfPart() ?? (!isEdited() || showDialog(confirmation('是否继续？', title)))
+  const isInDoubt = () => !bill.value.id && mayBeStored(bill.value.draft)
+  // Whoever leaves the bill has been told.
+  watch(
+    () => bill.value.draft,
+    (_, before) => noteAnswered(before),
+    { flush: 'sync' },
+  )
+  onScopeDispose(() => noteAnswered(bill.value.draft))
+
+  guardPage(isEdited, () => (isInDoubt() ? { title: inDoubt, content: `${advice}是否离开？` } : {}))
+  const question = (title: string) =>
+    isInDoubt() ? confirmation(`${advice}是否继续？`, inDoubt) : confirmation('是否继续？', title)
+  return async (title: string) => answerOfPart() ?? (!isEdited() || showDialog(question(title)))
 }
