@@ -397,6 +397,29 @@ async function scanAhead(phone: Phone, code: string): Promise<() => Promise<void
   }
 }
 
+test('goods that are scanned before an order has brought its customer into the delivery are named', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  // Then prices depend on the customer, who must be chosen first.
+  await phone.switchOn('enable_price_tracking')
+  await phone.open(delivery)
+  const release = await holdBack(page, '**/hmxSaleOrder/getOrderById*')
+  await new BillPage(phone).choose('调单', '调用销售订单')
+  await phone.settles()
+  await phone.rows().first().click()
+  const asked = page.waitForRequest('**/hmxSaleOrder/getOrderById*')
+  await phone.press('选择单据')
+  await asked
+  await phone.shows(delivery)
+  const scanned = scan(phone, '2000000002972')
+  await page.getByRole('dialog').filter({ hasText: '2000000002972' }).getByRole('button').click()
+  release()
+  await scanned
+  await page.locator('article:visible').first().waitFor()
+})
+
 test('a scanner that types into a field replaces the code that was refused or searched before', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

@@ -1,6 +1,7 @@
 import { nameMissing, scanCode } from '@/common/utils/scanning'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
+import { loading } from '@/platform/dialogs'
 import type { Params } from '@/platform/stack'
 import { delays } from '@/platform/timing'
 import type { BillLine } from '@rules/bill/types'
@@ -39,8 +40,10 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   function mayTake(method: EntryMethod, scanned = ''): boolean {
     if (locked.value) return false
     const reason = list.preventsAdding?.(bill.value, method)
-    // The default warehouse comes on its own. Who scans looks at the shelf, and would miss that it was not there yet.
-    if (reason && scanned && !storehouses.options.value.length) void nameMissing(scanned)
+    // The default warehouse comes on its own, as does the partner of a bill that is being called in. Who scans looks at the
+    // shelf, and would miss that they were not there yet.
+    const mayFollow = !storehouses.options.value.length || loading.value
+    if (reason && scanned && mayFollow) void nameMissing(scanned)
     else if (reason) showText(reason, null, delays.noticeToast)
     return !reason
   }
