@@ -529,6 +529,41 @@ test.each([0, 2])(
   },
 )
 
+test.each(['chairs', 'other tables'])(
+  'a bench without a template takes none of the materials of %s that came in before their picking',
+  async (late) => {
+    const [chair, bench] = ['椅子', '长凳'].map((name) => shop.addGoods(name))
+    await addTemplate(table, { [wood]: 2, [screws]: 4 })
+    await addTemplate(chair, { [wood]: 1, [screws]: 6 })
+    const second = late === 'chairs' ? chair : table
+    const planned = late === 'chairs' ? { [table]: 5, [chair]: 5, [bench]: 1 } : { [table]: 10, [bench]: 1 }
+    const hmxProductionPlanInfoList = Object.entries(planned).map(([id, number]) => line(id, number, 0))
+    const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+    const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+    const open = new Map(Object.entries(planned))
+    const made = (id: string, number: number) =>
+      line(id, number, 0, calling(plan.hmxProductionPlanInfoList[Object.keys(planned).indexOf(id)], 37))
+    // The page proposes all open pieces.
+    function pick(boards: number, ofScrews: number) {
+      const named = [...open].flatMap(([id, number]) => (number ? { ...made(id, number), claimMaterialType: 1 } : []))
+      return audited(pickings, picked(...named, line(wood, boards, 0), line(screws, ofScrews, 0)))
+    }
+    async function receive(id: string, number: number) {
+      open.set(id, open.get(id)! - number)
+      const receipt = await audited(receipts, received(made(id, number)), 'productReceiveOrderPage')
+      return fromUnits(bookedMoves(receipt.id)[0].value)
+    }
+
+    await pick(10, 20)
+    expect(await receive(table, 5)).toBe(210)
+    const cost = late === 'chairs' ? 115 : 210
+    expect([await receive(second, 5), inProduction()]).toEqual([cost, -cost])
+    await (late === 'chairs' ? pick(5, 30) : pick(10, 20))
+    await pick(4, 10)
+    expect([await receive(bench, 1), inProduction()]).toEqual([85, 0])
+  },
+)
+
 test.each([
   [9, 10],
   [18, 20],

@@ -171,22 +171,23 @@ function inProductionFor(
     return { ...row, calls, isResold: named.length > 0 && !calls.length }
   })
   const names = rows.some(({ number, calls }) => isNamedTwice(number, calls)) ? 'proposed' : 'right'
-  // If pieces came in for which nothing was picked, their picking was forgotten, and a later one may be for them, too.
-  let unnamed = rows.flatMap(({ id, number, calls }): ProductionLine[] => {
-    const named = sumUnits(calls, (call) => call.number)
+  // If pieces came in for which nothing was picked, their picking was forgotten, and a later one may be for them, too. The
+  // pickings of other products can have named them, since the page proposes all open pieces.
+  let unpicked = rows.flatMap(({ id, number, calls }): ProductionLine[] => {
+    const picked = Math.round(sumUnits(calls, ({ bill, line }) => coveredBy(pickedBy(bill, names).get(line)!).pieces))
     const receipts = receiptsOf(planId, id, isAuditedAgain)
     const received = sumUnits(receipts, (call) => call.number) + receiving(id)
-    const isForgotten = received > named || receipts.some(({ bill, line }) => takenBy(bill, line)?.owedPieces)
-    if (number <= named || !isForgotten) return []
-    return [{ ...bills.line<ProductionLine>(planId, id)!, number: fromUnits(number - named), unitScale: 1 }]
+    const isForgotten = received > picked || receipts.some(({ bill, line }) => takenBy(bill, line)?.owedPieces)
+    if (number <= picked || !isForgotten) return []
+    return [{ ...bills.line<ProductionLine>(planId, id)!, number: fromUnits(number - picked), unitScale: 1 }]
   })
   const pickedIn = new Map<string, Map<string, Picked>>()
   for (const { bill } of rows.flatMap(({ calls }) => calls)) {
     if (pickedIn.has(bill)) continue
-    const also = alsoPicked(bill, unnamed)
+    const also = alsoPicked(bill, unpicked)
     pickedIn.set(bill, also.length ? pickedWith(bill, names, also) : pickedBy(bill, names))
     const numberOf = new Map(also.map(({ id, number }) => [id, number]))
-    unnamed = unnamed
+    unpicked = unpicked
       .map((line) => ({ ...line, number: line.number - (numberOf.get(line.id) ?? 0) }))
       .filter(({ number }) => number > 0)
   }
