@@ -442,6 +442,25 @@ const piecesMoved = `CASE ?6 WHEN '' THEN movement.number ELSE (
   WHERE cell.posting = movement.posting AND cell.goods = movement.goods AND color = ?6 AND size = ?7) END`
 
 /**
+ * The date of an audited bill that was cancelled on the day on which this one was entered in its place, such as a sale of the
+ * wrong goods. The new one has the present date, but its goods left with the former.
+ */
+const dateOfCancelled = (bill: string) =>
+  (
+    sql(
+      `SELECT max(former.date) AS date FROM bill JOIN bill AS former INDEXED BY bill_list
+         ON former.kind = bill.kind AND former.date BETWEEN date(bill.date, '-30 days') AND bill.date
+         AND former.status IN (${billStatus.voided}, ${billStatus.reversed}) AND former.partner = bill.partner
+       WHERE bill.id = ?1 AND bill.partner <> '' AND EXISTS (
+         SELECT 1 FROM bill_step WHERE orderId = CAST(former.id AS TEXT) AND doc ->> '$.operationType' = '审核')
+       AND EXISTS (
+         SELECT 1 FROM bill_step WHERE orderId = CAST(former.id AS TEXT) AND doc ->> '$.operationType' IN ('作废', '红冲')
+           AND substr(doc ->> '$.createTime', 1, 10) = substr(
+             (SELECT doc ->> '$.createOrderDate' FROM bill_head WHERE id = ?1), 1, 10))`,
+    ).get(bill) as { date: string | null }
+  ).date
+
+/**
  * The losses and overflows by which confirmed counts have already corrected what changes the stock now: a wrong quantity in
  * a bill from before the count, or a bill that was forgotten then. The date of a new bill does not always tell: sales are
  * often entered in the evening, and deliveries days after they were unpacked. Such a bill can be the reason if it brings in
@@ -449,7 +468,9 @@ const piecesMoved = `CASE ?6 WHEN '' THEN movement.number ELSE (
  * of the count, since later ones would ask too often without reason.
  */
 function countedDifferences(bill: StoredBill & { count?: string }, before: Quantities, after: Quantities) {
-  const { id, kind: billKind, date, createOrderDate } = bill
+  const { id, kind: billKind, createOrderDate } = bill
+  const isNew = !Object.keys(before).length
+  const date = (isNew && dateOfCancelled(id)) || bill.date
   const isForgotten = createOrderDate.slice(0, 10) > date
   const corrections = sql(
     `SELECT movement.id, bill.number, category AS count, ${piecesMoved} AS pieces, posting > coalesce(
@@ -508,7 +529,7 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     const change = (after[place] ?? 0) - (before[place] ?? 0)
     if (!change || divided.has(place)) return []
     const [goodsId, storehouse, color = '', size = ''] = place.split('/')
-    const isPrompt = Object.keys(before).length || (change < 0 && !isLate)
+    const isPrompt = !isNew || (change < 0 && !isLate)
     const since = isPrompt ? date : daysAfter(date, -daysUntilEntry)
     function correctedIn(storehouse: string, kind: number) {
       const parameters = [Number(id), goodsId, kind, since, storehouse, color, size, bill.count ?? '']

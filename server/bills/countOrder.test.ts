@@ -411,6 +411,32 @@ test.each([3, 2])(
   },
 )
 
+test.each([
+  { partner: 'the same', asks: true },
+  { partner: 'another', asks: false },
+])(
+  'a sale that was entered for $partner customer instead of one of wrong goods asks about the loss: $asks',
+  async (one) => {
+    const { shop, drills, enter } = shopWithDrills()
+    const screws = shop.addGoods('螺丝')
+    const sell = (goods: string, hmxCompanyId: string) =>
+      enter(delivery, 3, 'out', { hmxCompanyId, lines: [line(goods, 3, 5)] })
+    const [customer, other] = [shop.addPartner('木工'), shop.addPartner('瓦工')]
+    shop.command(enter(receipt, 0, 'in', { lines: [line(screws, 50, 5, { side: 'in' })] }), audit)
+    const wrong = sell(screws, customer)
+    shop.command(wrong, audit)
+    vi.setSystemTime('2026-12-30T10:00')
+    await confirmCount(shop, [drills], 97)
+
+    vi.setSystemTime('2026-12-31T09:00')
+    shop.command(wrong, reverse)
+    const right = sell(drills, one.asks ? customer : other)
+    const book = () => shop.command(right, audit)
+    if (one.asks) expect(book).toThrow(/^钻头盘点后已由BSD\d+调整/)
+    else book()
+  },
+)
+
 test('an exchange of sizes that was forgotten until the next day asks about both of them', async () => {
   const { shop, boots, pieces, enter } = shopWithBoots()
   vi.setSystemTime('2026-12-30T10:00')
