@@ -506,6 +506,34 @@ test.each(['the tables of the day', 'all open tables, as the page proposes'])(
   },
 )
 
+test.each([8, 10])(
+  'ten tables keep their cost after two chairs were received as tables, if their picking names %i, and so do the chairs',
+  async (named) => {
+    const [chair, steel] = ['椅子', '钢管'].map((name) => shop.addGoods(name))
+    openingOf(steel, '1', 100, 1000)
+    await addTemplate(table, { [wood]: 1, [screws]: 4 })
+    await addTemplate(chair, { [steel]: 1, [screws]: 4 })
+    const hmxProductionPlanInfoList = [line(table, 10, 0), line(chair, 2, 0)]
+    const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+    const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+    const [ofTables, ofChairs] = plan.hmxProductionPlanInfoList.map((one: { id: string }) => calling(one, 37))
+    const pick = (tables: number, material: string, number: number) => {
+      const products = [line(table, tables, 0, ofTables), line(chair, 2, 0, ofChairs)]
+      const open = products.map((one) => ({ ...one, claimMaterialType: 1 }))
+      return audited(pickings, picked(...open, line(material, number, 0), line(screws, 4 * number, 0)))
+    }
+    const receive = (product: object) => audited(receipts, received(product), 'productReceiveOrderPage')
+    const valueOf = ({ id }: { id: string }) => fromUnits(bookedMoves(id)[0].value)
+
+    await pick(10, steel, 2)
+    const wrong = await receive(line(table, 2, 0, ofTables))
+    await pick(named, wood, 10)
+    expect(valueOf(await receive(line(table, 10, 0, ofTables)))).toBe(10 * 22)
+    await command(receipts, wrong.id, commandCodes.reverse)
+    expect([valueOf(await receive(line(chair, 2, 0, ofChairs))), inProduction()]).toEqual([2 * 12, 0])
+  },
+)
+
 test.each([0, 2])(
   'tables cost the materials of their day while wood becomes dearer, also with %i chairs a day that need the same screws',
   async (chairs) => {

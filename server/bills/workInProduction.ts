@@ -311,8 +311,9 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
   /** What a product of a plan is worth, and what it takes for that. */
   function take({ lines, materials, prices, isShared }: InProduction, product: Planned, line: ProductionLine) {
     const [pieces, needs] = [basicUnits(line), needsOfPiece(line, product)]
-    // The last pieces take what is there if a picking has named them: their template then says too much.
-    const areLastNamed = pieces >= product.open && pieces <= product.named
+    // The last pieces take what is there if a picking has named them: their template then says too much. But if these are
+    // more than planned, a former receipt was wrong, such as one of another product, and has used their materials.
+    const areLastNamed = pieces >= product.open && pieces <= Math.min(product.named, mostWaste * product.open)
     const unpicked = pieces - positive(product.picked)
     const isPicked = product.picked > 0 && (unpicked < piece || areLastNamed)
     const owedPieces = isPicked ? 0 : Math.min(pieces, unpicked)
