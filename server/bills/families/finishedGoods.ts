@@ -61,7 +61,7 @@ function doubtAboutCosts(
     return `${goodsName(line.goodsId)}的成本${costs}`
   })
   const remedy = isShown ? '，或填写单价' : ''
-  return doubts.length ? `${doubts.join('；')}。请核对领料数量和生产模板${remedy}。` : undefined
+  return doubts.length ? `${doubts.join('；')}。请核对领料数量、已入库数量和生产模板${remedy}。` : undefined
 }
 
 /** Products without a typed cost are worth the materials that went into them. */
