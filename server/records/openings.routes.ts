@@ -149,8 +149,8 @@ function addBill(call: Call) {
 }
 
 /**
- * Refuses figures that somebody else has changed since the page showed them (`shownFigures`). The page leaves these out
- * when the user saves again.
+ * Refuses figures that somebody else has changed since the page showed them (`shownFigures`), and those of records that he
+ * has deleted. The page leaves `shownFigures` out when the user saves again.
  */
 function refuseChangedSince<T extends Master>(
   records: Collection<T>,
@@ -159,12 +159,12 @@ function refuseChangedSince<T extends Master>(
   entries: Call['data'][],
 ): void {
   const readShown = field.optional(field.changes('期初数据', figures))
-  const changed = entries.flatMap(({ id, shownFigures }) => {
-    const record = records.get(id) ?? ({} as Master)
-    const changedFigures = changedSince(readShown(shownFigures), record)
-    return changedFigures.map((key) => `“${text(record[name])}”已改为${text(record[key])}`)
+  const changed = entries.flatMap((sent) => {
+    const [record, shown] = [records.get(sent.id), readShown(sent.shownFigures)]
+    if (!record) return shown ? `“${text(sent[name])}”已被删除，它的期初不再保存` : []
+    return changedSince(shown, record).map((key) => `“${text(record[name])}”已改为${text(record[key])}`)
   })
-  if (changed.length) throw new Refusal(`您打开后，${changed.join('，')}。如果仍要改成您填写的，请再次保存`)
+  if (changed.length) throw new Refusal(`您打开后，${changed.join('，')}。如果仍要保存您填写的，请再次保存`)
 }
 
 /** Handles a request that sets the fields in `figures`, and no others, of several records. */
@@ -175,7 +175,8 @@ const enterFigures =
     const entries = field.list('期初数据', (entry) => Object(entry) as Call['data'])(call.body)
     refuseChangedSince(records, name, figures, entries)
     for (const sent of entries) {
-      const record = field.found('这条数据', records)(sent.id)
+      const record = records.get(sent.id)
+      if (!record) continue
       try {
         const typed = onlyTyped(readSent(figures, sent), field.typed(sent.typedFigures))
         // Also figures that are as stored, so that an earlier request that is still on its way does not replace them.

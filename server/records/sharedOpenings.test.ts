@@ -1,3 +1,4 @@
+import openingBalances from '@/pages/opening/qichuzhanghuyue'
 import openingDebts from '@/pages/opening/qichuyingshouyingfu'
 import OpeningFigures from '@/features/opening/OpeningFigures.vue'
 import type { OpeningDefinition } from '@/features/opening/definition'
@@ -18,6 +19,7 @@ import { createApp } from '../app'
 import { createBusiness } from '../testing'
 import { goods as goodsRecords, type StoredGoods } from './goods'
 import { openingLines } from './openingStock'
+import { moneyAccounts } from './moneyAccounts'
 import { partners } from './partners'
 
 /** Two people enter the opening data together. The one has a page open while the other saves. */
@@ -65,22 +67,22 @@ test.each(['added', 'deleted'])(
   },
 )
 
+interface Figures {
+  listData: { value: MasterRecord[] }
+  enter(record: MasterRecord, key: string, text: string): void
+  save(): Promise<void>
+  getList(): Promise<void>
+}
+
+function openFigures(page: object) {
+  const { props } = (page as { setup(): () => VNode }).setup()()
+  const { definition } = props as { definition: OpeningDefinition }
+  return open<Figures>('/pages/opening/qichuyingshouyingfu', {}, OpeningFigures, { definition })
+}
+
 test('opening debts are saved without those that somebody else has entered since', async () => {
   const [first, second] = ['甲厂', '乙店'].map((name) => shop.addPartner(name, { beginReceivable: 0, beginPayable: 0 }))
-  const page = (openingDebts as unknown as { setup(): () => VNode }).setup()()
-  interface Figures {
-    listData: { value: MasterRecord[] }
-    enter(record: MasterRecord, key: string, text: string): void
-    save(): Promise<void>
-    getList(): Promise<void>
-  }
-  const { definition } = page.props as { definition: OpeningDefinition }
-  const { listData, enter, save, getList } = await open<Figures>(
-    '/pages/opening/qichuyingshouyingfu',
-    {},
-    OpeningFigures,
-    { definition },
-  )
+  const { listData, enter, save, getList } = await openFigures(openingDebts)
   await getList()
   const row = (id: string) => listData.value.find((record) => record.id === id)!
   const debts = (id: string) => [partners.get(id)!.beginReceivable ?? 0, partners.get(id)!.beginPayable ?? 0]
@@ -107,6 +109,35 @@ test('opening debts are saved without those that somebody else has entered since
   enter(row(second), 'beginPayable', '9')
   await save()
   expect(debts(second)).toEqual([0, 9])
+})
+
+test.each([
+  { page: openingDebts, figure: 'beginReceivable', records: partners, path: 'DELETE /hmxCompany/hmxCompany/delete' },
+  { page: openingBalances, figure: 'initialBalance', records: moneyAccounts, path: 'GET /hmxBank/hmxBank/delete' },
+])('$figure can be saved after somebody else has deleted a record, also what is typed meanwhile', async (given) => {
+  const { page, figure, records, path } = given
+  const [first, deleted, unsaved] = ['宏达', '宏达2', '宏达3'].map(
+    (name) => records.add({ companyName: name, bankName: name, status: '0' }).id,
+  )
+  const { listData, enter, save, getList } = await openFigures(page)
+  await getList()
+  const row = (id: string) => listData.value.find((record) => record.id === id)!
+  const type = (id: string, text: string) => enter(row(id), figure, text)
+  const stored = () => Reflect.get(records.get(first)!, figure)
+
+  type(deleted, '5')
+  await save()
+  type(unsaved, '6')
+  type(first, '7')
+  for (const id of [deleted, unsaved]) await shop.ask(path, { id })
+  await save()
+  expect([messages.at(-1), stored()]).toEqual([expect.stringMatching(/^您打开后，“宏达3”已被删除/), undefined])
+  const saving = save()
+  type(first, '8')
+  await saving
+  expect(stored()).toBe(7)
+  await save()
+  expect(stored()).toBe(8)
 })
 
 test('an open editor of a partner does not overwrite opening debts that were entered since', async () => {

@@ -16,8 +16,9 @@ export default openingFigures({
     `期初余额：${formatPrice(initialBalance)}`,
   ],
   figures: [{ key: 'initialBalance', label: '期初余额' }],
-  entry: ({ id, initialBalance, remark }) => ({
+  entry: ({ id, bankName, initialBalance, remark }) => ({
     id,
+    bankName,
     remark,
     initialBalance: fixed(initialBalance, 4),
     accountBookId: getAccountBookId(),
