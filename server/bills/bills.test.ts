@@ -134,6 +134,7 @@ const withLogistics = (more: object) => ({
 })
 const refusedBills: [fault: string, lineFields: object, billFields: object, message: string][] = [
   ['a warehouse that does not exist', { hmxStorehouseId: '9' }, {}, '仓库不存在'],
+  ['a goods that was deleted meanwhile', { goodsId: '9', goodsName: '托盘' }, {}, '商品“托盘”不存在或已删除'],
   ['an account that does not exist', {}, { paid: 1, accounts: [{ bankId: '9', bankName: '', price: 1 }] }, '不存在'],
   ['a payment without an account', {}, { paid: 1 }, '账户金额'],
   ['a handler who is no member of the account book', {}, { sysUserId: '9' }, '经手人'],

@@ -12,7 +12,7 @@ import { findSerialInStock, serialWithId } from '../ledger/serials'
 import { costOf, usableStock } from '../ledger/stock'
 import { attributeName } from '../records/attributes'
 import { refuseChangedUnit } from '../records/enteredUnits'
-import { goods, units, type StoredGoods } from '../records/goods'
+import { goods, goodsOfLine, units, type StoredGoods } from '../records/goods'
 import { isOwnWarehouse, warehouseName, warehouses } from '../records/warehouses'
 import { withDictText, masking, nestedRecord, type RequestRecord } from './head'
 import type { MovingLine } from './moves'
@@ -111,7 +111,7 @@ export function readGoodsLine(sent: RequestRecord, side: Side): GoodsLine {
   const cells = field.list('颜色尺码', field.record('颜色尺码', cellFields))(sent.attributeOrderInfoRequest)
   return {
     ...line,
-    goodsName: '',
+    goodsName: field.text('商品')(sent.goodsName),
     goodsNumber: '',
     goodsCode: '',
     norms: '',
@@ -161,7 +161,7 @@ function serialsOf(record: StoredGoods, line: GoodsLine, pieces: number) {
  * and unit, the line keeps its number of pieces per unit, whatever the goods record says now.
  */
 export function withGoodsData<Line extends GoodsLine>(line: Line, former?: GoodsLine): Line {
-  const record = field.found('商品', goods)(line.goodsId) as StoredGoods
+  const record = goodsOfLine(line)
   const unit = unitOf(record, line)
   const storedScale = former?.goodsId === record.id && former.unit_id === unit.id ? former.unitScale : undefined
   refuseChangedUnit(record, unit, { unit: line.unit, scale: line.enteredScale }, storedScale)

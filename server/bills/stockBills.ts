@@ -8,7 +8,7 @@ import { field, largestFigure, longestList } from '../core/input'
 import { fromUnits } from '../ledger/units'
 import { bookedMoves } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
-import { goods, type StoredGoods } from '../records/goods'
+import { goodsOfLine } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
 import { refuseOutdatedBill } from './access'
 import { commandRequest, postscript, reverseByFlag, save } from './actions'
@@ -139,7 +139,7 @@ export const withoutQuantity = <Line extends GoodsLine>(line: Line): Line =>
 
 /** Gives a line the basic unit of its goods. */
 export function inBasicUnit<Line extends GoodsLine>(line: Line): Line {
-  const [{ id, unit }] = (field.found('商品', goods)(line.goodsId) as StoredGoods).goodsManyNorms
+  const [{ id, unit }] = goodsOfLine(line).goodsManyNorms
   return { ...line, unit_id: id, unit, unitScale: 1 }
 }
 

@@ -6,8 +6,10 @@ import { newOpeningStock, newTotalWarning } from '@rules/goods/stock'
 import { unitPrices, type Goods, type GoodsUnit, type OpeningStock, type UnitPrice } from '@rules/goods/types'
 import { priceOfUnit } from '@rules/goods/units'
 import { currentBook, seesCosts, type Member } from '../access/books'
+import { text } from '../core/api'
 import { collection } from '../core/collection'
 import { sql } from '../core/database'
+import { field } from '../core/input'
 import { stockOf } from '../ledger/stock'
 import { attributeTexts } from './attributes'
 import { inCategory } from './categories'
@@ -27,6 +29,10 @@ export const goods = collection<Master>(
 )
 
 export type StoredGoods = Master & Goods & Required<Pick<Goods, 'goodsWarnings'>>
+
+/** Finds the goods of a line that a page has sent. If it was deleted meanwhile, the user must know which line to remove. */
+export const goodsOfLine = ({ goodsId, goodsName }: { goodsId: unknown; goodsName?: unknown }) =>
+  field.found(goodsName ? `商品“${text(goodsName)}”` : '商品', goods)(goodsId) as StoredGoods
 
 /** A filter for goods in use that have stock (so no services), in one category or in all. */
 export const stockedGoodsFilter = (category: unknown) => ({

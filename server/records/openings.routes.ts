@@ -6,7 +6,7 @@ import type { Collection } from '../core/collection'
 import { changedSince, field, onlyTyped, read, readSent, type Description } from '../core/input'
 import { memoize } from '../core/memo'
 import { now } from '../core/time'
-import { goods, units, type StoredGoods } from './goods'
+import { goods, goodsOfLine, units, type StoredGoods } from './goods'
 import { createdBy, createdByFirstRequest, refuseOutdated, withNextRevision, type Master } from './masters'
 import { accountOpening, moneyAccounts } from './moneyAccounts'
 import {
@@ -113,7 +113,7 @@ const headFields = {
 }
 const sentLines = field.list(
   '商品',
-  field.record('商品', { ...openingLineFields, goodsId: field.found('商品', goods) }),
+  field.record('商品', { ...openingLineFields, goodsId: field.text('商品'), goodsName: field.text('商品') }),
 )
 
 function saveBill(call: Call, stored?: Bill) {
@@ -124,7 +124,7 @@ function saveBill(call: Call, stored?: Bill) {
   refuseForeignWarehouse(call, hmxStorehouseId)
   const lines = sentLines(data.hmxInitialInventoryInfoList).map((line) => ({
     ...line,
-    goods: line.goodsId as StoredGoods,
+    goods: goodsOfLine(line),
   }))
   const entered = { ...(!stored && createdBy(call)), ...read(headFields, data), hmxStorehouseId }
   const head = withNextRevision(stored ?? {}, entered, data)

@@ -220,6 +220,7 @@ test('invalid opening data is refused', async () => {
   expect([code, JSON.parse(message)]).toEqual([721, [{ errorMessage: '商品[电钻]序列号1[S1]在期初库存中重复' }]])
   const refusals: [ReturnType<typeof send>, string][] = [
     [enterStock(main), '商品不能为空'],
+    [enterStock(main, { goodsId: '9', goodsName: '托盘', number: 1 }), '商品“托盘”不存在或已删除'],
     [enterStock(main, { ...numbered('S1'), number: 2 }), '按序列号录入'],
     [enterStock(main, { goodsId: glove, number: 2 }), '按颜色尺码录入'],
     [enterStock(main, { goodsId: nail, number: 0 }), '数量不能为0'],
