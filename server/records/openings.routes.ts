@@ -150,7 +150,7 @@ function addBill(call: Call) {
 
 /**
  * Refuses figures that somebody else has changed since the page showed them (`shownFigures`), and those of records that he
- * has deleted. The page leaves `shownFigures` out when the user saves again.
+ * has deleted. When the user saves again, the page leaves out those of which he has been told.
  */
 function refuseChangedSince<T extends Master>(
   records: Collection<T>,
@@ -158,10 +158,10 @@ function refuseChangedSince<T extends Master>(
   figures: Description,
   entries: Call['data'][],
 ): void {
-  const readShown = field.optional(field.changes('期初数据', figures))
+  const readShown = field.changes('期初数据', figures)
   const changed = entries.flatMap((sent) => {
-    const [record, shown] = [records.get(sent.id), readShown(sent.shownFigures)]
-    if (!record) return shown ? `“${text(sent[name])}”已被删除，它的期初不再保存` : []
+    const [record, shown] = [records.get(sent.id), readShown(sent.shownFigures ?? {})]
+    if (!record) return Object.keys(shown).length ? `“${text(sent[name])}”已被删除，它的期初不再保存` : []
     return changedSince(shown, record).map((key) => `“${text(record[name])}”已改为${text(record[key])}`)
   })
   if (changed.length) throw new Refusal(`您打开后，${changed.join('，')}。如果仍要保存您填写的，请再次保存`)

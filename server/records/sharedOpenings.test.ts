@@ -106,9 +106,17 @@ test('opening debts are saved without those that somebody else has entered since
   enter(row(second), 'beginPayable', '8')
   await save()
   expect([messages.at(-1), debts(second)]).toEqual([expect.stringContaining('“乙店”已改为70'), [0, 70]])
+  // He has been told of this figure, but not of those that he types from now on.
   enter(row(second), 'beginPayable', '9')
+  await shop.ask(debtsPath, [{ id: first, beginPayable: 90 }])
+  enter(row(first), 'beginPayable', '6')
   await save()
-  expect(debts(second)).toEqual([0, 9])
+  expect([messages.at(-1), debts(first)]).toEqual([expect.stringMatching(/^您打开后，“甲厂”已改为90。/), [150, 90]])
+  await save()
+  expect([debts(first), debts(second)]).toEqual([
+    [150, 6],
+    [0, 9],
+  ])
 })
 
 test.each([
