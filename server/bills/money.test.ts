@@ -97,6 +97,19 @@ test('a deleted expense name is not listed any more, and has the same id when it
 
 const transfer = { outBankId: '1', commissionPrice: 2, hmxTransferOrderInfoList: [{ inBankId: '2', inPrice: 150 }] }
 
+test('an expense has the present name of its kind, as the report does', async () => {
+  const id = await booked({ 维修: 80 })
+  await shop.ask(`PUT ${names}/edit`, { id: await addName('维修'), costName: '叉车维修' })
+  await booked({ 维修: 5 })
+  const { records } = await shop.ask('GET /costOrder/analyze/queryPageList', { type: 27 })
+  expect(records).toMatchObject([
+    { costName: '叉车维修', balance: 80 },
+    { costName: '维修', balance: 5 },
+  ])
+  const { costOrderPage } = await shop.ask(`GET ${fees}/queryById`, { id })
+  expect(costOrderPage.hmxGeneralCostOrderInfoList).toMatchObject([{ costName: '叉车维修', price: 80 }])
+})
+
 test('the fee of an account transfer is paid from the account that the money leaves', async () => {
   const dated = { isSupplement: '0', transferDate: '2026-02-03', appendix: '备用金' }
   const { hmxTransferOrder: saved } = await shop.ask(`POST ${transfers}/add`, { ...transfer, ...dated, outPrice: 1 })

@@ -94,7 +94,7 @@ export default defineFamily<MoneyBill>({
       hmxGeneralCostOrderInfoList: bill.lines.map(({ id, subject, name, amount, remark }) => ({
         id,
         costNameId: subject,
-        costName: name,
+        costName: costNames.get(subject)?.costName ?? name,
         price: amount,
         remark,
       })),
