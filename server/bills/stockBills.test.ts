@@ -774,6 +774,43 @@ test.for([
   expect(stockOf(nails, '2')).toMatchObject({ number: 10, costPrice: after })
 })
 
+test.for(['saved', 'saved, and then saved again by a user who may not see costs', 'audited'])(
+  'a changed-price transfer whose price is the cost follows a receipt that is corrected when it is %s',
+  async (stage) => {
+    const wrong = receive(nails, 72, 4)
+    const body = transferOf(
+      '2',
+      sentLine(nails, 10, { costPrice: 3, allotPrice: 3 }),
+      sentLine(nails, 2, { allotPrice: 5 }),
+    )
+    const { id } = await shop.ask(`POST ${transfers}/add`, body)
+    const audit = () => shop.ask(`GET ${transfers}/audit`, { id })
+    if (stage === 'audited') await audit()
+    shop.command(wrong, commandCodes.reverse)
+    if (stage.includes('again')) {
+      const clerk = shop.hire({ 调拨单: ['view', 'edit'] })
+      const { revision, allotOrderInfoList: updateList } = await clerk.ask(`GET ${transfers}/getById`, { id })
+      await clerk.ask(`PUT ${transfers}/edit`, {
+        ...transferOf('2'),
+        id,
+        revision,
+        hmxAllotOrderInfoList: undefined,
+        updateList,
+      })
+    }
+    if (stage !== 'audited') await audit()
+    expect(stockOf(nails, '2')).toMatchObject({ number: 12, costPrice: (10 * 2 + 2 * 5) / 12 })
+    const shown = await shop.ask(`GET ${transfers}/getById`, { id })
+    expect([shown.allPrice, shown.allotOrderInfoList]).toMatchObject([
+      30,
+      [
+        { costPrice: 2, allotPrice: 2, price: 20, allotAllprice: 0 },
+        { costPrice: 2, allotPrice: 5, price: 10, allotAllprice: 6 },
+      ],
+    ])
+  },
+)
+
 test.for([
   ['the cost of their old warehouse', '1', 2],
   ['the typed price', '2', 5],

@@ -54,14 +54,17 @@ function proposedPrice({ goodsId, unitScale, allotPrice, salePrice }: TransferLi
   return retailPrices.some((price) => price && round(price, 2) === round(allotPrice, 2)) ? allotPrice : salePrice
 }
 
+/** Whether a line of a changed-price transfer has no other price than its cost. */
+const isAtCost = ({ allotPrice, salePrice }: TransferLine) => allotPrice === salePrice
+
 /**
  * A line that arrives at its new price. One that equals the cost on the page is no other price: the goods keep their
  * present cost, which the page may not have read since the user chose another warehouse. It is exact, while the page
  * rounds it to cents: 1000 g at 0.0064 are worth 6.40, not 10.
  */
 function atNewPrice(line: TransferLine): TransferLine {
-  const { allotPrice, salePrice, goodsId, hmxStorehouseId, unitScale } = line
-  const cost = allotPrice === salePrice && stock.unitCostOf(line)
+  const { allotPrice, goodsId, hmxStorehouseId, unitScale } = line
+  const cost = isAtCost(line) && stock.unitCostOf(line)
   if (!cost) return { ...line, allPrice: stock.amountAt(allotPrice, line) }
   const exactCost = accMul(costOf(goodsId, hmxStorehouseId), unitScale)
   return { ...line, allotPrice: cost, salePrice: cost, allPrice: stock.amountAt(exactCost, line) }
@@ -73,21 +76,20 @@ function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; s
   const formerOf = formerLines(stored?.commitType === changedPrice ? stored : undefined)
   return lines.map((line) => {
     const former = formerOf(line)
-    // A price that was only the cost in another warehouse does not stay.
-    const stays =
-      former?.goodsId === line.goodsId &&
-      (former.hmxStorehouseId === line.hmxStorehouseId || former.allotPrice !== former.salePrice)
-    const storedPrice = stays ? priceInUnit(former.allotPrice, former.unitScale, line.unitScale) : undefined
+    // A price that was only the cost does not stay, since that may have changed.
+    const storedPrice =
+      former?.goodsId === line.goodsId && !isAtCost(former)
+        ? priceInUnit(former.allotPrice, former.unitScale, line.unitScale)
+        : undefined
     const allotPrice = seesCost ? line.allotPrice : (storedPrice ?? proposedPrice(line))
     return atNewPrice({ ...line, allotPrice })
   })
 }
 
 function posting({ lines, hmxStorehouseId, commitType }: Transfer) {
-  const keepsValue = commitType === samePrice
-  const counterAccount = keepsValue ? accounts.costDifference : accounts.adjustment
+  const counterAccount = commitType === samePrice ? accounts.costDifference : accounts.adjustment
   const arrival = (line: TransferLine): Partial<Move> =>
-    keepsValue ? { source: { line: line.id } } : { value: toUnits(line.allPrice) }
+    commitType === samePrice || isAtCost(line) ? { source: { line: line.id } } : { value: toUnits(line.allPrice) }
   const departuresAndArrivals = lines.flatMap((line): TransferLine[] => [
     line,
     { ...line, side: 'in', hmxStorehouseId },
@@ -108,15 +110,17 @@ function toReply(bill: StoredBill<Transfer>, call: Call) {
   const atCost = stock.atBookedValue({
     id: bill.id,
     lines: bill.lines.map((line) =>
-      line.allotPrice === line.salePrice ? line : { ...line, allPrice: stock.amountAt(line.salePrice, line) },
+      isAtCost(line) ? line : { ...line, allPrice: stock.amountAt(line.salePrice, line) },
     ),
   })
-  const amounts = (keepsValue ? atCost : bill.lines).map(({ allPrice }) => allPrice)
+  const arriving = stock.atBookedValue({ id: bill.id, lines: bill.lines.map((line) => ({ ...line, side: 'in' })) })
+  const amounts = (keepsValue ? atCost : arriving).map(({ allPrice }) => allPrice)
+  const priceOf = (line: TransferLine, index: number) => (isAtCost(line) ? arriving[index].salePrice : line.allotPrice)
   return {
     ...headToReply({ ...bill, total: accAddMoreParam(amounts) }, call),
     allotOrderInfoList: atCost.map((line, index) => ({
       ...lineToReply({ ...line, allPrice: amounts[index] }),
-      allotPrice: keepsValue ? line.allotPrice : mask(line.allotPrice),
+      allotPrice: keepsValue ? line.allotPrice : mask(priceOf(bill.lines[index], index)),
       allotAllprice: mask(accSubMoreParam([amounts[index], line.allPrice])),
     })),
     extendFields: bill.extendFields,
