@@ -55,5 +55,7 @@ export function checkTakingBack(posting: number, { nameOf, negative }: ReversalO
   if (!short.length || negative === 'accepted') return
   const names = short.map(nameOf).join('、')
   // This code makes the phone ask the user for consent, so it is sent only where negative stock is allowed.
-  throw negative === 'asks' ? new Refusal(names, goodsGone) : new Refusal(`商品${names}库存不足，并且不允许负库存`)
+  if (negative === 'asks') throw new Refusal(names, goodsGone)
+  const wayOut = '如果只是更正单据，请先在“系统配置”里打开“允许负库存”，更正后再关闭'
+  throw new Refusal(`商品${names}库存不足，并且不允许负库存。${wayOut}`)
 }

@@ -295,7 +295,7 @@ test('a receipt whose goods have left can only be reversed if negative stock is 
     shop.send(`GET ${billKinds[billTypes.receipt].path}/changeStatus`, { id, code: 20, ...more })
   expect(await reverse({ negativeInventory: '1' })).toMatchObject({
     code: 500,
-    message: expect.stringContaining('钉子库存不足'),
+    message: expect.stringMatching(/钉子库存不足.*“系统配置”里打开“允许负库存”/),
   })
   shop.setParameter('allow_negative_inventory', '1')
   expect(await reverse()).toMatchObject({ code: 49, message: '钉子' })
