@@ -468,7 +468,7 @@ const dateOfCancelled = (bill: string) =>
  * of the count, since later ones would ask too often without reason.
  */
 function countedDifferences(bill: StoredBill & { count?: string }, before: Quantities, after: Quantities) {
-  const { id, kind: billKind, createOrderDate } = bill
+  const { id, kind: billKind, createOrderDate, addedTimes = {} } = bill
   const isNew = !Object.keys(before).length
   const date = (isNew && dateOfCancelled(id)) || bill.date
   const isForgotten = createOrderDate.slice(0, 10) > date
@@ -511,7 +511,8 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     // A count that waits for its final confirmation asks itself (`doubtAboutReasons`).
     if (status !== billStatus.audited) return false
     if (isLater !== null || !preAuditTime) return Boolean(isLater)
-    if (preAuditTime >= createOrderDate) return false
+    // A bill that somebody has set aside can have got the goods only after the count.
+    if (preAuditTime >= (addedTimes[place.filter(Boolean).join('/')] ?? createOrderDate)) return false
     if (isForgotten && preAuditTime.slice(0, 10) >= date) return true
     const [goodsId, storehouse, color, size] = place
     // Missing serial numbers can't be sold, and found ones can't come in.

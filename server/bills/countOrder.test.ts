@@ -206,6 +206,43 @@ test.each([
   },
 )
 
+test.each([
+  { name: 'a sale that is completed on the same day', shelf: 97, kind: delivery, completed: '2026-12-30T12:00' },
+  { name: 'a sale that is completed days later', shelf: 97, kind: delivery, completed: '2027-01-02T10:00' },
+  {
+    name: 'a receipt whose first goods were unpacked before',
+    shelf: 103,
+    kind: receipt,
+    completed: '2026-12-31T09:00',
+  },
+  {
+    name: 'goods that came in for another warehouse',
+    shelf: 103,
+    kind: receipt,
+    completed: '2026-12-31T09:00',
+    from: '2',
+  },
+])(
+  'goods that are added to a waiting bill after a count ask as those of a new bill do: $name',
+  async ({ shelf, kind, completed, from }) => {
+    const { shop, drills, enter } = shopWithDrills()
+    const side = kind === receipt ? 'in' : 'out'
+    const hammers = shop.addGoods('锤子')
+    shop.command(enter(receipt, 100, 'in', { lines: [line(hammers, 100, 5, { side: 'in' })] }), audit)
+    const added = line(drills, 3, 5, { side })
+    vi.setSystemTime('2026-12-30T09:00')
+    const lines = [line(hammers, 1, 5, { side }), ...(from ? [{ ...added, hmxStorehouseId: from }] : [])]
+    const id = enter(kind, 0, side, { lines })
+    vi.setSystemTime('2026-12-30T10:00')
+    await confirmCount(shop, [drills], shelf)
+
+    vi.setSystemTime(completed)
+    const { lines: stored, ...head } = bills.get<TradeBill>(id)!
+    shop.save(kind, { ...head, lines: [stored[0], from ? { ...stored[1], hmxStorehouseId: '1' } : added] })
+    expect(() => shop.command(id, audit)).toThrow(/^钻头盘点后已由B[SY]D\d+调整/)
+  },
+)
+
 test('one bill with all sales of the day asks about each goods that a count has missed before', async () => {
   const { shop, drills, enter } = shopWithDrills()
   const hammers = shop.addGoods('锤子')

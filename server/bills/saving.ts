@@ -13,6 +13,7 @@ import { holdersOf } from '../ledger/stock'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, goodsName, refuseShort } from './checks'
+import { quantitiesMoved } from './countDoubts'
 import { deletedSourcesOf, linesCalledSince, revisionsOf, sourcesOf } from './execution'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { formerLines } from './goodsLines'
@@ -70,6 +71,16 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
   }
 }
 
+/** When goods were added to a stored bill. A stock count in between did not know that they belong to it. */
+function addedTimesOf(posting: Posting, stored: StoredBill, time: string): StoredBill['addedTimes'] {
+  const before = quantitiesMoved(familyOf(stored.kind).posting(stored))
+  const added = Object.keys(quantitiesMoved(posting)).flatMap((place) => {
+    const since = place in before ? stored.addedTimes?.[place] : time
+    return since ? [[place, since]] : []
+  })
+  return added.length ? Object.fromEntries(added) : undefined
+}
+
 /** Whether the amount due is settled. Below 0, both amounts are owed to the partner. */
 export function closingStateOf(due: number, owed: number): ClosingState {
   if (!due || !owed) return closingStates.settled
@@ -108,6 +119,7 @@ export function storeBill<B extends AnyBill>(
   checkDate(bill, call)
   family.checkSave?.(bill, context)
   const posting = family.posting(bill)
+  if (stored) bill.addedTimes = addedTimesOf(posting, stored, time)
   const { entries = [], serials = [] } = posting
   checkParties(bill, columns, entries, call)
   const takesReserved = family.takesReserved?.(bill)

@@ -123,6 +123,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   endedOrders?: string[]
   /** The quantities that the bill had moved before it was un-audited (`quantitiesMoved`). */
   formerQuantities?: Record<string, number>
+  /** When goods were added that the first save did not have, by the same places as the quantities. */
+  addedTimes?: Record<string, string>
   /** The revision in which its partner, goods, quantities or prices were changed last; 0 if they never were. */
   termsRevision?: number
   /** The revision in which its goods or their quantities were changed last. */
