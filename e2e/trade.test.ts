@@ -472,6 +472,27 @@ test('the discount of the whole bill applies to goods that were scanned before a
   expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '105.30'])
 })
 
+test('a discount of the whole bill names those that it replaces, as of an order that was called in', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  const bill = new BillPage(phone)
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  await bill.choosePartner('客户', customer)
+  await bill.addGoods('圆钉 75mm')
+  await bill.enter('整单折扣', '90')
+  const order = await bill.saveAndAudit()
+
+  await phone.open(delivery)
+  await bill.callIn('销售订单', order)
+  await bill.enter('整单折扣', '10')
+  await page.getByText('1种商品原来的折扣90%已改为10%，请核对').waitFor()
+  await bill.press('确定')
+  await bill.enter('整单折扣', '90')
+  expect(await page.getByRole('dialog').filter({ visible: true }).count()).toBe(0)
+})
+
 test('a tap on + counts in addition to a scan whose goods arrive after it', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
