@@ -493,6 +493,29 @@ test('a discount of the whole bill names those that it replaces, as of an order 
   expect(await page.getByRole('dialog').filter({ visible: true }).count()).toBe(0)
 })
 
+test('an amount that is emptied and typed again does not change its money account without a message', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  const bill = new BillPage(phone)
+  await phone.open(delivery)
+  await bill.choosePartner('客户', customer)
+  await bill.row('物流信息').getByRole('switch').click()
+  for (const [account, amount] of [
+    ['收款账户', '本次收款'],
+    ['运费账户', '物流运费'],
+  ]) {
+    await bill.row(account).locator('.title').click()
+    await page.getByLabel('扫码收款').fill('20')
+    await bill.press('确定')
+    await bill.enter(amount, '')
+    await bill.enter(amount, '20')
+    await page.getByText('扫码收款已改为对公基本户，请核对').waitFor()
+    await bill.press('确定')
+  }
+})
+
 test('a tap on + counts in addition to a scan whose goods arrive after it', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

@@ -55,13 +55,15 @@ export function useAccounts() {
 
     /**
      * The whole amount on the default account. Empty if the account book has no account. Tells the user if this replaces
-     * others that were `chosen` before, as when he corrects what was paid.
+     * others that were `chosen` before, as when he corrects what was paid. An emptied amount keeps them, because he may type
+     * it again.
      */
     onDefaultAccount(price: number, chosen: AccountShare[]): AccountShare[] {
+      if (!price && chosen.length) return chosen.map((share) => ({ ...share, price }))
       const account = defaultAccount() as Account | undefined
       if (!account) return []
       // Not a toast, since that of a save would follow at once.
-      if (price && chosen.some(({ bankId }) => bankId !== account.id))
+      if (chosen.some(({ bankId }) => bankId !== account.id))
         showDialog({ title: '账户已更改', content: `${namesOfShares(chosen)}已改为${account.bankName}，请核对` })
       return [{ bankId: account.id, bankName: account.bankName, price }]
     },
