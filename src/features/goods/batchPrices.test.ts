@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { adjust, adjustable, clearedTitles, faultOf, firstAdjustments, modes, type Adjustment } from './batchPrices'
+import { adjust, adjustable, faultOf, firstAdjustments, modes, unseenChanges, type Adjustment } from './batchPrices'
 
 const goods = { id: 'g1', goodsName: '扳手', retailPrice: '12.30', presetPriceOne: 10, presetPriceTwo: '' }
 
@@ -28,13 +28,17 @@ test('a price or discount out of range is refused with the title of its field', 
   expect(faultOf({ retailPrice: 120 }, modes.price)).toBeUndefined()
 })
 
-test('a price is named that becomes 0 since × has no value, but not one that was 0 before', () => {
-  const rules = firstAdjustments(modes.price).map((rule) => ({ ...rule, operator: '×' as const, value: 0 }))
-  const titles = (changed: Adjustment[]) =>
-    clearedTitles(
-      [goods, { ...goods, presetPriceOne: 0 }].map((one) => ({ goods: one, figures: adjust(one, changed) })),
-      modes.price,
-    )
-  expect(titles(rules)).toEqual(['零售价', '预设售价一'])
-  expect(titles(firstAdjustments(modes.price))).toEqual([])
+type Rules = Partial<Record<Adjustment['field'], Partial<Adjustment>>>
+const cleared = { operator: '×', value: 0 } as const
+
+test.each<[string, Rules, string]>([
+  ['a price that was 0 before', { presetPriceTwo: cleared }, ''],
+  ['the price that is shown', { presetPriceOne: { value: 3 } }, ''],
+  ['another price', { retailPrice: { value: 3 }, presetPriceOne: { value: 3 } }, '零售价也会更改'],
+  ['cleared prices', { retailPrice: cleared, presetPriceOne: cleared }, '零售价、预设售价一将变为0'],
+  ['both', { retailPrice: cleared, presetPriceTwo: { value: 3 } }, '预设售价二也会更改，零售价将变为0'],
+])('a batch change of %s asks only about what the user does not see', (_, changes, question) => {
+  const rules = firstAdjustments(modes.price).map((rule) => ({ ...rule, ...changes[rule.field] }))
+  const adjusted = [goods, { ...goods, presetPriceOne: 0 }].map((one) => ({ goods: one, figures: adjust(one, rules) }))
+  expect(unseenChanges(adjusted, modes.price, 'presetPriceOne')).toBe(question)
 })

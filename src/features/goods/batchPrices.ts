@@ -104,10 +104,16 @@ export function faultOf(figures: Figures, mode: Mode): string | undefined {
 }
 
 /**
- * The titles of the prices or discounts that become 0 for some of the goods, as by × without a value. The user sees the
- * results of one rule at a time.
+ * What the user may not have seen, since the page shows the results of one rule at a time: changes by other rules than the
+ * `shown` one, into which he can have typed by mistake, and prices or discounts that become 0, as by × without a value.
  */
-export const clearedTitles = (changes: { goods: AdjustedGoods; figures: Figures }[], mode: Mode) =>
-  fieldsOf(mode)
-    .filter((field) => changes.some(({ goods, figures }) => Number(goods[field]) && !Number(figures[field])))
-    .map((field) => mode.titles[field])
+export function unseenChanges(changes: { goods: AdjustedGoods; figures: Figures }[], mode: Mode, shown: Field): string {
+  const changed = new Set(changes.flatMap(({ goods, figures }) => changedFields(goods, figures)))
+  const isCleared = (field: Field) =>
+    changes.some(({ goods, figures }) => Number(goods[field]) && !Number(figures[field]))
+  const cleared = fieldsOf(mode).filter(isCleared)
+  const others = fieldsOf(mode).filter((field) => field !== shown && changed.has(field) && !cleared.includes(field))
+  const titlesOf = (fields: Field[]) => fields.map((field) => mode.titles[field]).join('、')
+  const texts = [others.length && `${titlesOf(others)}也会更改`, cleared.length && `${titlesOf(cleared)}将变为0`]
+  return texts.filter(Boolean).join('，')
+}
