@@ -1,5 +1,6 @@
 import PagedList from '@/components/PagedList.vue'
-import { reLaunch } from '@/platform/stack'
+import { modal } from '@/platform/dialogs'
+import { reLaunch, topPage } from '@/platform/stack'
 import { delays } from '@/platform/timing'
 import { run } from '@/testing/phone'
 import { expect, test, vi } from 'vitest'
@@ -51,4 +52,26 @@ test('bills stay chosen while a slow line loads the list for another filter, if 
     await loading
     await vi.waitFor(() => expect([...marked.value!]).toEqual(chosen))
   }
+})
+
+test('bills of several customers are shared together only after a question', async () => {
+  reLaunch('pages/home/home')
+  const records = ['永昌维修部', '永昌维修店', '永昌维修店'].map((hmxCompanyId_dictText, index) => ({
+    id: String(index),
+    hmxCompanyId: hmxCompanyId_dictText,
+    hmxCompanyId_dictText,
+  }))
+  const list = { records, complete: true, loadRest: vi.fn() }
+  const { marked, share } = await run<ReturnType<typeof useSharing>>({ setup: () => useSharing(() => list) })
+  marked.value = new Set(['0', '1'])
+  const sharing = share({ type: 6 })
+  expect(modal.value?.content).toContain('2个客户（永昌维修部、永昌维修店）')
+  modal.value!.answer(false)
+  await sharing
+  expect(topPage.value?.path).toBe('pages/home/home')
+
+  marked.value = new Set(['1', '2'])
+  await share({ type: 6 })
+  expect(modal.value).toBeUndefined()
+  expect(topPage.value).toMatchObject({ path: 'pages/sharingSettings/sharingSettings', params: { billId: '1,2' } })
 })

@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { showText } from '@/common/utils/toast'
 import type { ReportRow } from '@/features/report/definition'
 import type { Choices, Filter } from '@/features/report/filter'
-import { withLoading } from '@/platform/dialogs'
+import { confirms, withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { billStatus } from '@rules/bill/types'
 import { computed, shallowRef, watch } from 'vue'
@@ -62,11 +62,16 @@ export function useSharing(list: () => MarkedList) {
       marked.value = ids
     },
 
-    share({ type: orderType }: Sharing) {
-      const ids = all.value.filter((id) => marked.value?.has(id))
-      if (!ids.length) return showText('请选择要分享的单据')
-      const billType = billKinds[orderType].abbr
-      page.open('/pages/sharingSettings/sharingSettings', { billId: ids.join(), billType, orderType })
+    async share({ type: orderType }: Sharing) {
+      const bills = list().records.filter(({ id }) => marked.value?.has(id!))
+      if (!bills.length) return showText('请选择要分享的单据')
+      // One link shows them all, so a wrong row would tell a customer the prices of another.
+      const partners = new Map(bills.map((bill) => [bill.hmxCompanyId, String(bill.hmxCompanyId_dictText)]))
+      const names = [...partners.values()].slice(0, 3).join('、')
+      const content = `所选单据属于${partners.size}个客户（${names}${partners.size > 3 ? '等' : ''}），收到分享的人能看到全部单据`
+      if (partners.size > 1 && !(await confirms({ title: '是否继续？', content }))) return
+      const [billId, billType] = [bills.map(({ id }) => id).join(), billKinds[orderType].abbr]
+      page.open('/pages/sharingSettings/sharingSettings', { billId, billType, orderType })
     },
   }
 }
