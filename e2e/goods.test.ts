@@ -105,6 +105,19 @@ test('all goods that are suggested for replenishment can be ordered at once, or 
   await phone.press('操作')
   await phone.press('生成采购订单')
   await phone.page.getByText('共计：24种').filter({ visible: true }).waitFor()
+
+  // Also after the list was read again.
+  await phone.page.goBack()
+  await phone.press('离开')
+  await phone.press('完成')
+  await phone.press('建议采购量')
+  await phone.press('是')
+  await phone.settles()
+  await phone.press('管理')
+  await phone.press('反选')
+  await phone.press('操作')
+  await phone.press('生成采购订单')
+  await phone.page.getByText('共计：24种').filter({ visible: true }).waitFor()
 })
 
 test('a saved goods and its copy are two goods', async ({ phone, server }) => {
