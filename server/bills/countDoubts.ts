@@ -105,25 +105,35 @@ const daysOfCounting = 3
 /**
  * The goods of which confirmed counts have missed pieces that may be those counted now, with one of these counts each. Who
  * finishes the count of one shelf before he begins with the next has lost what lies there. Who counts the same shelf again
- * finds the quantity of the books, or more than was missing.
+ * finds the quantity of the books, or more than was missing. So it is if the loss was taken back when the other shelf came to
+ * mind: the quantity of the books is then compared as if it still counted.
  */
 function countedElsewhere({ id, hmxStorehouseId }: Count, findings: Record<string, Finding>): [string, string][] {
   const missed = sql(
-    `SELECT goods, sum(iif(bill.kind = ${loss}, line.number, -line.number)) AS missing, max(other.number) AS number
+    `SELECT goods, sum(iif(bill.kind = ${loss}, line.number, -line.number)) AS missing, max(other.number) AS number,
+       sum(iif(bill.status = ${billStatus.audited}, 0, iif(bill.kind = ${loss}, line.number, -line.number))) AS takenBack
      FROM bill INDEXED BY bill_list CROSS JOIN line
        ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
      JOIN bill AS other ON other.id = CAST(bill.category AS INTEGER)
-     WHERE bill.kind IN (${loss}, ${overflow}) AND bill.date >= ?1 AND bill.status = ${billStatus.audited}
+     WHERE bill.kind IN (${loss}, ${overflow}) AND bill.date >= ?1
+       AND ${billStatus.audited} IN (bill.status, other.status)
        AND bill.storehouse = ?2 AND bill.category NOT IN ('', ?3)
      GROUP BY goods HAVING missing > 0`,
-  ).all(daysAgo(daysOfCounting), hmxStorehouseId, id) as { goods: string; missing: number; number: string }[]
-  const others = missed.flatMap(({ goods, missing, number }) => {
+  ).all(daysAgo(daysOfCounting), hmxStorehouseId, id) as {
+    goods: string
+    missing: number
+    number: string
+    takenBack: number
+  }[]
+  const others = missed.flatMap(({ goods, missing, number, takenBack }) => {
     if (!(goods in findings)) return []
     const { book, ...differing } = findings[goods]
     const [inBooks, surplus, short] = [book, differing.surplus.number, differing.missing.number].map(toUnits)
     const counted = inBooks + surplus - short
-    const isPart = inBooks > 0 && counted > 0 && surplus - short < missing
-    return isPart ? [{ goods, number, isLikely: surplus + short > 0 && counted <= missing }] : []
+    const expected = inBooks - takenBack
+    const isPart = expected > 0 && counted > 0 && counted - expected < missing
+    const differs = takenBack ? counted !== expected : surplus + short > 0
+    return isPart ? [{ goods, number, isLikely: differs && counted <= missing }] : []
   })
   return others.some(({ isLikely }) => isLikely) ? others.map(({ goods, number }) => [goods, number]) : []
 }

@@ -145,6 +145,25 @@ test.each([
   expect([success, message.includes('数量不会相加')]).toEqual([!isAsked, isAsked])
 })
 
+test.each([
+  ['un-audited', [unaudit]],
+  ['voided', [unaudit, cancel]],
+  ['red-reversed', [reverse]],
+])('a stock count of the other shelf also asks if the loss of the first one was %s', async (_, commands) => {
+  async function isAsked(number: number) {
+    const { shop, drills } = shopWithDrills()
+    await confirmCount(shop, [drills], 60)
+    const [{ id: lossId }] = bills.find({ kinds: [loss] })
+    for (const code of commands) shop.command(lossId, code, { compulsory: true })
+    const hmxCheckOrderInfoList = [{ goodsId: drills, number, unitId: '1' }]
+    const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+    const { message } = await shop.send(`GET ${path}/preAudit`, { id })
+    return message.includes('数量不会相加')
+  }
+  // On the other shelf, on the same one again, and on both.
+  expect([await isAsked(40), await isAsked(60), await isAsked(100)]).toEqual([true, false, false])
+})
+
 const boughtWrong = { kind: billTypes.receipt, side: 'in', number: 10 } as const
 const soldWrong = { kind: billTypes.delivery, side: 'out', number: 10 } as const
 
