@@ -335,6 +335,33 @@ test('who leaves a new bill whose reply was lost, or reloads the application, le
   await onlyFailedRequests(phone)
 })
 
+test('who takes back a correction whose reply was lost is asked before he leaves the bill', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  const bill = await enterDelivery(phone)
+  await page.route('**/hmxSaleStorehouseOrder/edit*', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await bill.choosePartner('客户', '明珠家装工作室')
+  await bill.press('保存')
+  await phone.showsMessage('无法连接服务器')
+  await page.unrouteAll()
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await page.goBack()
+  const question = page.getByRole('dialog').filter({ hasText: '单据可能已经保存' })
+  await question.getByRole('button', { name: '继续编辑' }).click()
+  await bill.press('审核')
+  await phone.showsMessage('请先保存')
+  await bill.press('保存')
+  await phone.showsMessage('修改成功！')
+  await page.goBack()
+  await phone.shows('pages/home/home')
+  expect(await question.count()).toBe(0)
+  await onlyFailedRequests(phone)
+})
+
 test('the first name that is typed is saved with its initials, however late these come', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

@@ -98,7 +98,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
   async function onToExamine() {
     if (!audit || bill.value.status !== billStatus.saved || !usable.value) return
     if (!mayAudit.value) return showText(words.mayNotAudit)
-    const isSaved = () => editor.changed() && words.saveFirst
+    const isSaved = () => editor.isEdited() && words.saveFirst
     const question = sysConfig().prompt_on_verify ? confirmation('确定要审核当前单据吗？') : undefined
     const command = { question, ...audit, checks: [isSaved, ...(audit.checks ?? [])] }
     const audited = await run(command)

@@ -55,16 +55,21 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
   /** An unchanged bill is sent again as it was, so that the server recognises the request. */
   const mayBeOutdated = () => unanswered !== undefined && (unanswered.mayBeOutdated || unanswered.content !== content())
 
-  function changed(): boolean {
+  function differsFrom(former: string): boolean {
     // Usually nothing has changed, and the comparison below takes long for thousands of lines.
-    if (content() === stored) return false
+    if (content() === former) return false
     const ignored = new Set(['passthrough', ...derivedFields()])
     const written = (bill: B) =>
       JSON.stringify(bill, (field, value) => {
         if (!ignored.has(field)) return field === 'extendFields' ? entered(value) : value
       })
-    return written(toRaw(bill.value)) !== written(JSON.parse(stored))
+    return written(toRaw(bill.value)) !== written(JSON.parse(former))
   }
+  const changed = () => differsFrom(stored)
+
+  /** Whether the user has changed the bill since a reply was lost, so that the server may hold what he has replaced. */
+  const isReplacedUnanswered = () =>
+    unanswered !== undefined && (unanswered.mayBeOutdated || differsFrom(unanswered.content))
 
   /** Changes the bill without marking it as changed by the user. */
   function quietly(change: (bill: B) => void) {
@@ -82,8 +87,12 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
     locked,
     blank,
     changed,
-    /** Whether there are changes that the user can still save, and would lose. */
-    isEdited: () => !locked.value && changed(),
+    /**
+     * Whether there is something that the user can still save, and would lose. That can also be the bill as it was stored
+     * before: if he takes back a change whose reply was lost, the server may hold the change.
+     */
+    isEdited: () => !locked.value && (changed() || isReplacedUnanswered()),
+    isReplacedUnanswered,
     quietly,
     /** Marks the bill as unchanged, after loading or saving. */
     settle() {

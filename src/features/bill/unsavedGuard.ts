@@ -10,15 +10,24 @@ import { mayBeStored, noteAnswered } from './unanswered'
 export const unsaved = '当前单据还未保存'
 
 const inDoubt = '单据可能已经保存'
-const advice = '刚才保存时没有收到回复。可以再点一次“保存”，不会重复。否则请先在单据查询中核对，以免重复录入。'
+const noReply = '刚才保存时没有收到回复。'
+const adviceForNew = `${noReply}可以再点一次“保存”，不会重复。否则请先在单据查询中核对，以免重复录入。`
+const adviceForStored = `${noReply}请再点一次“保存”，否则单据可能是当时的内容。`
 
 /** Asks before unsaved changes are lost. Returns the function that asks before another bill is shown. */
-export function useUnsavedGuard<B extends Bill>({ bill, isEdited }: BillState<B>, parts: EditorPart[]) {
+export function useUnsavedGuard<B extends Bill>(
+  { bill, isEdited, isReplacedUnanswered }: BillState<B>,
+  parts: EditorPart[],
+) {
   /** The answer of the first part that asks a question of its own. */
   const answerOfPart = () =>
     parts.reduce<Promise<boolean> | undefined>((answer, part) => answer ?? part.mayLeave?.(), undefined)
 
-  const isInDoubt = () => !bill.value.id && mayBeStored(bill.value.draft)
+  /** What the user must know if the server may have stored something else than he thinks. */
+  function advice(): string | undefined {
+    if (bill.value.id) return isReplacedUnanswered() ? adviceForStored : undefined
+    return mayBeStored(bill.value.draft) ? adviceForNew : undefined
+  }
   // Whoever leaves the bill has been told.
   watch(
     () => bill.value.draft,
@@ -27,8 +36,8 @@ export function useUnsavedGuard<B extends Bill>({ bill, isEdited }: BillState<B>
   )
   onScopeDispose(() => noteAnswered(bill.value.draft))
 
-  guardPage(isEdited, () => (isInDoubt() ? { title: inDoubt, content: `${advice}是否离开？` } : {}))
+  guardPage(isEdited, () => (advice() ? { title: inDoubt, content: `${advice()}是否离开？` } : {}))
   const question = (title: string) =>
-    isInDoubt() ? confirmation(`${advice}是否继续？`, inDoubt) : confirmation('是否继续？', title)
+    advice() ? confirmation(`${advice()}是否继续？`, inDoubt) : confirmation('是否继续？', title)
   return async (title: string) => answerOfPart() ?? (!isEdited() || showDialog(question(title)))
 }
