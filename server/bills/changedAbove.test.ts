@@ -42,7 +42,7 @@ async function startBusiness() {
     return { saved, correct }
   }
   shop.command(shop.save(receipt, bill(customer, [line(plates, 100, 2, { side: 'in' })])).id, commandCodes.audit)
-  return { customer, enter }
+  return { shop, customer, enter }
 }
 
 test('a settlement lists a bill that was corrected meanwhile with its new amount, and keeps what was entered', async () => {
@@ -62,6 +62,31 @@ test('a settlement lists a bill that was corrected meanwhile with its new amount
   Object.assign(lines[0], { thisPrice: 12, check: true })
   await correct(9)
   expect(editor.bill.value.lines).toMatchObject([{ surplusPrice: 45, thisPrice: 12, check: true }])
+})
+
+test('an audited settlement shows and prints what was open at its audit, not when its page was opened', async () => {
+  const { shop, customer, enter } = await startBusiness()
+  enter(delivery, 8)
+  type Page = ReturnType<typeof useSettlementEditor>
+  const openPage = (params = {}) =>
+    open<Page>(collection.kind.page, params, PartnerSettlement, { definition: collection })
+  async function collect(price: number) {
+    const { editor, partyChange } = await openPage()
+    Object.assign(editor.bill.value, { hmxCompanyId: customer, sysUserId: '' })
+    partyChange()
+    await settled()
+    Object.assign(editor.bill.value.lines[0], { thisPrice: price, check: true })
+    editor.bill.value.accounts = [{ bankId: '1', bankName: '', price }]
+    await editor.confirmSave()
+    return editor.bill.value.id
+  }
+  const [first, second] = [await collect(12), await collect(5)]
+  const { editor } = await openPage({ id: first })
+  let printed: unknown
+  editor.join({ afterCommand: () => (printed = editor.definition.printData!(editor.bill.value, editor.stored).lines) })
+  shop.command(second, commandCodes.audit)
+  await editor.onToExamine()
+  expect(printed).toMatchObject([{ allPrice: 40, offPrice: 5, surplusPrice: 35, thisPrice: 12 }])
 })
 
 test('the bills that execute an order are listed with their new quantities', async () => {
