@@ -1373,6 +1373,29 @@ test.each([
   },
 )
 
+test.each([0, 30])(
+  'products with water, which nobody buys, follow the price of soap, after an opening cost of %i',
+  async (opening) => {
+    shop.setParameter('allow_negative_inventory', '1')
+    shop.setParameter('allow_zero_cost', '1')
+    const [cleaner, water, soap] = ['洁厕液', '自来水', '原液'].map((name) => shop.addGoods(name))
+    if (opening) openingOf(cleaner, '2', 1, opening)
+    await addTemplate(cleaner, { [water]: 1, [soap]: 1 })
+    const values: number[] = []
+    for (const price of [20, 18, 15]) {
+      const purchase = bill(shop.addPartner(`甲${price}`), [billLine(soap, 10, price, { side: 'in' })])
+      shop.command(shop.save(billTypes.receipt, purchase).id, commandCodes.audit)
+      const materials = [line(water, 10, 0), line(soap, 10, 0)]
+      const { id } = await shop.ask(`POST ${pickings}/add`, { ...picked(...materials), negativeInventory: 1 })
+      await shop.ask(`GET ${pickings}/changeStatus`, { id, code: commandCodes.audit, negativeInventory: 1 })
+      const receipt = await audited(receipts, received(line(cleaner, 10, 0)), 'productReceiveOrderPage')
+      values.push(fromUnits(bookedMoves(receipt.id)[0].value))
+    }
+    // The opening cost tells that of the water.
+    expect(values).toEqual(opening ? [300, 280, 250] : [200, 180, 150])
+  },
+)
+
 test('the audit asks if products cost much more than the former ones, since pickings name more than one day', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const pick = (open: number) =>

@@ -24,6 +24,8 @@ export type ProductionLine = BillLine & {
   needs?: [goods: string, pieces: number][]
   /** On an audited receipt of finished goods, what the product has taken of the picked materials. */
   taken?: Taken
+  /** There, what a basic unit costs beyond its known materials, because others never came in and have no cost. */
+  costOfUnknown?: number
 }
 
 /**

@@ -8,6 +8,7 @@ import { costOf } from '../ledger/stock'
 import { fromUnits, roundToCents, sumUnits, toUnits } from '../ledger/units'
 import { costsToMake, enabledFor, recipeOf } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
+import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
 import {
   alsoPicked,
@@ -262,6 +263,7 @@ function inProductionFor(
 interface Valued {
   value: number
   taken?: Taken
+  costOfUnknown?: number
   isComplete: boolean
   basis: unknown
   /** The spare materials that it includes, unless they are worth next to nothing. */
@@ -387,6 +389,16 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     return { value: roundToCents(basicUnits(line) * cost), isComplete }
   }
 
+  /**
+   * The user can enter a cost for the product, where that of a material is missing. The known materials are a part of it. The
+   * next products cost as much more than these as the last ones did. Else they could never become cheaper.
+   */
+  function enteredCost({ goodsId, hmxStorehouseId }: ProductionLine, ofKnown: number): number {
+    const last = findLastLine({ goods: goodsId, kind: finishedGoods })
+    if (!last) return costOf(goodsId, hmxStorehouseId)
+    return ofKnown + (bills.line<ProductionLine>(last.bill, last.id)!.costOfUnknown ?? 0)
+  }
+
   return (line, typed) => {
     const pieces = basicUnits(line)
     const source = line.callDocumentId ? lineRowWithId(line.callDocumentId) : undefined
@@ -394,8 +406,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     const product = production?.lines.find(({ id }) => id === source!.id)
     const result = product && take(production!, product, line)
     const { value: computed, isComplete } = result ?? withoutPlan(line)
-    // The user can enter a cost for the product, where that of a material is missing. The others are a part of it.
-    const entered = isComplete ? 0 : costOf(line.goodsId, line.hmxStorehouseId)
+    const entered = isComplete ? 0 : enteredCost(line, computed / pieces)
     const value = typed ?? Math.max(computed, roundToCents(pieces * entered))
     if (result) {
       const { owedPieces, owed } = result.taken
@@ -410,6 +421,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     return {
       value,
       taken: result?.taken,
+      costOfUnknown: isComplete ? undefined : positive(value - computed) / pieces,
       isComplete: isComplete || entered > 0,
       basis: [line.id, pieces, computed, entered],
       spare: value === computed ? (result?.spare ?? []) : [],

@@ -80,7 +80,8 @@ function completeAtAudit({ id: bill, lines }: ProductionBill, { member }: Call) 
     lines: lines.map((line) => {
       const one = valued.get(line.id)
       if (!one) return line
-      return { ...(isUnpriced(line) ? atComputedValue(line, one.value) : line), taken: one.taken }
+      const { taken, costOfUnknown } = one
+      return { ...(isUnpriced(line) ? atComputedValue(line, one.value) : line), taken, costOfUnknown }
     }),
     basis: computed.map(({ basis }) => basis),
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
