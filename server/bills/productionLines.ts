@@ -6,7 +6,7 @@ import type { Call } from '../core/api'
 import { field } from '../core/input'
 import { fromUnits } from '../ledger/units'
 import type { RequestRecord } from './head'
-import { isProposedPrice, pricedLines, pricedLineConverter, readPricedLine } from './prices'
+import { hasPrice, isProposedPrice, pricedLines, pricedLineConverter, readPricedLine } from './prices'
 import { amountAt, atBookedValue, costMask } from './stockBills'
 import type { StoredBill } from './store'
 
@@ -78,9 +78,12 @@ export const computeLines = (
   lines: pricedLines(bill.lines, stored, !entersCosts(call.member)),
 })
 
-/** Whether the price of a line that is being saved has not changed since the last save. */
+/** Whether the price of a line that is being saved has not changed since the last save, except for another unit. */
 export const keepsPrice = (line: ProductionLine, former?: ProductionLine): former is ProductionLine =>
-  former?.goodsId === line.goodsId && former.salePrice === line.salePrice
+  former?.goodsId === line.goodsId &&
+  (former.unitScale === line.unitScale
+    ? former.salePrice === line.salePrice
+    : hasPrice(line, priceInUnit(former.salePrice, former.unitScale, line.unitScale)))
 
 /**
  * Whether the price of a line that is being saved was only proposed by the page, so that it must not be booked as a

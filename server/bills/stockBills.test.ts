@@ -910,6 +910,25 @@ test('goods that left with an other outbound bill come back at their cost, unles
   expect(values(move(otherIn, line(nails, 6, 5, { ...calling, isPriceTyped: true })).id)).toEqual([30])
 })
 
+test('goods that come back keep their cost after they and the loan were corrected from boxes to pieces', () => {
+  const head = { hmxCompanyId: partner, hmxStorehouseId: '1', typeId: '', departmentId: '', discountRate: 100 }
+  const enter = (kind: number, goodsLine: BillLine, former?: { id: string; lines: BillLine[] }) => {
+    const lines = [{ ...goodsLine, id: former?.lines[0].id ?? '' }]
+    const saved = shop.save<OtherMove>(kind, { ...head, id: former?.id ?? '', lines }, { compulsory: true })
+    shop.command(saved.id, commandCodes.audit, { compulsory: true })
+    return saved
+  }
+  const lent = enter(otherOut, line(nails, 2, 12, { unitScale: 3 }))
+  const calling = { side: 'in', callDocumentId: lent.lines[0].id, callDocumentType: String(otherOut) } as const
+  const back = enter(otherIn, line(nails, 1, 12, { ...calling, unitScale: 3 }))
+
+  for (const { id } of [back, lent]) shop.command(id, commandCodes.unaudit)
+  enter(otherOut, line(nails, 2, 5), lent)
+  // The page has converted the price of the box.
+  enter(otherIn, line(nails, 1, 4, calling), back)
+  expect(bookedMoves(back.id).map(({ value }) => fromUnits(value))).toEqual([2])
+})
+
 test('a user who may not see costs neither reads nor sets them in stock bills', async () => {
   const rights = ['view', 'enter', 'pre-verify']
   const clerk = shop.hire({ 报损单: rights, 调拨单: rights, 盘点单: rights, 成本调整单: rights })
