@@ -446,6 +446,9 @@ const daysUntilEntry = 3
 /** The outbound bills that are entered so late, and seldom enough to ask about. */
 const enteredLate: number[] = [loss, otherOut, purchaseReturn]
 
+/** The bills with which customers bring back what was sold to them. */
+const fromCustomers: number[] = [billTypes.salesReturn, billTypes.salesExchange]
+
 /** SQL: how many pieces a movement has brought or taken, of the colour ?6 and size ?7 if they are not empty. */
 const piecesMoved = `CASE ?6 WHEN '' THEN movement.number ELSE (
   SELECT sum(number) FROM cell
@@ -498,6 +501,9 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
        AND (?3 > 0 OR movement.kind IN (${String(enteredLate)}) OR movement.date <= (SELECT date FROM movement WHERE id = ?1))
        AND ${piecesMoved} BETWEEN min(?3, ?4) AND max(?3, ?4)`,
   )
+  const serialsMovedBy = sql(
+    'SELECT first FROM serial WHERE came = (SELECT posting FROM movement WHERE id = ?) AND goods = ?',
+  )
   // A count of the whole shop is long, and has corrected many of the goods.
   const head = memoize((id: string) => bills.head<Count & Findings>(id)!)
   const corrected = memoize(() => correctionsSince(id))
@@ -516,6 +522,13 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
       const [before, now] = one.status === billStatus.audited ? [former, number] : [former || number, 0]
       return before !== now && one.time > auditTime && !others(auditTime).has(goodsId)
     })
+  /** Whether an overflow has brought in a serial number that is in the bill, too. */
+  const hasFound = (movement: number, goodsId: string) =>
+    (serialsMovedBy.all(movement, goodsId) as { first: string }[]).some(({ first }) =>
+      (bill as StoredBill<StockBill>).lines.some(
+        (line) => line.goodsId === goodsId && line.serialNumberList.some((one) => one.hmxSerialNumber1 === first),
+      ),
+    )
   function includesBill({ id, count, pieces, isLater }: Correction, change: number, place: string[]): boolean {
     const { status, preAuditTime } = head(count)
     // A count that waits for its final confirmation asks itself (`doubtAboutReasons`).
@@ -525,8 +538,8 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     if (preAuditTime >= (addedTimes[place.filter(Boolean).join('/')] ?? createOrderDate)) return false
     if (isForgotten && preAuditTime.slice(0, 10) >= date) return true
     const [goodsId, storehouse, color, size] = place
-    // Missing serial numbers can't be sold, and found ones can't come in.
-    if (isNumbered(goodsId)) return false
+    // Missing serial numbers can't be sold. Found ones can come in once they have left again.
+    if (isNumbered(goodsId)) return change > 0 && !fromCustomers.includes(billKind) && hasFound(id, goodsId)
     // About such bills of the day of the count, `likelyDifferences` decides.
     if (change < Math.min(pieces, 0) && date > preAuditTime.slice(0, 10)) return false
     return !formerBill.get(id, goodsId, change, pieces, storehouse, color, size)

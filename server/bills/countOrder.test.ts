@@ -661,6 +661,32 @@ test('a returned serial number that was found by a count and sold since can be c
   expect(stockOf(drone, '1').number).toBe(0)
 })
 
+test.each([
+  { received: 'found', kind: billTypes.receipt, asks: true },
+  { received: 'other', kind: billTypes.receipt, asks: false },
+  { received: 'found', kind: billTypes.salesReturn, asks: false },
+])('a serial number that a count has found and that was sold since comes in a day later: %o', async (step) => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime('2026-12-30T18:00')
+  const shop = createBusiness()
+  const [partner, engine] = [shop.addPartner('甲'), shop.addGoods('机车', { specialFunctionType: '2' })]
+  const numbered = (number: string) => ({ serialNumberList: [{ hmxSerialNumber1: number }] })
+  const enter = (kind: number, side: 'in' | 'out', number: string) =>
+    shop.save(kind, bill(partner, [line(engine, 1, 900, { side, ...numbered(number) })], { isSupplement: false })).id
+  const hmxCheckOrderInfoList = [{ goodsId: engine, number: 1, unitId: '1', ...numbered('found') }]
+  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id, compulsory: '1' })
+
+  vi.setSystemTime('2026-12-31T09:00')
+  shop.command(enter(billTypes.delivery, 'out', 'found'), audit, { allowZeroCost: true })
+  vi.setSystemTime('2026-12-31T18:00')
+  const late = enter(step.kind, 'in', step.received)
+  const enterIt = () => shop.command(late, audit)
+  if (step.asks) expect(enterIt).toThrow('请继续，然后将实际已不在仓库的序列号报损')
+  else expect(enterIt).not.toThrow()
+})
+
 test('a forgotten sale of many goods reads the count that has corrected them only once', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
