@@ -494,11 +494,13 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
          SELECT 1 FROM cell WHERE cell.posting = movement.posting AND cell.goods = ?2 AND color = ?6 AND size = ?7))`,
   )
   // The user was asked at such a bill, and has left the correction as it is. Else each sale of goods that differed would ask.
+  // A sale after the count says nothing about a return or breakage from before it.
   const formerBill = sql(
     `SELECT 1 FROM movement INDEXED BY movement_order JOIN bill ON bill.id = movement.bill
      WHERE goods = ?2 AND live = 1 AND movement.id > ?1 AND movement.storehouse = ?5 AND NOT ${isCorrection}
        AND bill.time > (SELECT time FROM posting WHERE id = (SELECT posting FROM movement WHERE id = ?1))
-       AND (?3 > 0 OR movement.kind IN (${String(enteredLate)}) OR movement.date <= (SELECT date FROM movement WHERE id = ?1))
+       AND (?3 > 0 OR movement.kind IN (${String(enteredLate)})
+         OR ?8 = 0 AND movement.date <= (SELECT date FROM movement WHERE id = ?1))
        AND ${piecesMoved} BETWEEN min(?3, ?4) AND max(?3, ?4)`,
   )
   const serialsMovedBy = sql(
@@ -542,7 +544,7 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     if (isNumbered(goodsId)) return change > 0 && !fromCustomers.includes(billKind) && hasFound(id, goodsId)
     // About such bills of the day of the count, `likelyDifferences` decides.
     if (change < Math.min(pieces, 0) && date > preAuditTime.slice(0, 10)) return false
-    return !formerBill.get(id, goodsId, change, pieces, storehouse, color, size)
+    return !formerBill.get(id, goodsId, change, pieces, storehouse, color, size, Number(enteredLate.includes(billKind)))
   }
   const places = Object.keys({ ...before, ...after })
   // Who reverses a sale of too few pieces enters it again, perhaps days after the count has missed the others.

@@ -319,6 +319,28 @@ test('goods that a count has missed ask at their next sale, and at others only i
   expect(() => shop.command(sell(40, 4), audit)).toThrow('调整')
 })
 
+test.each([
+  { kind: billTypes.purchaseReturn, asks: true },
+  { kind: billTypes.otherOut, asks: true },
+  { kind: delivery, asks: false },
+])(
+  'after a sale that was not the reason of a loss, the next bill of as many pieces is asked about: %o',
+  async (step) => {
+    const { shop, drills, enter } = shopWithDrills()
+    vi.setSystemTime('2026-12-30T18:00')
+    await confirmCount(shop, [drills], 98)
+    vi.setSystemTime('2026-12-30T19:00')
+    const sale = enter(delivery, 2, 'out')
+    expect(() => shop.command(sale, audit)).toThrow('调整')
+    shop.command(sale, audit, { compulsory: true })
+    vi.setSystemTime('2026-12-30T20:00')
+    const late = enter(step.kind, 2, 'out')
+    const enterIt = () => shop.command(late, audit)
+    if (step.asks) expect(enterIt).toThrow('调整')
+    else expect(enterIt).not.toThrow()
+  },
+)
+
 test('an audit asks about all that is doubtful in one question', async () => {
   const shop = createBusiness()
   const [partner, drills] = [shop.addPartner('甲'), shop.addGoods('钻头')]
