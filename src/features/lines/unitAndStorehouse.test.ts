@@ -36,3 +36,34 @@ test.each([
   await useLineChoices({} as BillEditor<GoodsBill>, lineState).unitChange(line, 'piece')
   expect(line).toMatchObject(changed)
 })
+
+test.each<[string, Partial<BillLine>, Partial<BillLine>]>([
+  ['gets its typed price back', {}, { salePrice: 50, isPriceTyped: true, hasNewUnit: undefined }],
+  ['takes the price of the unit after other changes', { discountRate: 90 }, { salePrice: 20, hasNewUnit: true }],
+])('a line whose unit is changed and set back %s', async (_case, between, expected) => {
+  const lineState = {
+    isAgreed: () => false,
+    pricesFor: (_line: BillLine, unit: GoodsUnit) => ({ salePrice: Number(unit.retailPrice), isPriceTyped: false }),
+    trackedTerms: async () => undefined,
+  } as unknown as LineState<GoodsBill>
+  const line = {
+    unit_id: 'piece',
+    unitScale: 1,
+    number: 3,
+    attributeOrderInfoRequest: [],
+    salePrice: 50,
+    discountRate: 100,
+    taxRate: 0,
+    isPriceTyped: true,
+    goodsManyNorms: [
+      { id: 'piece', unit: '包', scale: 1, retailPrice: 20 },
+      { id: 'box', unit: '箱', scale: 12, retailPrice: 200 },
+    ],
+  } as unknown as BillLine
+  const { unitChange } = useLineChoices({} as BillEditor<GoodsBill>, lineState)
+  await unitChange(line, 'box')
+  expect(line.salePrice).toBe(200)
+  Object.assign(line, between)
+  await unitChange(line, 'piece')
+  expect(line).toMatchObject(expected)
+})

@@ -10,6 +10,25 @@ import type { GoodsBill } from './definition'
 import { takeTrackedTerms, type LineState } from './lineState'
 import { changeLine } from './billLine'
 import { stockIn } from './stock'
+import { toRaw } from 'vue'
+
+const unitTerms = (line: BillLine) => {
+  const { unit_id, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = line
+  const { isPriceTyped, priceBefore, isPriceNamed, suggestionId, pricedUnitId, hasNewUnit } = line
+  const prices = { salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice }
+  return { unit_id, ...prices, isPriceTyped, priceBefore, isPriceNamed, suggestionId, pricedUnitId, hasNewUnit }
+}
+type UnitTerms = ReturnType<typeof unitTerms>
+
+/** The terms of a line before and after the user last chose a unit for it. */
+const lastChoices = new WeakMap<object, { before: UnitTerms; after: UnitTerms }>()
+
+/** The terms that a line had in a unit, if the user has chosen another one by mistake, and changed nothing since. */
+function termsBack(line: BillLine, id: string): UnitTerms | undefined {
+  const choice = lastChoices.get(toRaw(line))
+  if (choice?.before.unit_id !== id) return undefined
+  return JSON.stringify(choice.after) === JSON.stringify(unitTerms(line)) ? choice.before : undefined
+}
 
 /** Changes the unit or the warehouse of a line, together with its price or its stock. */
 export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineState: LineState<B>) {
@@ -29,8 +48,11 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineS
   async function unitChange(line: BillLine, id: string) {
     const unit = line.goodsManyNorms.find((row) => row.id === id)
     if (!unit || id === line.unit_id) return
+    const [before, known] = [unitTerms(line), termsBack(line, id)]
+    if (known) return changeLine(line, { ...unitFields(unit), ...known })
     changeLine(line, { ...unitFields(unit), ...pricesFor(line, unit), hasNewUnit: true })
     await takeTrackedTerms(lineState, line)
+    lastChoices.set(toRaw(line), { before, after: unitTerms(line) })
   }
 
   async function goodsStorehouseChange(line: BillLine, id: string) {
