@@ -1,7 +1,7 @@
-import { toast } from '@/platform/dialogs'
+import { modal, toast } from '@/platform/dialogs'
 import { scanWithCamera } from '@/platform/scanner'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { queryGoodsInfo, scanByPda, scanCode } from './scanning'
+import { nameMissing, queryGoodsInfo, scanByPda, scanCode } from './scanning'
 
 vi.mock('@/platform/scanner', () => ({ scanWithCamera: vi.fn() }))
 
@@ -45,6 +45,18 @@ test.each([
   })
   expect(await scanCode()).toBe(code)
   expect(toast.value?.text).toBe(notice)
+})
+
+test('goods that were scanned in vain several times are named with the number of scans, in dialogs that differ', async () => {
+  const shown = () => [modal.value?.title, modal.value?.content]
+  const naming = nameMissing('690')
+  for (const barCode of ['690', '691', '690']) void nameMissing(barCode)
+  expect(shown()).toEqual(['扫描的商品没有加入', '请重新扫描：\n690'])
+  modal.value!.answer(true)
+  await vi.waitFor(() => expect(shown()).toEqual(['还有扫描的商品没有加入', '请重新扫描：\n690（2次）\n691']))
+  modal.value!.answer(true)
+  await naming
+  expect(modal.value).toBeUndefined()
 })
 
 test('the hint receives the record of the barcode library, and the user sees the message of a refusal', async () => {

@@ -53,15 +53,25 @@ export async function scanByPda(
 const missing: string[] = []
 let isNaming = false
 
-/** Names scanned goods that were not added. Those that follow while the dialog is open come together in the next one. */
+/** The barcodes, each once, with the number of its scans if there are several: each adds one piece. */
+function countScans(barCodes: string[]): string {
+  const withTimes = (barCode: string) => {
+    const times = barCodes.filter((other) => other === barCode).length
+    return times > 1 ? `${barCode}（${times}次）` : barCode
+  }
+  return [...new Set(barCodes)].map(withTimes).join('\n')
+}
+
+/**
+ * Names scanned goods that were not added. Those that follow while the dialog is open come together in the next one, which
+ * must not look like the same one: it often names the same goods.
+ */
 export async function nameMissing(barCode: string): Promise<void> {
   missing.push(barCode)
   if (isNaming) return
   isNaming = true
-  while (missing.length) {
-    const content = `请重新扫描：\n${missing.splice(0).join('\n')}`
-    await showDialog({ title: '扫描的商品没有加入', content })
-  }
+  for (let title = '扫描的商品没有加入'; missing.length; title = '还有扫描的商品没有加入')
+    await showDialog({ title, content: `请重新扫描：\n${countScans(missing.splice(0))}` })
   isNaming = false
 }
 
