@@ -267,6 +267,47 @@ test('after the reply to an audit was lost, the bill is shown as audited, at the
   await onlyFailedRequests(phone)
 })
 
+test('a saved bill is not reported as a lost connection if the next readings of the page fail', async ({ phone }) => {
+  const { page } = phone
+  const bill = new BillPage(phone)
+  const enter = {
+    [delivery]: async () => {
+      await bill.choosePartner('客户', '滨江建筑劳务队')
+      await bill.addGoods('万向脚轮 3寸')
+    },
+    'pages/stockManage/stockBill/billDisassemble': async () => {
+      await bill.press('生产模板')
+      await bill.press('选择家用工具套装模板')
+      await bill.press('选择')
+      await bill.choose('拆前仓库', '文三路主仓')
+      await bill.choose('拆后仓库', '文三路主仓')
+    },
+    'pages/stockManage/stockBill/billInventoryOrder': async () => {
+      await bill.choose('盘点仓库', '城北分仓')
+      await bill.addGoods('万向脚轮 3寸')
+    },
+  }
+  const readings = /api.*(hmxOrderExtendField|queryTemplateByName|getByMap)/
+  await phone.signIn()
+  // Who reads of a lost connection on the empty page would enter the bill again.
+  await phone.switchOn('open_new_order_after_document_saved')
+  for (const [path, enterBill] of Object.entries(enter)) {
+    await phone.open(path)
+    await enterBill()
+    await phone.settles()
+    await page.evaluate(() => void (messages.length = 0))
+    const failed = page.waitForEvent('requestfailed')
+    await page.route(readings, (route) => route.abort())
+    await bill.press('保存')
+    await failed
+    await phone.showsMessage('成功！')
+    await phone.settles()
+    expect(await page.evaluate(() => messages)).toEqual([expect.stringContaining('成功！')])
+    await page.unroute(readings)
+  }
+  await onlyFailedRequests(phone)
+})
+
 test('a new bill whose reply was lost is in the list below when the user leaves it', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

@@ -10,9 +10,9 @@ const reconnected = () => new Promise((resolve) => addEventListener('online', re
 
 /**
  * Repeats a request that the page needs until it succeeds or the page is closed, with growing pauses that end when the
- * phone is connected again. Only the first failure is shown.
+ * phone is connected again. Only the first failure is shown, or none if it is `silent`.
  */
-export function useRetry() {
+export function useRetry({ silent = false } = {}) {
   let closed = false
   if (getCurrentScope()) onScopeDispose(() => (closed = true))
   return async <T>(send: () => Promise<T>): Promise<T> => {
@@ -21,7 +21,7 @@ export function useRetry() {
         return await send()
       } catch (error) {
         if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
-        if (attempt === 1) showToast(error.message)
+        if (attempt === 1 && !silent) showToast(error.message)
         await Promise.race([wait(delays.askAgain * Math.min(attempt, maxPauseFactor)), reconnected()])
         // The page is closed, so the promise never resolves.
         if (closed) return new Promise<T>(() => undefined)

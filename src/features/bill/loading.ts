@@ -25,7 +25,9 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   const { bill, locked, changed } = state
   const page = usePage<{ id?: string }>()
   const withRetry = useRetry()
-  const getExtendDataList = () => kind.group && withRetry(() => readExtensionFields(kind.group!, state))
+  // They are also read after each save. A failure would then replace the message that the bill has been saved.
+  const withSilentRetry = useRetry({ silent: true })
+  const getExtendDataList = () => kind.group && withSilentRetry(() => readExtensionFields(kind.group!, state))
   const read = (id: string) => getAction<Wire>(`${kind.path}/${requests.read}`, { id }, 'reading')
 
   function show(next: B) {

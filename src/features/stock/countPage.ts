@@ -28,8 +28,9 @@ function beginning(books: BookStock, asked: number): string {
 /** Keeps the current book stock in the lines, while the count can be changed. */
 export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): void {
   const inventoryData = shallowRef<{ books: BookStock; time: string }>()
-  // Without the time of the books, what moves until the count is saved would seem to be counted.
-  const withRetry = useRetry()
+  // Without the time of the books, what moves until the count is saved would seem to be counted. They are also read after
+  // each save, so a failure would replace the message that the count has been saved.
+  const withRetry = useRetry({ silent: true })
 
   async function getByGoods() {
     const asked = Date.now()
