@@ -159,6 +159,12 @@ export const doubtAboutOthersNamed = (products: string[]): string | undefined =>
     ? `本单的材料不足以按生产模板生产${goodsNames(products)}，但仍会计入其成本。如果材料只用于其他成品，请先从明细中删除${goodsNames(products)}。`
     : undefined
 
+/** Nobody has said for which of the products these materials are, such as the insulation that one customer ordered. */
+export const doubtAboutSharedMaterials = (materials: string[]): string | undefined =>
+  materials.length
+    ? `${goodsNames(materials)}不在生产模板中，成本将由本单的全部成品分摊。如果只用于其中一种，请另开领料单，只选该成品。`
+    : undefined
+
 /** Several goods that never had a cost share it by pieces, though a bag of 250 g costs more than one of 50 g. */
 export const doubtAboutEqualParts = (parts: string[], seesCosts: boolean): string | undefined =>
   new Set(parts).size > 1

@@ -335,14 +335,44 @@ export function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
   return products.filter((_, index) => picked.some(({ goods }) => needs[index].has(goods)))
 }
 
+/** Whether materials that no template names are worth about as much as those that are missing. */
+const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
+
+/**
+ * The materials that no template names, such as the insulation of a shed, if different products of a plan share them and
+ * they are worth more than a little waste. Those that replace missing ones are for the products that need these.
+ */
+export function sharedMaterials(lines: ProductionLine[]): string[] {
+  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+  const needs = products.map(needsOf)
+  if (new Set(products.map(({ goodsId }) => goodsId)).size < 2 || needs.some(({ size }) => !size)) return []
+  const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
+  const needed = [...new Set(needs.flatMap((one) => [...one.keys()]))].map((material) => {
+    const number = sumUnits(needs, (one) => one.get(material) ?? 0)
+    const missing = Math.max(0, number - pickedOf(lines, material))
+    return { material, value: costOf(material, number), missing: costOf(material, missing) }
+  })
+  const others = lines.filter(({ side, goodsId }) => side === 'out' && needed.every((one) => one.material !== goodsId))
+  const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
+  const isWaste = worth <= (mostWaste - 1) * sumUnits(needed, ({ value }) => value)
+  if (
+    isWaste ||
+    replaces(
+      worth,
+      sumUnits(needed, ({ missing }) => missing),
+    )
+  )
+    return []
+  return others.map(({ goodsId }) => goodsId)
+}
+
 /**
  * For which part of the pieces the materials that no template names take the place of others; 0 if they are tools. They
  * replace those of which less was picked than of the rest or, if less was picked of all, than the products need.
  */
 function replacedPart(others: number, missingFor: (part: number) => number, mostPicked: number): number {
-  const ratioFor = (part: number) => others / (missingFor(part) || Infinity)
-  const replaced = [mostPicked, 1].find((part) => ratioFor(part) > 0.5 && ratioFor(part) < 2)
-  return replaced ?? (mostPicked ? 0 : ratioFor(1))
+  const replaced = [mostPicked, 1].find((part) => replaces(others, missingFor(part)))
+  return replaced ?? (mostPicked ? 0 : others / (missingFor(1) || Infinity))
 }
 
 /**

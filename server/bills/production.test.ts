@@ -1148,7 +1148,7 @@ test.each([
   }))
   const materials = [line(wood, 20, 0), line(screws, 80, 0), line(cloth, 5, 0), line(clamp, 2, 0)]
   const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), ...materials)
-  const taken = (await audited(pickings, sent)).hmxClaimMaterialOrderInfoList
+  const taken = (await audited(pickings, sent, undefined, { compulsory: 1 })).hmxClaimMaterialOrderInfoList
   await giveBack(taken.slice(products.length), [0, 0, 0, back])
   await audited(receipts, received(...products), 'productReceiveOrderPage')
   expect([...[table, chair, cushion].map((one) => stockOf(one, '2').costPrice), inProduction()]).toEqual([...costs, 0])
@@ -1457,6 +1457,25 @@ test('a picking asks before several products without a template share its materi
   await pick(tables)
   await addTemplate(chair, { [wood]: 2 })
   await pick(tables, chairs)
+})
+
+test('a picking asks before different products share a material that only one customer ordered', async () => {
+  const [wool, shed, bed] = ['保温棉', '工具房', '种植箱'].map((name) => shop.addGoods(name))
+  openingOf(wool, '1', 50, 900)
+  await addTemplate(shed, { [wood]: 20 })
+  await addTemplate(bed, { [wood]: 2, [screws]: 20 })
+  const [sheds, beds] = await linesOfPlan(line(shed, 2, 0), line(bed, 2, 0))
+  const pick = (made: object[], ...materials: object[]) => audited(pickings, picked(...named(...made), ...materials))
+  const standard = [line(wood, 44, 0), line(screws, 40, 0)]
+  const question = '保温棉不在生产模板中，成本将由本单的全部成品分摊'
+  await expect(pick([sheds(), beds()], ...standard, line(wool, 20, 0))).rejects.toThrow(question)
+  await pick([sheds(), beds()], ...standard, line(wool, 2, 0))
+  await pick([sheds()], line(wool, 20, 0))
+  for (const made of [sheds(), beds()])
+    await audited(receipts, received(made), 'productReceiveOrderPage', { compulsory: 1 })
+  // The 2 m² that are worth no more than a little waste are shared.
+  const costs = [shed, bed].map((goods) => stockOf(goods, '2').costPrice)
+  expect(costs).toEqual([(800 + 32 + 360) / 2, (100 + 4) / 2])
 })
 
 test('a picking for a special order asks if it also names tables, but not if it is for some of these in whole packs', async () => {

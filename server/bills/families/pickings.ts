@@ -4,13 +4,13 @@ import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
-import { doubtAboutEqualProducts, doubtAboutOthersNamed } from '../checks'
+import { doubtAboutEqualProducts, doubtAboutOthersNamed, doubtAboutSharedMaterials } from '../checks'
 import { returnsIn } from '../execution'
 import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
-import { doubtfulProducts, withFormerShares, withShares } from '../pickedMaterials'
+import { doubtfulProducts, sharedMaterials, withFormerShares, withShares } from '../pickedMaterials'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
@@ -80,7 +80,8 @@ export default defineFamily<Picking>({
       withoutCost: [],
       doubt:
         doubtAboutEqualProducts(withoutTemplate.map(({ goodsId }) => goodsId)) ??
-        doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)),
+        doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
+        doubtAboutSharedMaterials(sharedMaterials(lines)),
     }
   },
   headToReply,
