@@ -176,6 +176,8 @@ export interface Picked {
   coverage: Map<string, Coverage>
   /** Whether all pieces share the materials, since these are too few by the template or have been replaced. */
   isShared: boolean
+  /** Whether materials that no template names have taken the place of others. */
+  hasReplaced: boolean
   /** Whether all its materials have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
   isComplete: boolean
 }
@@ -471,6 +473,7 @@ export function pickedWith(
           others: othersOf[index],
           coverage,
           isShared: replaced > 0 || isTooLittle,
+          hasReplaced: replaced > 0,
           isComplete: materials.filter(takes).every((one) => one.value || hasKnownCost(one.goods)),
         },
       ]

@@ -1396,6 +1396,31 @@ test.each([0, 30])(
   },
 )
 
+test.each([
+  { picked: 'sheds', received: 'sheds' },
+  { picked: 'sheds', received: 'kennels' },
+  { picked: 'kennels', received: 'sheds' },
+  { picked: 'kennels', received: 'kennels' },
+])('sheds of cypress leave the boards to the kennels of their plan: %o first', async (first) => {
+  const [shed, kennel, wall, board, paint, cypress] = ['工具房', '狗屋', '墙板', '企口板', '油漆', '柏木板'].map(
+    (name) => shop.addGoods(name),
+  )
+  const prices = Object.entries({ [wall]: 150, [board]: 10, [paint]: 42, [cypress]: 13 })
+  for (const [material, price] of prices) openingOf(material, '1', 1000, 1000 * price)
+  await addTemplate(shed, { [wall]: 6, [board]: 20 })
+  await addTemplate(kennel, { [board]: 15, [paint]: 2 })
+  const [sheds, kennels] = await linesOfPlan(line(shed, 3, 0), line(kennel, 10, 0))
+  const pickSheds = () => audited(pickings, picked(...named(sheds()), line(wall, 18, 0), line(cypress, 60, 0)))
+  const pickKennels = () => audited(pickings, picked(...named(kennels()), line(board, 150, 0), line(paint, 20, 0)))
+  const receive = (made: object) => audited(receipts, received(made), 'productReceiveOrderPage')
+
+  const [pickFirst, pickNext] = first.picked === 'sheds' ? [pickSheds, pickKennels] : [pickKennels, pickSheds]
+  await pickFirst()
+  await pickNext()
+  for (const made of first.received === 'sheds' ? [sheds, kennels] : [kennels, sheds]) await receive(made())
+  expect([shed, kennel].map((goods) => stockOf(goods, '2').costPrice)).toEqual([1160, 234])
+})
+
 test('the audit asks if products cost much more than the former ones, since pickings name more than one day', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const pick = (open: number) =>

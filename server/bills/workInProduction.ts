@@ -71,6 +71,8 @@ interface Planned {
   named: number
   /** How much of each material one piece needs. */
   needs: Map<string, number>
+  /** Which part of that others have replaced in its own pickings, such as the cypress that a customer chose for his shed. */
+  replaced: Map<string, number>
   /** The value of materials that no template names, less what typed costs have taken beyond the materials. */
   others: number
   /** What the received pieces cost on average; 0 if there are none. */
@@ -213,6 +215,13 @@ function inProductionFor(
     const coverage = [...materialIds].map((material) =>
       ownPickings.map((one, which) => one.coverage.get(material) ?? covered[which]),
     )
+    const picked = typicalNumber(coverage, ({ pieces }) => pieces)
+    const replaced = new Map<string, number>()
+    if (ownPickings.some(({ hasReplaced }) => hasReplaced))
+      for (const [material, need] of needs) {
+        const own = sumUnits(ownPickings, (one) => one.materials.get(material)?.need ?? 0)
+        replaced.set(material, positive(1 - own / (need * Math.min(number, picked) || 1)))
+      }
     const receipts = receiptsOf(planId, id, isAuditedAgain).map((call) => {
       // Receipts of older versions have not noted what they have taken.
       function estimated(): Taken {
@@ -244,9 +253,10 @@ function inProductionFor(
     return {
       id,
       open: number - received,
-      picked: Math.round(typicalNumber(coverage, ({ pieces }) => pieces)) - received,
+      picked: Math.round(picked) - received,
       named: named - received,
       needs: new Map([...needs.keys()].map((material) => [material, restOf(material)])),
+      replaced,
       others:
         sumUnits(ownPickings, ({ others }) => others) -
         sumUnits(receipts, ({ value, taken }) => value - valueOf(taken)) -
@@ -332,9 +342,11 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     let [needed, byTemplate, isComplete] = [0, 0, product.isComplete]
     for (const [id, perPiece] of needs) {
       if (isService(id)) continue
+      const takenBy = (one: Planned) =>
+        ((one === product ? perPiece : one.needs.get(id)) ?? 0) * (1 - (one.replaced.get(id) ?? 0))
       const needOf = (piecesOf: (one: Planned) => number) =>
-        sumUnits(lines, (one) => positive(piecesOf(one)) * ((one === product ? perPiece : one.needs.get(id)) ?? 0))
-      const [ofCovered, ofOwed] = [covered * perPiece, owedPieces * perPiece]
+        sumUnits(lines, (one) => positive(piecesOf(one)) * takenBy(one))
+      const [ofCovered, ofOwed] = [covered * takenBy(product), owedPieces * perPiece]
       const [ofAllCovered, ofAllOpen] = [needOf(coveredOf), needOf(({ open }) => open)]
       const { need: left, value } = materials.get(id) ?? { need: 0, value: 0 }
       // What is left of a former template goes to the last pieces.
