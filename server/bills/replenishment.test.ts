@@ -122,6 +122,10 @@ test('a saved bill that will execute an order does not count in addition to the 
     const calling = { side, callDocumentId: lines[0].id, callDocumentType: String(order) }
     shop.save(kind, bill(partner, [line(nails, 8, 2, calling)]))
     expect(await analysed(both)).toMatchObject([{ suggestPurchaseNumber: 15 }])
+    // Together with the first, this bill moves 5 more than were ordered.
+    const surplus = shop.save(kind, bill(partner, [line(nails, lines[0].number * lines[0].unitScale - 3, 2, calling)]))
+    expect(await analysed(both)).toMatchObject([{ suggestPurchaseNumber: side === 'in' ? 10 : 20 }])
+    shop.command(surplus.id, commandCodes.cancel)
   }
 })
 

@@ -72,15 +72,18 @@ const queries = {
     GROUP BY goods`,
   /**
    * The open quantity of orders that saved bills will execute. It is part of both the pending and the ordered quantity.
+   * Several bills can bring more than their order has left.
    */
-  countedTwice: `SELECT pending.goods,
-      sum(iif(pending.side = 'out', -1, 1) * min(pending.number, max(0, ordered.number - ordered.executed))) AS number
-    FROM line AS pending INDEXED BY line_source CROSS JOIN line AS ordered ON ordered.id = pending.source
-    WHERE pending.source > 0 AND pending.status = ${billStatus.saved}
-      AND (ordered.kind, pending.kind) IN (VALUES ${executingKinds})
-      AND ordered.status = ${billStatus.audited} AND ordered.execution = ${execution.open}
-      AND ${inPlaces('pending.storehouse')} AND ${inPlaces('ordered.storehouse')}
-    GROUP BY pending.goods`,
+  countedTwice: `SELECT goods, sum(iif(side = 'out', -1, 1) * min(pending, open)) AS number FROM (
+      SELECT pending.goods, pending.side, sum(pending.number) AS pending,
+        max(0, ordered.number - ordered.executed) AS open
+      FROM line AS pending INDEXED BY line_source CROSS JOIN line AS ordered ON ordered.id = pending.source
+      WHERE pending.source > 0 AND pending.status = ${billStatus.saved}
+        AND (ordered.kind, pending.kind) IN (VALUES ${executingKinds})
+        AND ordered.status = ${billStatus.audited} AND ordered.execution = ${execution.open}
+        AND ${inPlaces('pending.storehouse')} AND ${inPlaces('ordered.storehouse')}
+      GROUP BY ordered.id)
+    GROUP BY goods`,
 }
 
 /** Returns a function for the quantities of a goods in basic units, with the one that is missing. */
