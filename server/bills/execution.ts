@@ -507,7 +507,10 @@ export function returnsIn(bill: StoredBill) {
 }
 
 /** A called-in line as the phone sends it. Its unit is that of the request. */
-type SentCall = Pick<BillLine, 'number' | 'callDocumentId' | 'attributeOrderInfoRequest'> & {
+type SentCall = Pick<
+  BillLine,
+  'goodsId' | 'number' | 'callDocumentId' | 'callDocumentType' | 'attributeOrderInfoRequest'
+> & {
   calledBefore?: number
   calledRevision?: number
   enteredScale?: number
@@ -524,6 +527,27 @@ function exceedsCells(id: string, own: Partial<SentCall>[], others: ExecutingLin
     )
     return wanted > 0 && taken > 0 && wanted + taken > number
   })
+}
+
+/**
+ * Names the goods of lines that were deleted from their bill since the phone called them in, as when the goods of a receipt
+ * were picked anew while its return was typed. No later question can find that bill.
+ */
+export function linesDeletedSince(kind: number, lines: (Partial<SentCall> & { id: string })[]): string[] {
+  const sourceKind = sourceKindOf(kind)
+  const deleted = lines.filter(
+    ({ callDocumentId, callDocumentType, calledBefore }) =>
+      callDocumentId &&
+      calledBefore !== undefined &&
+      Number(callDocumentType) === sourceKind &&
+      !lineRowWithId(callDocumentId),
+  )
+  const names = [...new Set(deleted.map(({ goodsId }) => goodsName(goodsId!)))]
+  return names.length
+    ? [
+        `调用的${billKinds[sourceKind!].name}在调用后有修改，其中的${names.join('、')}已被删除或重新选择，请核对本单是否也要更改。`,
+      ]
+    : []
 }
 
 /**

@@ -851,6 +851,29 @@ test.each([
   }
 })
 
+test.each([
+  ['采购退货', '采购入库'],
+  ['采购订单', '销售订单'],
+  ['生产计划', '销售订单'],
+])('%s: who has called in a %s whose goods are picked anew before he saves is asked', async (name, source) => {
+  const [, { before, enter }] = calledIn(source, [name])
+  await booksAfter(
+    true,
+    async (shop, id) => {
+      const { editor } = await enter(name, id, shop)
+      shop.command(id, commandCodes.unaudit)
+      const stored = bills.get<Trade>(id)!
+      shop.save(stored.kind, { ...stored, lines: stored.lines.map((one) => ({ ...one, id: '' })) })
+      shop.command(id, commandCodes.audit)
+      await editor.confirmSave()
+      await settled()
+      expect(messages.join()).toContain(`${billKinds[stored.kind].name}在调用后有修改`)
+      expect(editor.bill.value.status).toBe(billStatus.saved)
+    },
+    (shop) => before!(name, shop),
+  )
+})
+
 test('who calls in the same receipt each week, to buy the same again, is not asked', async () => {
   const [, { before, enter }] = calledIn('采购入库', ['采购入库'])
   await booksAfter(

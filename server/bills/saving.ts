@@ -14,7 +14,7 @@ import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, goodsName, refuseShort } from './checks'
 import { quantitiesMoved } from './countDoubts'
-import { deletedSourcesOf, linesCalledSince, revisionsOf, sourcesOf } from './execution'
+import { deletedSourcesOf, linesCalledSince, linesDeletedSince, revisionsOf, sourcesOf } from './execution'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { formerLines } from './goodsLines'
 import { logStep, nameOfUser } from './processLog'
@@ -184,11 +184,15 @@ function storedFor(
 type CalledLine = Pick<BillLine, 'id'> & Partial<Pick<BillLine, 'calledBefore' | 'rebateBefore'>>
 type SentCalls = Pick<AnyBill, 'lines'> & { rebate?: number }
 
-/** Asks before a bill takes goods or a rebate that others have taken since the page called them in. */
+/** Asks before a bill takes goods or a rebate that others have taken, or deleted, since the page called them in. */
 function refuseCalledSince({ member }: Call, kind: number, { rebate, lines }: SentCalls, ownBill?: string): void {
   // Who may not see costs enters no rebate on purchases, and must not learn from the question what is left of one.
   const typed = billKinds[kind].trade === 'buys' && !seesCosts(member) ? 0 : rebate
-  const doubts = [...linesCalledSince(kind, lines, ownBill), ...rebatesTakenSince(kind, typed, lines, ownBill)]
+  const doubts = [
+    ...linesDeletedSince(kind, lines),
+    ...linesCalledSince(kind, lines, ownBill),
+    ...rebatesTakenSince(kind, typed, lines, ownBill),
+  ]
   if (doubts.length) throw new Refusal(doubts.join('\n'), refusalCodes.calledSince)
 }
 
