@@ -45,6 +45,7 @@ const unitScales: Record<string, Record<string, number>> = {
   length: { mm: 1, 毫米: 1, 厘: 1, cm: 10, 厘米: 10, 公分: 10, 寸: 25, m: 1000, 米: 1000 },
   weight: { g: 1, 克: 1, 斤: 500, kg: 1000, 公斤: 1000, 千克: 1000 },
   volume: { ml: 1, 毫升: 1, l: 1000, 升: 1000 },
+  cup: { oz: 1, 盎司: 1 },
   section: { 平方毫米: 1, 平方: 1, 平: 1, 方: 1 },
   power: { w: 1, 瓦: 1, kw: 1000 },
   voltage: { v: 1, 伏: 1 },

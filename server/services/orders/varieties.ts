@@ -7,7 +7,8 @@ import { colours, type Matcher, type NamedGoods } from './matching'
  * colour, a size or another word that distinguishes goods of the same name.
  */
 
-const sizeUnit = '(?:平方|毫[米升]|厘米|公[分斤]|[米寸码目号瓦克斤升位线厘孔段度]|[mck]?[mg]|ml|l|w)(?![a-z])'
+const sizeUnit =
+  '(?:平方|毫[米升]|厘米|公[分斤]|千克|盎司|[米寸码目号瓦克斤升位线厘孔段度抽层芯]|[mck]?[mg]|ml|l|cc|oz|[wva])(?![a-z])'
 
 /**
  * Regular expressions of the kinds of varieties. A variety replaces only one of its own kind: a colour leaves the size.
