@@ -556,8 +556,8 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     if (!change || divided.has(place)) return []
     const [goodsId, storehouse, color = '', size = ''] = place.split('/')
     const isPrompt = !isNew || (change < 0 && !isLate)
-    const since = isPrompt ? date : daysAfter(date, -daysUntilEntry)
-    function correctedIn(storehouse: string, kind: number) {
+    const earliest = daysAfter(date, -daysUntilEntry)
+    function correctedIn(storehouse: string, kind: number, since = isPrompt ? date : earliest) {
       const parameters = [Number(id), goodsId, kind, since, storehouse, color, size, bill.count ?? '']
       const rows = corrections.all(...parameters) as unknown as Correction[]
       const found = rows.filter((row) => includesBill(row, change, [goodsId, storehouse, color, size]))
@@ -568,7 +568,12 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
         return { goodsId, number, kind, pieces, takesMore, isPart }
       })
     }
-    if (change < 0) return correctedIn(storehouse, loss)
+    if (change < 0) {
+      const losses = correctedIn(storehouse, loss)
+      if (losses.length || !isNew || billKind !== transfer) return losses
+      // Transfers are often entered late, too, but there are so many that only the exact quantity tells.
+      return correctedIn(storehouse, loss, earliest).filter(({ pieces }) => pieces === change)
+    }
     const surplus = correctedIn(storehouse, overflow)
     if (!isTakenBack || isNumbered(goodsId)) return surplus
     // Also in the warehouses for which a sale can be entered again, if as many pieces are missing there.
