@@ -544,6 +544,8 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     if (isNumbered(goodsId)) return change > 0 && !fromCustomers.includes(billKind) && hasFound(id, goodsId)
     // About such bills of the day of the count, `likelyDifferences` decides.
     if (change < Math.min(pieces, 0) && date > preAuditTime.slice(0, 10)) return false
+    // Cartons are of one size, so that the next one says nothing about that which came before the count.
+    if (change > 0 && change === pieces && !fromCustomers.includes(billKind)) return true
     return !formerBill.get(id, goodsId, change, pieces, storehouse, color, size, Number(enteredLate.includes(billKind)))
   }
   const places = Object.keys({ ...before, ...after })

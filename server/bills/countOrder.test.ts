@@ -355,6 +355,25 @@ test.each([
   },
 )
 
+test.each([
+  { kind: receipt, asks: true },
+  { kind: billTypes.otherIn, asks: true },
+  { kind: billTypes.salesReturn, asks: false },
+])('after a carton that a count has not found, the next bill with as many pieces is asked about: %o', async (step) => {
+  const { shop, drills, enter } = shopWithDrills()
+  vi.setSystemTime('2026-12-30T10:00')
+  await confirmCount(shop, [drills], 112)
+  vi.setSystemTime('2026-12-30T12:00')
+  const next = enter(receipt, 12, 'in')
+  expect(() => shop.command(next, audit)).toThrow('调整')
+  shop.command(next, audit, { compulsory: true })
+  vi.setSystemTime('2026-12-30T13:00')
+  const late = enter(step.kind, 12, 'in')
+  const enterIt = () => shop.command(late, audit)
+  if (step.asks) expect(enterIt).toThrow('调整')
+  else expect(enterIt).not.toThrow()
+})
+
 test('an audit asks about all that is doubtful in one question', async () => {
   const shop = createBusiness()
   const [partner, drills] = [shop.addPartner('甲'), shop.addGoods('钻头')]
