@@ -357,14 +357,8 @@ export function sharedMaterials(lines: ProductionLine[]): string[] {
   const others = lines.filter(({ side, goodsId }) => side === 'out' && needed.every((one) => one.material !== goodsId))
   const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
   const isWaste = worth <= (mostWaste - 1) * sumUnits(needed, ({ value }) => value)
-  if (
-    isWaste ||
-    replaces(
-      worth,
-      sumUnits(needed, ({ missing }) => missing),
-    )
-  )
-    return []
+  const missing = sumUnits(needed, (one) => one.missing)
+  if (isWaste || replaces(worth, missing)) return []
   return others.map(({ goodsId }) => goodsId)
 }
 
