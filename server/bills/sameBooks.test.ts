@@ -1500,6 +1500,11 @@ test.each(Object.values(invoiceWay).filter((way) => way !== invoiceWay.none))(
 /** What somebody else corrects in the units of new goods, and the unit that has been picked on an open page. */
 const correctedUnits = [
   { picked: '12', corrected: [units[0], { ...units[1], scale: 10 }], refusal: '“箱”的换算比例已更改' },
+  {
+    picked: '12',
+    corrected: [units[0], { ...units[1], unit: '旧箱' }, { ...units[1], id: '10', scale: 10 }],
+    refusal: '“箱”的换算比例已更改，请删除该商品后重新选择',
+  },
   { picked: '1', corrected: [{ ...units[0], unit: '包' }, units[1]], refusal: '基本单位已由“个”改为“包”' },
 ]
 
