@@ -330,6 +330,38 @@ test('a new bill whose reply was lost is in the list below when the user leaves 
   await onlyFailedRequests(phone)
 })
 
+test('a list that could not be read again after a bill was saved says so above its rows', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open('pages/baobiao/documentInquiry/salesDocuments')
+  const newest = phone.rows().first()
+  const before = await newest.innerText()
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('万向脚轮 3寸')
+  // The order is stored, and nothing gets through from then on.
+  await page.route('**/hmxSaleOrder/add*', async (route) => {
+    await route.fetch()
+    await page.route('**/api/**', (route) => route.abort())
+    await route.abort()
+  })
+  await bill.press('保存')
+  await phone.showsMessage('无法连接服务器')
+  await bill.press('返回')
+  await page.getByRole('dialog').getByRole('button').last().click()
+  const note = phone.button('列表没有更新，点此刷新')
+  await note.waitFor()
+  expect(await newest.innerText()).toBe(before)
+  expect((await note.boundingBox())!.y).toBeLessThan((await newest.boundingBox())!.y)
+
+  await page.unrouteAll()
+  await note.click()
+  await expect.poll(() => newest.innerText()).not.toBe(before)
+  expect(await note.isVisible()).toBe(false)
+  await onlyFailedRequests(phone)
+})
+
 test('who leaves a new bill whose reply was lost, or reloads the application, learns that it may be stored', async ({
   phone,
 }) => {
