@@ -187,7 +187,7 @@ export const hasKnownCost = (id: string) =>
 
 /** A little more or less than the templates say is waste, or thrift. */
 export const mostWaste = 1.05
-const mostThrift = 0.8
+export const mostThrift = 0.8
 
 /** The materials of a picking. `needs` is empty if its products share all of them. */
 function materialsOf(id: string, needs: Map<string, number>[]): Material[] {

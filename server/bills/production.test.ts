@@ -1421,6 +1421,34 @@ test.each([
   expect([shed, kennel].map((goods) => stockOf(goods, '2').costPrice)).toEqual([1160, 234])
 })
 
+test.each([
+  { days: ['glass', 'acrylic'], costs: [32, 36] },
+  { days: ['acrylic', 'glass'], costs: [36, 32] },
+  { days: ['museum', 'museum'], costs: [64, 64] },
+  { days: ['glass', 'museum'], costs: [32, 64] },
+])('small frames of $days leave the glass to the large ones', async ({ days, costs }) => {
+  const prices = { moulding: 12, glass: 8, acrylic: 12, museum: 40 }
+  const ids = Object.fromEntries(Object.keys(prices).map((name) => [name, shop.addGoods(name)]))
+  for (const [name, price] of Object.entries(prices)) openingOf(ids[name], '1', 1000, 1000 * price)
+  const [small, large] = ['小框', '大框'].map((name) => shop.addGoods(name))
+  await addTemplate(small, { [ids.moulding]: 2, [ids.glass]: 1 })
+  await addTemplate(large, { [ids.moulding]: 3, [ids.glass]: 2 })
+  const [ofSmall, ofLarge] = await linesOfPlan(line(small, 40, 0), line(large, 10, 0))
+  const pick = (made: object, ...materials: object[]) => audited(pickings, picked(...named(made), ...materials))
+  const receive = async (made: object) => {
+    const { id } = await audited(receipts, received(made), 'productReceiveOrderPage', { compulsory: 1 })
+    return fromUnits(bookedMoves(id)[0].value)
+  }
+
+  const values: number[] = []
+  for (const glass of days) {
+    await pick(ofSmall(20), line(ids.moulding, 40, 0), line(ids[glass], 20, 0))
+    await pick(ofLarge(5), line(ids.moulding, 15, 0), line(ids.glass, 10, 0))
+    values.push(await receive(ofSmall(20)), await receive(ofLarge(5)))
+  }
+  expect(values).toEqual([20 * costs[0], 5 * 52, 20 * costs[1], 5 * 52])
+})
+
 test('the audit asks if products cost much more than the former ones, since pickings name more than one day', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const pick = (open: number) =>

@@ -14,6 +14,7 @@ import {
   alsoPicked,
   hasKnownCost,
   isService,
+  mostThrift,
   mostWaste,
   pickedWith,
   templateNeeds,
@@ -216,12 +217,6 @@ function inProductionFor(
       ownPickings.map((one, which) => one.coverage.get(material) ?? covered[which]),
     )
     const picked = typicalNumber(coverage, ({ pieces }) => pieces)
-    const replaced = new Map<string, number>()
-    if (ownPickings.some(({ hasReplaced }) => hasReplaced))
-      for (const [material, need] of needs) {
-        const own = sumUnits(ownPickings, (one) => one.materials.get(material)?.need ?? 0)
-        replaced.set(material, positive(1 - own / (need * Math.min(number, picked) || 1)))
-      }
     const receipts = receiptsOf(planId, id, isAuditedAgain).map((call) => {
       // Receipts of older versions have not noted what they have taken.
       function estimated(): Taken {
@@ -248,6 +243,22 @@ function inProductionFor(
       for (const [material, need, value] of taken.owed) add(used, material, need * paidPart, value * paidPart)
     }
     for (const [material, { need, value }] of used) if (material) add(materials, material, -need, -value)
+    // What the pickings have brought for the pieces that are still in production tells whether these are made of other
+    // materials, such as the last ones after the boards ran out.
+    const rest = Math.min(number, picked) - received
+    const [pieces, isUsed] = rest >= piece ? [rest, 1] : [Math.min(number, picked), 0]
+    const lacking = [...needs].map(([material, need]) => {
+      const own = sumUnits(ownPickings, (one) => one.materials.get(material)?.need ?? 0)
+      const left = positive(own - isUsed * (used.get(material)?.need ?? 0))
+      const part = positive(1 - left / (need * pieces || 1))
+      return { material, part, value: part > 1 - mostThrift ? part * need * pieces * (prices.get(material) ?? 0) : 0 }
+    })
+    // Others can be worth many times as much, such as museum glass.
+    const valueLacking = sumUnits(lacking, ({ value }) => value)
+    const hasReplaced =
+      ownPickings.some((one) => one.hasReplaced) ||
+      (valueLacking > 0 && sumUnits(ownPickings, ({ others }) => others) > valueLacking / 2)
+    const replaced = new Map(hasReplaced ? lacking.map(({ material, part }) => [material, part]) : [])
     const restOf = (material: string) =>
       needOfRest(material, ownPickings, covered, used.get(material)?.need ?? 0, received)
     return {
