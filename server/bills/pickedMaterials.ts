@@ -342,7 +342,8 @@ const replaces = (others: number, missing: number) => others > missing / 2 && ot
 
 /**
  * The materials that no template names, such as the insulation of a shed, if different products of a plan share them and
- * they are worth more than a little waste. Those that replace missing ones are for the products that need these.
+ * they are worth more than a little waste. Those that replace missing ones are for the products that need these, if it is
+ * clear which these are.
  */
 export function sharedMaterials(lines: ProductionLine[]): string[] {
   const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
@@ -351,7 +352,11 @@ export function sharedMaterials(lines: ProductionLine[]): string[] {
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
   const needed = [...new Set(needs.flatMap((one) => [...one.keys()]))].map((material) => {
     const number = sumUnits(needs, (one) => one.get(material) ?? 0)
-    const missing = Math.max(0, number - pickedOf(lines, material))
+    const picked = pickedOf(lines, material)
+    // If several products need it, nobody knows which of them has the rest.
+    const isOfOne =
+      new Set(products.filter((_, index) => needs[index].has(material)).map(({ goodsId }) => goodsId)).size < 2
+    const missing = picked && !isOfOne ? 0 : Math.max(0, number - picked)
     return { material, value: costOf(material, number), missing: costOf(material, missing) }
   })
   const others = lines.filter(({ side, goodsId }) => side === 'out' && needed.every((one) => one.material !== goodsId))

@@ -1531,6 +1531,19 @@ test('a picking asks before different products share a material that only one cu
   expect(costs).toEqual([(800 + 32 + 360) / 2, (100 + 4) / 2])
 })
 
+test('a picking asks if a material takes the place of a part of another one that different products need', async () => {
+  const [glass, acrylic, small, large] = ['玻璃', '亚克力', '小框', '大框'].map((name) => shop.addGoods(name))
+  openingOf(glass, '1', 100, 800)
+  openingOf(acrylic, '1', 100, 1200)
+  await addTemplate(small, { [screws]: 2, [glass]: 1 })
+  await addTemplate(large, { [screws]: 4, [glass]: 2 })
+  const [ofSmall, ofLarge] = await linesOfPlan(line(small, 10, 0), line(large, 5, 0))
+  const pick = (...materials: object[]) =>
+    audited(pickings, picked(...named(ofSmall(), ofLarge()), line(screws, 40, 0), ...materials))
+  await expect(pick(line(glass, 10, 0), line(acrylic, 10, 0))).rejects.toThrow('亚克力不在生产模板中')
+  await pick(line(acrylic, 20, 0))
+})
+
 test('a picking for a special order asks if it also names tables, but not if it is for some of these in whole packs', async () => {
   await addTemplate(table, { [wood]: 4, [screws]: 16 })
   const bench = shop.addGoods('长凳')
