@@ -2,6 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
 import { hasSerialNumbers } from '@rules/goods/record'
+import { isOn } from '../access/books'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { daysAfter, daysAgo } from '../core/time'
@@ -215,6 +216,17 @@ function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): 
   if (partlyEmpty.length)
     doubts.push(
       `${listed(partlyEmpty, '种商品', 100)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量。`,
+    )
+
+  // The next receipt would share its value with them, so that no sale would ask for their cost. Goods that are in stock
+  // without a cost have a receipt whose price may follow.
+  const unpriced = Object.keys(findings).filter((id) => {
+    const { book, cost, missing, surplus } = findings[id]
+    return book <= 0 && surplus.number > missing.number && toUnits(cost) <= 0
+  })
+  if (unpriced.length && !isOn('allow_zero_cost'))
+    doubts.push(
+      `${named(unpriced)}没有成本价，盘盈的数量将以成本价0入库。如果不是免费所得，请先在商品资料中录入预设进价。`,
     )
 
   const unknown = Object.entries(findings).flatMap(([id, { surplus }]) =>

@@ -18,6 +18,7 @@ import { startSession } from '../access/users'
 import { createApp } from '../app'
 import { stockOf } from '../ledger/stock'
 import { attributes } from '../records/attributes'
+import { goods as goodsRecords } from '../records/goods'
 import { bill, createBusiness, line } from '../testing'
 
 const { count, receipt, delivery } = billTypes
@@ -547,3 +548,31 @@ test.each([
     expect(stockOf(nails, '1').number).toBe(left)
   },
 )
+
+test('goods that a stock count finds are asked about until their cost is known', async () => {
+  const shop = createBusiness()
+  const [plugs, partner] = [shop.addGoods('耳塞'), shop.addPartner('甲')]
+  const app = createApp('')
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
+  onTestFinished(watch(modal, (question) => question?.answer(false), { flush: 'sync' }))
+  const { id } = await shop.ask(`POST ${billKinds[count].path}/add`, {
+    hmxStorehouseId: '1',
+    hmxCheckOrderInfoList: [{ goodsId: plugs, number: 50, unitId: '1' }],
+  })
+  const { editor } = await open<Page>(billKinds[count].page, { id }, StockCount)
+  await editor.updateOrder(preAudit)
+  expect([messages.at(-1), editor.bill.value.status]).toEqual([
+    expect.stringContaining('耳塞没有成本价'),
+    billStatus.saved,
+  ])
+
+  goodsRecords.change(plugs, { goodsManyNorms: [{ id: '1', unit: '个', scale: 1, presetBidPrice: 2 }] } as never)
+  await editor.updateOrder(preAudit)
+  expect(editor.bill.value.status).toBe(preAudited)
+  await shop.ask(`GET ${billKinds[count].path}/audit`, { id })
+  shop.command(shop.save(receipt, bill(partner, [line(plugs, 10, 2, { side: 'in' })])).id, commandCodes.audit, {
+    compulsory: true,
+  })
+  expect(stockOf(plugs, '1')).toMatchObject({ number: 60, costPrice: 2 })
+})

@@ -998,7 +998,8 @@ test('who counts goods that somebody else has counted meanwhile is asked, since 
   }
   const preAudit = (one: object) => shop.send(`GET ${counts}/preAudit`, one)
   const [first, second, third] = [await enter(nails), await enter(nails), await enter(nails)]
-  const others = [await enter(shop.addGoods('螺丝')), await enter(nails, '2')]
+  const screws = shop.addGoods('螺丝', { goodsManyNorms: [{ id: '1', unit: '个', scale: 1, presetBidPrice: 2 }] })
+  const others = [await enter(screws), await enter(nails, '2')]
   expect(await preAudit(first)).toMatchObject({ success: true })
   const refused = { code: refusalCodes.doubtfulCount, message: expect.stringContaining('数量不会相加') }
   expect(await preAudit(second)).toMatchObject(refused)
