@@ -402,13 +402,17 @@ test('goods that are scanned before an order has brought its customer into the d
 }) => {
   const { page } = phone
   await phone.signIn()
+  const bill = new BillPage(phone)
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.addGoods('砂纸 80目')
+  const orderNumber = await bill.saveAndAudit()
   // Then prices depend on the customer, who must be chosen first.
   await phone.switchOn('enable_price_tracking')
   await phone.open(delivery)
   const release = await holdBack(page, '**/hmxSaleOrder/getOrderById*')
-  await new BillPage(phone).choose('调单', '调用销售订单')
-  await phone.settles()
-  await phone.rows().first().click()
+  await bill.choose('调单', '调用销售订单')
+  await page.getByText(orderNumber).filter({ visible: true }).click()
   const asked = page.waitForRequest('**/hmxSaleOrder/getOrderById*')
   await phone.press('选择单据')
   await asked
