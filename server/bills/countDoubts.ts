@@ -226,7 +226,7 @@ function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): 
   })
   if (unpriced.length && !isOn('allow_zero_cost'))
     doubts.push(
-      `${named(unpriced)}没有成本价，盘盈的数量将以成本价0入库。如果不是免费所得，请先在商品资料中录入预设进价。`,
+      `${named(unpriced)}没有成本价，盘盈的数量将以成本价0入库。如果不是免费所得，请先在商品资料中录入预设进价（需有查看成本价的权限）。`,
     )
 
   const unknown = Object.entries(findings).flatMap(([id, { surplus }]) =>
