@@ -52,6 +52,9 @@ const isFinerThanCents = (price: number): boolean => price !== round(price, 2)
  */
 export const isTooSmallToRound = (price: number): boolean => Math.abs(price) < 0.5 && isFinerThanCents(price)
 
+/** The decimals of a unit price. One of a few cents needs more: 3000 leaflets at 0.035 are 105.00, not 120.00. */
+export const placesOfPrice = (price: unknown, places: number) => (isTooSmallToRound(round(price, 4)) ? 4 : places)
+
 /** Rounds a unit price, unless it is too small for that. */
 export const roundUnitPrice = (price: number, places: number): number =>
   round(price, isTooSmallToRound(price) ? 12 : places)

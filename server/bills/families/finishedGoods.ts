@@ -1,6 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
-import { fixed, round } from '@rules/exact'
-import { isTooSmallToRound } from '@rules/goods/units'
+import { fixed } from '@rules/exact'
+import { placesOfPrice } from '@rules/goods/units'
 import { fromUnits, toUnits } from '../../ledger/units'
 import { seesCosts } from '../../access/books'
 import type { Call } from '../../core/api'
@@ -54,7 +54,7 @@ function doubtAboutCosts(
     usual > 0 && (value > mostUnusual * usual || value < usual / mostUnusual)
   const costOf = (value: number, { number }: ProductionLine) => {
     const cost = fromUnits(value) / number
-    return fixed(cost, isTooSmallToRound(round(cost, 4)) ? 4 : 2)
+    return fixed(cost, placesOfPrice(cost, 2))
   }
   const doubts = products.filter(isUnusual).map(({ line, value, usual }) => {
     const costs = isShown ? `为${costOf(value, line)}，通常约${costOf(usual, line)}` : '与通常相差很大'

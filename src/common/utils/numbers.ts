@@ -1,5 +1,5 @@
 import { delcommafy, fixed, hiddenFigure, round } from '@rules/exact'
-import { isTooSmallToRound, roundUnitPrice } from '@rules/goods/units'
+import { placesOfPrice, roundUnitPrice } from '@rules/goods/units'
 import { getToFixedListData } from './session'
 import { seesCosts } from './permissions'
 
@@ -19,9 +19,6 @@ const shownPlaces = (places: number) => Math.min(places, 2)
 
 /** The decimals of typed unit prices. */
 export const unitPricePlaces = () => shownPlaces(getToFixedListData().unitPrice)
-
-/** The decimals of a unit price. One of a few cents needs more: 3000 leaflets at 0.035 are 105.00, not 120.00. */
-export const placesOfPrice = (price: unknown, places: number) => (isTooSmallToRound(round(price, 4)) ? 4 : places)
 
 export const formatUnitPrice = (value: unknown): string =>
   valueFixed(value, placesOfPrice(value, unitPricePlaces()), getToFixedListData().formatUnitPrice)

@@ -1,9 +1,10 @@
-import { formatNumber, formatPrice, formatUnitPrice, placesOfPrice, withoutTail } from '@/common/utils/numbers'
+import { formatNumber, formatPrice, formatUnitPrice, withoutTail } from '@/common/utils/numbers'
 import { seesCosts } from '@/common/utils/permissions'
 import { accAddMoreParam, delcommafy, fixed, hiddenFigure } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
 import { among, productionTypes, purchaseTypes, stockTypes } from '@rules/print/types'
 import type { PrintData } from './printedBill'
+import { placesOfPrice } from '@rules/goods/units'
 
 export const isHidden = (value: unknown) => value === hiddenFigure
 export const asText = (value: unknown) => String(value ?? '')

@@ -36,12 +36,12 @@ export const quantityInBaseUnit = (label: string, field: string): Figure => ({
 /** A figure with two decimals, whatever the account book has set. */
 export const twoDecimals = (value: unknown) => (value === hiddenFigure ? hiddenFigure : fixed(value ?? 0, 2))
 
-/** An amount with two decimals. */
-export const yuanFigure = (label: string, field: string): Figure => ({
+/** An amount with two decimals, or in another `format`, as for unit prices. */
+export const yuanFigure = (label: string, field: string, format = twoDecimals): Figure => ({
   label,
   field,
   short: true,
-  text: (row) => yuan(row[field], twoDecimals),
+  text: (row) => yuan(row[field], format),
 })
 
 const about: Figure[] = [
