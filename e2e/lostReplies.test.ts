@@ -84,6 +84,28 @@ test('a list shows what a batch command has done, although its reply was lost', 
   expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
 })
 
+test('a new production template is in the list, although the reply to its saving was lost', async ({ phone }) => {
+  await phone.signIn()
+  await loseReplies(phone, '**/hmxProductionTemplate/add')
+  await phone.open('pages/productionManage/productionTemplate/productionTemplate')
+  const contents = [
+    ['模板名称', '缆绳套装'],
+    /^商品名称/,
+    firstRow,
+    /选择子件商品/,
+    firstGoods,
+    '确定',
+  ] satisfies Step[]
+  for (const step of ['新增', ...contents, '保存'] satisfies Step[]) {
+    await run(phone, step)
+    await phone.settles()
+  }
+  await phone.showsMessage('无法连接')
+  await phone.page.goBack()
+  await phone.rows('缆绳套装').waitFor()
+  expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
+})
+
 test('what is confirmed again with the Enter key before the reply has come is stored once', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
