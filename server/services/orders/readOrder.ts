@@ -2,7 +2,7 @@ import { accMul } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { memoize } from '../../core/memo'
 import { colours, goodsMatcher, type Matcher, type NamedGoods } from './matching'
-import { figure, valueOf, withLengthsWritten, withWeightsWritten } from './numerals'
+import { countingCharacters, figure, valueOf, withLengthsWritten, withWeightsWritten } from './numerals'
 import { masker, placeholder } from './nameMasking'
 import { rowReader } from './rows'
 import { inSimplified } from './simplified'
@@ -198,9 +198,11 @@ const countedName = String.raw`(?:${placeholder.source}|\p{Script=Han}{2,8})\d+(
 /** The full stop of a line that ends so. */
 const fullStop = new RegExp(String.raw`(?<=${countedName})\.(?=\s*$)`, 'gmu')
 const mark = String.raw`(?:[.·-]+[^\S\n]*)?`
+/** The end of a size, as in 绿茶500克装2包, where 克装 is no goods even if the book has 冰博克. But 套装 is a name. */
+const endOfSize = String.raw`(?:千?克|毫?升|公?斤|(?!套)[${countingCharacters}])装\d`
 /** The place between two of them. In 螺母8垫圈8各2包 the numbers are sizes. */
 const betweenCountedNames = new RegExp(
-  String.raw`(?<=${countedName})${mark}(?=(${countedName})(?:${mark}${countedName})*(?!${mark}${countedName}|[\d.]|[^\S\n]*[的都各每x*×/\d一二两三四五六七八九十百]))`,
+  String.raw`(?<=${countedName})${mark}(?!${endOfSize})(?=(${countedName})(?:${mark}${countedName})*(?!${mark}${countedName}|[\d.]|[^\S\n]*[的都各每x*×/\d一二两三四五六七八九十百]))`,
   'gu',
 )
 

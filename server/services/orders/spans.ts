@@ -187,7 +187,11 @@ export function spanFinder({
     const name = plainName(textOf(before))
     const areNames =
       [next, ...before].filter(({ text }) => placeholder.test(text)).length > 1 && placeholder.test(next.text)
-    return (areNames || varieties.hasSameKind(name, next.text)) && !matchOf(unmask(`${name} ${next.text}`)).goods.length
+    const areBothSure = () => [name, next.text].every((each) => matchOf(unmask(each)).isSure)
+    return (
+      (areNames || varieties.hasSameKind(name, next.text) || areBothSure()) &&
+      !matchOf(unmask(`${name} ${next.text}`)).goods.length
+    )
   }
 
   const isClauseEnd = (token?: Token) => token?.kind === 'gap' && ['comma', 'line'].includes(token.separator)
