@@ -10,14 +10,14 @@ import { daysAfter, today } from '../core/time'
 import { balance, type Account, type Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/units'
 import type { ReversalOptions } from '../ledger/takingBack'
-import type { Move } from '../ledger/movements'
+import { knownCostOf, type Move } from '../ledger/movements'
 import { costOf } from '../ledger/stock'
 import { carriers } from '../records/carriers'
 import { goods, type StoredGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
 import { isOwnWarehouse, warehouseName, warehouses, warehouseRestriction } from '../records/warehouses'
-import type { BillColumns, Head, LineColumns } from './store'
+import type { BillColumns, Head, LineColumns, StoredBill } from './store'
 
 /** The checks before any bill is saved or audited. The user can override some refusals by his consent. */
 
@@ -176,6 +176,21 @@ export const doubtAboutNewParts = (parts: string[], seesCosts: boolean): string 
   parts.length
     ? `其他拆后商品按现有成本计算，合计已不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，${typedBy(seesCosts)}填写单价。`
     : undefined
+
+/** The next receipt would share its value with goods that have come in at 0, so that no sale would ask for their cost. */
+export function doubtAboutZeroCost(ids: string[], namesOf = goodsNames): string | undefined {
+  const unpriced = isOn('allow_zero_cost') ? [] : ids.filter(hasCost)
+  return unpriced.length
+    ? `${namesOf(unpriced)}没有成本价，将以成本价0入库。如果不是免费所得，请先在商品资料中录入预设进价（需有查看成本价的权限）。`
+    : undefined
+}
+
+/** Asks about goods that come in for the first time, if the bill names neither their cost nor where they come from. */
+export function doubtAboutNewGoods({ count }: StoredBill & { count?: string }, moves: Move[]): string | undefined {
+  // A stock count has asked about what it has found.
+  const added = count ? [] : moves.filter(({ source, presetCost }) => presetCost === 0 && !source)
+  return doubtAboutZeroCost(added.flatMap(({ goods: id }) => (knownCostOf(id) === undefined ? id : [])))
+}
 
 /** Refuses to move goods without a known cost, unless the user or the account book allows it. */
 export function refuseWithoutCost(id: string, consent: Consent): void {

@@ -30,6 +30,7 @@ import {
   checkCosts,
   checkDate,
   checkParties,
+  doubtAboutNewGoods,
   reversalOptionsOf,
   refuseShort,
   refuseDoubts,
@@ -133,7 +134,7 @@ export const audit: Command = {
     checkLinks(links, columns, bill)
     const change = [bill, bill.formerQuantities, quantitiesMoved(rows)] as const
     const called = [doubtAboutReturned(bill), doubtAboutSources(bill), doubtAboutFollowers(...change)]
-    refuseDoubts([doubt, ...called, ...doubtsAboutCounted(...change)], consent)
+    refuseDoubts([doubt, doubtAboutNewGoods(bill, moves), ...called, ...doubtsAboutCounted(...change)], consent)
     outdateProducts(...change)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)

@@ -2,7 +2,6 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
 import { hasSerialNumbers } from '@rules/goods/record'
-import { isOn } from '../access/books'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { daysAfter, daysAgo } from '../core/time'
@@ -12,7 +11,7 @@ import { toUnits } from '../ledger/units'
 import { attributeName } from '../records/attributes'
 import { goods, type StoredGoods } from '../records/goods'
 import { warehouses } from '../records/warehouses'
-import { goodsName } from './checks'
+import { doubtAboutZeroCost, goodsName } from './checks'
 import type { Finding, Findings } from './counting'
 import type { CostedLine, StockBill } from './stockBills'
 import { bills, lineRowsOf, type StoredBill } from './store'
@@ -218,16 +217,13 @@ function doubtsAboutEntry({ lines }: Count, findings: Record<string, Finding>): 
       `${listed(partlyEmpty, '种商品', 100)}的盘点数量为0，账面库存将全部记为报损。如果还没有盘点，请先录入数量。`,
     )
 
-  // The next receipt would share its value with them, so that no sale would ask for their cost. Goods that are in stock
-  // without a cost have a receipt whose price may follow.
-  const unpriced = Object.keys(findings).filter((id) => {
+  // Goods that are in stock without a cost have a receipt whose price may follow.
+  const found = Object.keys(findings).filter((id) => {
     const { book, cost, missing, surplus } = findings[id]
     return book <= 0 && surplus.number > missing.number && toUnits(cost) <= 0
   })
-  if (unpriced.length && !isOn('allow_zero_cost'))
-    doubts.push(
-      `${named(unpriced)}没有成本价，盘盈的数量将以成本价0入库。如果不是免费所得，请先在商品资料中录入预设进价（需有查看成本价的权限）。`,
-    )
+  const unpriced = doubtAboutZeroCost(found, named)
+  if (unpriced) doubts.push(unpriced)
 
   const unknown = Object.entries(findings).flatMap(([id, { surplus }]) =>
     surplus.serialNumberList.map(({ hmxSerialNumber1 }) => `${goodsName(id)}（${hmxSerialNumber1}）`),

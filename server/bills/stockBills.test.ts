@@ -1,6 +1,13 @@
 import { count, generated } from '@/features/stock/count'
 import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
-import { billStatus, preAudited as preAuditedStatus, type BillLine, type TradeBill } from '@rules/bill/types'
+import {
+  billStatus,
+  preAudited as preAuditedStatus,
+  type BillLine,
+  type Consent,
+  type TradeBill,
+} from '@rules/bill/types'
+import { nature } from '@rules/goods/choices'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { sql } from '../core/database'
 import { longestList } from '../core/input'
@@ -154,9 +161,29 @@ test('goods that were never bought come in at their 预设进价, by a count as 
   expect(fromUnits(balance('income', 'overflow'))).toBe(70)
 })
 
+test.each(['overflow', 'salesReturn', 'materialReturn'] as const)(
+  'goods that come in for the first time by a bill without costs (%s) are asked about until their cost is known',
+  (name) => {
+    const basic = { id: '1', unit: '个', scale: 1 }
+    const [thread, labels] = ['缝纫线', '织标'].map((name) => shop.addGoods(name, { goodsManyNorms: [basic] }))
+    const samples = shop.addGoods('色卡', { goodsNatureId: nature.costless })
+    const lines = [nails, thread, labels, samples].map((goods) => line(goods, 50, 9, { side: 'in' }))
+    const { id } = shop.save(billTypes[name], bill(partner, lines))
+    const audit = (consent?: Consent) => shop.command(id, commandCodes.audit, consent)
+    expect(audit).toThrow('缝纫线、织标没有成本价')
+
+    goods.change(thread, { goodsManyNorms: [{ ...basic, presetBidPrice: 5 }] } as never)
+    expect(audit).toThrow(/^织标没有成本价/)
+    audit({ compulsory: true })
+    receive(thread, 50, 6)
+    expect([nails, thread, labels].map((goods) => stockOf(goods, '1').costPrice)).toEqual([2, 5.5, 0])
+  },
+)
+
 test('an overflow that an older version has audited at 0 keeps that value until it is changed', async () => {
   const nuts = shop.addGoods('螺母')
-  const { id } = await audited(differences, { ...lossOf(sentLine(nuts, 4)), billOrderType: '11' })
+  const { id } = await shop.ask(`POST ${differences}/add`, { ...lossOf(sentLine(nuts, 4)), billOrderType: '11' })
+  await shop.ask(`GET ${differences}/audit`, { id, compulsory: '1' })
   sql("UPDATE movement SET rule = 'average' WHERE bill = ?").run(id)
   goods.change(nuts, { goodsManyNorms: [{ id: '1', unit: '个', scale: 1, presetBidPrice: 2.5 }] } as never)
   const valueAfter = async (change?: object) => {

@@ -117,7 +117,7 @@ function history(seed: number) {
     ['钉子', '螺丝', '垫片'].map((name) => addGoods(name)),
     ['甲', '乙'].map((name) => addPartner(name)),
   ]
-  const consent = { negativeInventory: true, allowZeroCost: true }
+  const consent = { negativeInventory: true, allowZeroCost: true, compulsory: true }
   const cents = (amount: number) => round(amount, 2)
   const known: string[] = []
   for (let step = 0; step < 120; step++) {
