@@ -213,6 +213,21 @@ test.each<[string, boolean, (rows: GoodsUnit[]) => void, [string, number][]]>([
     ],
   ],
   [
+    'a piece that replaces the box as the basic unit of a copy',
+    true,
+    (rows) => {
+      const [piece, pallet] = rows
+      Object.assign(piece, { unit: '粒', presetBidPrice: 0.07 })
+      Object.assign(pallet, { scale: 1200 })
+      rows.push({ ...newAuxiliaryUnit(piece), unit: '个', scale: 100, presetBidPrice: 7 })
+    },
+    [
+      ['粒', 0.07],
+      ['箱', 80],
+      ['个', 7],
+    ],
+  ],
+  [
     'a further unit',
     false,
     (rows) => addBox(rows, 36),

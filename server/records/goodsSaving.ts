@@ -179,12 +179,15 @@ function refuseChangedUnits({ goodsManyNorms: rows }: Goods, { id: goodsId, good
 function keepPurchasePrices(record: Goods, stored: StoredGoods, key: 'id' | 'unit' = 'id'): void {
   const [base, ...others] = record.goodsManyNorms
   const before = stored.goodsManyNorms
-  base.presetBidPrice = before[0].presetBidPrice
+  const [formerBase] = before
+  /** How many of the new basic units the former one holds, if that is now a box of them. */
+  const size = Number(others.find(({ unit }) => unit === formerBase.unit)?.scale ?? 1)
+  const convertedPrice = ({ scale }: GoodsUnit) =>
+    priceOfUnit(before, { ...formerBase, scale: Number(scale) / size, presetBidPrice: undefined }, 'presetBidPrice')
+  base.presetBidPrice = size === 1 ? formerBase.presetBidPrice : convertedPrice(base)
   for (const row of others) {
-    const same = before.find((other) => other[key] === row[key] && Number(other.scale) === Number(row.scale))
-    row.presetBidPrice = same
-      ? same.presetBidPrice
-      : priceOfUnit(before, { ...row, presetBidPrice: undefined }, 'presetBidPrice')
+    const same = before.find((other) => other[key] === row[key] && Number(other.scale) * size === Number(row.scale))
+    row.presetBidPrice = same ? same.presetBidPrice : convertedPrice(row)
   }
 }
 
