@@ -259,36 +259,36 @@ function doubtAboutLosses(salesReturn: StoredBill, former?: Quantities, present?
   return numbers.length ? `报损单${numbers.join('、')}报损了本单退回的商品，${fault}，请核对。` : undefined
 }
 
-/** The lines of plans for which the materials of a picking were taken, or those that have come back from one. */
-function plannedWith({ kind, lines }: StoredBill): Link[] {
-  const called = linksOf(lines as BillLine[], billTypes.plan)
-  if (kind !== billTypes.materialReturn) return called
-  const pickings = new Set(
-    linksOf(lines as BillLine[], billTypes.picking).flatMap(({ sourceBill }) => sourceBill || []),
-  )
-  return [...pickings].flatMap((id) => plannedWith(bills.get(id)!))
-}
-
 const receiptsOf = ({ sourceBill, sourceLine }: Pick<Link, 'sourceBill' | 'sourceLine'>) =>
   callsOf(sourceBill, sourceLine, billTypes.finishedGoods)
 
-/** Whether all products of a plan have been received, so that none of them can use what is still picked or returned. */
-const isReceived = (planId: string) =>
-  lineRowsOf(planId).every(
-    ({ id, number }) => sumUnits(receiptsOf({ sourceBill: planId, sourceLine: id }), (one) => one.number) >= number,
-  )
+/** Whether all pieces of a line of a plan have been received. */
+const isReceived = (planned: Link) =>
+  sumUnits(receiptsOf(planned), (one) => one.number) >= lineRowWithId(planned.sourceLine)!.number
+
+/** The lines of plans for which the materials of a picking were taken. */
+const plannedWith = ({ lines }: StoredBill) => linksOf(lines as BillLine[], billTypes.plan)
+
+/** Those whose products were made of materials that come back, if the last of the products of their picking are received. */
+function madeOfReturned({ lines }: StoredBill): Link[] {
+  const called = linksOf(lines as BillLine[], billTypes.picking)
+  return [...new Set(called.flatMap(({ sourceBill }) => sourceBill || []))].flatMap((id) => {
+    const planned = plannedWith(bills.get(id)!)
+    const openPlans = new Set(planned.filter((one) => !isReceived(one)).map(({ sourceBill }) => sourceBill))
+    return planned.filter(({ sourceBill }) => !openPlans.has(sourceBill))
+  })
+}
 
 /**
  * The finished goods receipts whose cost includes the materials of a picking that counts with other quantities than before,
- * or no longer: products of 7 kg of which 0.7 kg were entered at first. Likewise if materials come back after the last
- * product. What comes back earlier makes the later ones cheaper.
+ * or no longer: products of 7 kg of which 0.7 kg were entered at first. Likewise if materials come back after the last of
+ * the products for which they were picked. What comes back earlier makes the later ones cheaper.
  */
 function outdatedProducts(bill: StoredBill, former: Quantities = {}, present: Quantities = {}): string[] {
   const isReturn = bill.kind === billTypes.materialReturn
   if (!isReturn && (bill.kind !== billTypes.picking || !Object.keys(former).length)) return []
   if (isDeepStrictEqual(former, present)) return []
-  const receipts = plannedWith(bill)
-    .filter(({ sourceBill }) => !isReturn || isReceived(sourceBill))
+  const receipts = (isReturn ? madeOfReturned(bill) : plannedWith(bill))
     .flatMap(receiptsOf)
     .filter(({ bill, line, number }) => (bills.line<ProductionLine>(bill, line)!.taken?.owedPieces ?? 0) < number)
   return [...new Set(receipts.map((one) => one.bill))]

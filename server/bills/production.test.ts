@@ -975,6 +975,53 @@ test('tables take all that was picked for them, also if these are nearly all of 
   }
 })
 
+test.for([
+  // Other quantities than the templates say.
+  { wood: [14, 13], costs: [280, 270] },
+  { wood: [14, 13], back: 2, costs: [240, 270] },
+])('tables and chairs cost what was picked for each of them, in any order and also audited again: %o', async (each) => {
+  const chair = shop.addGoods('椅子')
+  await addTemplate(table, { [wood]: 1 })
+  await addTemplate(chair, { [wood]: 0.8, [screws]: 1 })
+  const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2' }
+  const planned = [table, chair].map((goods, index) => line(goods, [12, 20][index], 0))
+  const receive = (made: object) => audited(receipts, received(made), 'productReceiveOrderPage', { compulsory: 1 })
+  const worth = (ids: string[]) =>
+    ids.reduce((sum, id) => sum + bookedMoves(id).reduce((all, { value }) => all + fromUnits(value), 0), 0)
+  for (const isTableFirst of [true, false]) {
+    const productionPlanPage = { ...head, hmxProductionPlanInfoList: planned }
+    const plan = await audited(plans, { productionPlanPage }, 'productionPlanOrderPage')
+    const [ofTables, ofChairs] = plan.hmxProductionPlanInfoList.map((one: { id: string }) => calling(one, 37))
+    const pick = (product: object, ...materials: object[]) =>
+      audited(pickings, picked({ ...product, claimMaterialType: 1 }, ...materials), undefined, { compulsory: 1 })
+    const [ofTable, ofChair] = each.wood.map((number) => line(wood, number, 0))
+    const picking = await pick(line(table, 12, 0, ofTables), ofTable)
+    await pick(line(chair, 20, 0, ofChairs), ofChair, line(screws, 20, 0))
+
+    const tables = async () => [
+      (await receive(line(table, 5, 0, ofTables))).id,
+      (await receive(line(table, 7, 0, ofTables))).id,
+    ]
+    const chairs = async () => [(await receive(line(chair, 20, 0, ofChairs))).id]
+    const early = isTableFirst ? await tables() : await chairs()
+    const made = isTableFirst ? [early] : [[], early]
+    if (!isTableFirst) made[0] = await tables()
+    if (each.back) {
+      const ofPicking = calling(picking.hmxClaimMaterialOrderInfoList[1], billTypes.picking)
+      const sent = { hmxStorehouseId: '1', returnedMaterialOrderInfoList: [line(wood, each.back, 0, ofPicking)] }
+      const { id } = await shop.ask(`POST ${returns}/add`, sent)
+      // The chairs that may be open yet were not made of this wood.
+      await expect(command(returns, id, commandCodes.audit)).rejects.toThrow('成品入库单')
+      await command(returns, id, commandCodes.audit, { compulsory: 1 })
+    }
+    if (isTableFirst) made[1] = await chairs()
+    for (const id of made.flat())
+      for (const code of [commandCodes.unaudit, commandCodes.audit])
+        await command(receipts, id, code, { compulsory: 1 })
+    expect([...made.map(worth), inProduction()]).toEqual([...each.costs, 0])
+  }
+})
+
 test('spare materials that come back before the last tables are received lower the cost of these', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

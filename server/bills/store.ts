@@ -372,7 +372,7 @@ export const bills = {
 }
 
 /** The columns of a stored line, in ledger units. */
-interface LineRow {
+export interface LineRow {
   id: string
   bill: string
   kind: number

@@ -23,12 +23,13 @@ import {
   type Picked,
 } from './pickedMaterials'
 import type { ProductionBill, ProductionLine, Taken } from './productionLines'
-import { bills, lineRowsOf, lineRowWithId } from './store'
+import { bills, lineRowsOf, lineRowWithId, type LineRow } from './store'
 
 /**
- * What products are worth when they come out of production. The materials that were picked for a plan lie together, as in
- * a workshop. Each product takes from them what it needs by its template, at the price at which they were picked, and the
- * last product that needs a material takes all that is left of it.
+ * What products are worth when they come out of production. Products that were picked for by themselves cost what was
+ * picked for them. The materials of the others of a plan lie together, as in a workshop. Each product takes from them what
+ * it needs by its template, at the price at which they were picked, and the last product that needs a material takes all
+ * that is left of it.
  */
 
 const { plan, picking, finishedGoods } = billTypes
@@ -158,17 +159,23 @@ function receiptsOf(planId: string, line: string, isAuditedAgain: boolean) {
   return isAuditedAgain ? receipts.filter(({ bill }) => !bills.head<ProductionBill>(bill)!.hasOldMaterials) : receipts
 }
 
+/** A line of a plan with its pickings, and with what these took for it. */
+interface PickedLine extends LineRow {
+  isResold: boolean
+  ownPickings: Picked[]
+}
+
 /**
- * `receiving` tells how many pieces of a line of the plan are being received. `isAuditedAgain`: these were received before
- * their pickings were corrected.
+ * Returns what is in production for a plan. The materials of products whose pickings name nothing else lie by themselves,
+ * those of the others together. `receiving` tells how many pieces of a line of the plan are being received.
+ * `isAuditedAgain`: these were received before their pickings were corrected.
  */
 function inProductionFor(
   planId: string,
   pickedBy: PickedBy,
   receiving: (planLine: string) => number,
   isAuditedAgain: boolean,
-): InProduction {
-  const materials = new Map<string, Amount>()
+): InProduction[] {
   const rows = lineRowsOf(planId).map((row) => {
     const named = callsOf(planId, row.id, picking)
     const calls = named.filter(({ bill, line }) => pickedBy(bill, 'right').has(line))
@@ -195,17 +202,40 @@ function inProductionFor(
       .map((line) => ({ ...line, number: line.number - (numberOf.get(line.id) ?? 0) }))
       .filter(({ number }) => number > 0)
   }
-  const pickings = rows.map(({ id, calls }) => [
-    ...calls.map(({ bill, line }) => pickedIn.get(bill)!.get(line)!),
-    ...[...pickedIn.values()].flatMap((one) => one.get(id) ?? []),
-  ])
-  for (const picked of pickings.flat())
-    for (const [id, { need, value }] of picked.materials) add(materials, id, need, value)
+  const goodsIn = (bill: string) =>
+    new Set(
+      rows
+        .filter(({ id, calls }) => pickedIn.get(bill)!.has(id) || calls.some((call) => call.bill === bill))
+        .map(({ goods }) => goods),
+    )
+  const shared = new Set(
+    rows
+      .filter(({ calls }) => !calls.length || calls.some(({ bill }) => goodsIn(bill).size > 1))
+      .map(({ goods }) => goods),
+  )
+  const lines = rows.map(({ calls, ...row }): PickedLine => {
+    const named = calls.map(({ bill, line }) => pickedIn.get(bill)!.get(line)!)
+    return { ...row, ownPickings: [...named, ...[...pickedIn.values()].flatMap((one) => one.get(row.id) ?? [])] }
+  })
+  const heapOf = ({ goods }: PickedLine) => (shared.has(goods) ? '' : goods)
+  return [...new Set(lines.map(heapOf))].map((heap) =>
+    lyingTogether(
+      planId,
+      lines.filter((one) => heapOf(one) === heap),
+      isAuditedAgain,
+    ),
+  )
+}
+
+/** What is in production for lines of a plan whose materials lie together. */
+function lyingTogether(planId: string, rows: PickedLine[], isAuditedAgain: boolean): InProduction {
+  const materials = new Map<string, Amount>()
+  const pickings = rows.flatMap(({ ownPickings }) => ownPickings)
+  for (const picked of pickings) for (const [id, { need, value }] of picked.materials) add(materials, id, need, value)
   // All of a material can have come back.
   const prices = new Map([...materials].map(([id, { need, value }]) => [id, need >= 1 ? value / need : 0]))
 
-  const lines = rows.map(({ id, number, isResold }, index): Planned => {
-    const ownPickings = pickings[index]
+  const lines = rows.map(({ id, number, isResold, ownPickings }): Planned => {
     const named = sumUnits(ownPickings, ({ pieces }) => pieces)
     const needs = new Map<string, number>()
     for (const one of ownPickings)
@@ -277,7 +307,7 @@ function inProductionFor(
       isResold,
     }
   })
-  return { lines, materials, prices, isShared: pickings.flat().some((one) => one.isShared) }
+  return { lines, materials, prices, isShared: pickings.some((one) => one.isShared) }
 }
 
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
@@ -425,8 +455,10 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
   return (line, typed) => {
     const pieces = basicUnits(line)
     const source = line.callDocumentId ? lineRowWithId(line.callDocumentId) : undefined
-    const production = source?.kind === plan ? productionFor(source.bill) : undefined
-    const product = production?.lines.find(({ id }) => id === source!.id)
+    const isSource = ({ id }: Planned) => id === source!.id
+    const production =
+      source?.kind === plan ? productionFor(source.bill).find(({ lines }) => lines.some(isSource)) : undefined
+    const product = production?.lines.find(isSource)
     const result = product && take(production!, product, line)
     const { value: computed, isComplete } = result ?? withoutPlan(line)
     const entered = isComplete ? 0 : enteredCost(line, computed / pieces)
