@@ -1473,7 +1473,8 @@ test.each([
   { days: ['acrylic', 'glass'], costs: [36, 32] },
   { days: ['museum', 'museum'], costs: [64, 64] },
   { days: ['glass', 'museum'], costs: [32, 64] },
-])('small frames of $days leave the glass to the large ones', async ({ days, costs }) => {
+  { days: ['acrylic', 'acrylic'], costs: [36, 36], isPickedAlone: true },
+])('small frames of $days leave the glass to the large ones', async ({ days, costs, isPickedAlone }) => {
   const prices = { moulding: 12, glass: 8, acrylic: 12, museum: 40 }
   const ids = Object.fromEntries(Object.keys(prices).map((name) => [name, shop.addGoods(name)]))
   for (const [name, price] of Object.entries(prices)) openingOf(ids[name], '1', 1000, 1000 * price)
@@ -1489,7 +1490,9 @@ test.each([
 
   const values: number[] = []
   for (const glass of days) {
-    await pick(ofSmall(20), line(ids.moulding, 40, 0), line(ids[glass], 20, 0))
+    const materials = [line(ids.moulding, 40, 0), line(ids[glass], 20, 0)]
+    for (const together of isPickedAlone ? materials.map((one) => [one]) : [materials])
+      await pick(ofSmall(20), ...together)
     await pick(ofLarge(5), line(ids.moulding, 15, 0), line(ids.glass, 10, 0))
     values.push(await receive(ofSmall(20)), await receive(ofLarge(5)))
   }

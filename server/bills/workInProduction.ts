@@ -227,6 +227,15 @@ function inProductionFor(
   )
 }
 
+const hasTemplateMaterials = ({ materials }: Picked) => materials.size > 0
+
+/**
+ * Whether a picking has only a part of the materials that its pieces need. If another one has none of them, it completes
+ * this one, such as acrylic for picture frames without glass, and is for no further pieces.
+ */
+const lacksMaterial = (one: Picked) =>
+  hasTemplateMaterials(one) && [...one.needs.keys()].some((id) => !one.materials.has(id) && !isService(id))
+
 /** What is in production for lines of a plan whose materials lie together. */
 function lyingTogether(planId: string, rows: PickedLine[], isAuditedAgain: boolean): InProduction {
   const materials = new Map<string, Amount>()
@@ -241,10 +250,11 @@ function lyingTogether(planId: string, rows: PickedLine[], isAuditedAgain: boole
     for (const one of ownPickings)
       for (const [material, need] of one.needs) needs.set(material, (needs.get(material) ?? 0) + need / named)
     const covered = ownPickings.map(coveredBy)
+    const covering = ownPickings.some(lacksMaterial) ? ownPickings.filter(hasTemplateMaterials) : ownPickings
     // If the template has changed, the pieces of one picking do not lack what only those of another need.
-    const materialIds = new Set(ownPickings.flatMap((one) => [...one.coverage.keys()]))
+    const materialIds = new Set(covering.flatMap((one) => [...one.coverage.keys()]))
     const coverage = [...materialIds].map((material) =>
-      ownPickings.map((one, which) => one.coverage.get(material) ?? covered[which]),
+      covering.map((one) => one.coverage.get(material) ?? coveredBy(one)),
     )
     const picked = typicalNumber(coverage, ({ pieces }) => pieces)
     const receipts = receiptsOf(planId, id, isAuditedAgain).map((call) => {
