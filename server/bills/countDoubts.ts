@@ -103,37 +103,65 @@ function countedByOthers(
 const daysOfCounting = 3
 
 /**
- * The goods of which confirmed counts have missed pieces that may be those counted now, with one of these counts each. Who
- * finishes the count of one shelf before he begins with the next has lost what lies there. Who counts the same shelf again
- * finds the quantity of the books, or more than was missing. So it is if the loss was taken back when the other shelf came to
- * mind: the quantity of the books is then compared as if it still counted.
+ * How many pieces have come into a warehouse since a time, except by counts. A bill that was un-audited and audited again has
+ * a new time, but its posting keeps its id.
+ */
+const arrivedSince = (goods: string, storehouse: string, time: string) =>
+  (
+    sql(
+      `SELECT coalesce(sum(movement.number), 0) AS number
+       FROM movement INDEXED BY movement_order LEFT JOIN bill ON bill.id = movement.bill
+       WHERE goods = ? AND live = 1 AND movement.storehouse = ? AND movement.number > 0 AND ${isCorrection} IS NOT TRUE
+         AND posting > coalesce((SELECT id FROM posting WHERE time <= ? ORDER BY id DESC LIMIT 1), 0)`,
+    ).get(goods, storehouse, time) as { number: number }
+  ).number
+
+/**
+ * The goods that confirmed counts have covered on what may be another shelf, with one of these counts each. Who finishes the
+ * count of one shelf before he begins with the next has lost what lies there, and new goods may have been put there since. The
+ * pieces counted now are then no more than these together. Who counts the same shelf again finds the quantity of the books, or
+ * more. So it is if the loss was taken back when the other shelf came to mind: the quantity of the books is then compared as if
+ * it still counted.
  */
 function countedElsewhere({ id, hmxStorehouseId }: Count, findings: Record<string, Finding>): [string, string][] {
-  const missed = sql(
-    `SELECT goods, sum(iif(bill.kind = ${loss}, line.number, -line.number)) AS missing, max(other.number) AS number,
-       sum(iif(bill.status = ${billStatus.audited}, 0, iif(bill.kind = ${loss}, line.number, -line.number))) AS takenBack
-     FROM bill INDEXED BY bill_list CROSS JOIN line
-       ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
-     JOIN bill AS other ON other.id = CAST(bill.category AS INTEGER)
-     WHERE bill.kind IN (${loss}, ${overflow}) AND bill.date >= ?1
-       AND ${billStatus.audited} IN (bill.status, other.status)
-       AND bill.storehouse = ?2 AND bill.category NOT IN ('', ?3)
-     GROUP BY goods HAVING missing > 0`,
+  const covered = sql(
+    `SELECT goods, max(sum(missing), 0) AS missing, sum(iif(isBooked, 0, missing)) AS takenBack, max(number) AS number,
+       max(time) AS time
+     FROM (
+       SELECT goods, iif(bill.kind = ${loss}, line.number, -line.number) AS missing,
+         bill.status = ${billStatus.audited} AS isBooked, other.number, '' AS time
+       FROM bill INDEXED BY bill_list CROSS JOIN line
+         ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
+       JOIN bill AS other ON other.id = CAST(bill.category AS INTEGER)
+       WHERE bill.kind IN (${loss}, ${overflow}) AND bill.date >= ?1
+         AND ${billStatus.audited} IN (bill.status, other.status)
+         AND bill.storehouse = ?2 AND bill.category NOT IN ('', ?3)
+       UNION ALL SELECT goods, 0, 1, bill.number, doc ->> '$.preAuditTime'
+       FROM bill INDEXED BY bill_list CROSS JOIN line
+         ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
+       JOIN bill_head ON bill_head.id = bill.id
+       WHERE bill.kind = ${count} AND bill.date >= ?1 AND bill.status = ${billStatus.audited} AND bill.storehouse = ?2)
+     GROUP BY goods`,
   ).all(daysAgo(daysOfCounting), hmxStorehouseId, id) as {
     goods: string
     missing: number
-    number: string
     takenBack: number
+    number: string
+    time: string
   }[]
-  const others = missed.flatMap(({ goods, missing, number, takenBack }) => {
+  const others = covered.flatMap(({ goods, missing, takenBack, number, time }) => {
     if (!(goods in findings)) return []
     const { book, ...differing } = findings[goods]
     const [inBooks, surplus, short] = [book, differing.surplus.number, differing.missing.number].map(toUnits)
     const counted = inBooks + surplus - short
     const expected = inBooks - takenBack
     const isPart = expected > 0 && counted > 0 && counted - expected < missing
+    if (!isPart) return []
     const differs = takenBack ? counted !== expected : surplus + short > 0
-    return isPart ? [{ goods, number, isLikely: differs && counted <= missing }] : []
+    const arrived = time ? arrivedSince(goods, hmxStorehouseId, time) : 0
+    // Once the former pieces have been sold, the rest of the new ones can be all there is.
+    const isLikely = differs && counted <= missing + (arrived < expected ? arrived : 0)
+    return missing || isLikely ? [{ goods, number, isLikely }] : []
   })
   return others.some(({ isLikely }) => isLikely) ? others.map(({ goods, number }) => [goods, number]) : []
 }

@@ -146,6 +146,26 @@ test.each([
 })
 
 test.each([
+  { name: 'the new ones on another shelf', first: 100, sold: 0, number: 48, isAsked: true },
+  { name: 'them, after a surplus one', first: 101, sold: 0, number: 48, isAsked: true },
+  { name: 'what is left of them', first: 100, sold: 5, number: 43, isAsked: true },
+  { name: 'them beside those that the first count has missed', first: 60, sold: 0, number: 88, isAsked: true },
+  { name: 'them on the same shelf, of which one is missing', first: 100, sold: 0, number: 147, isAsked: false },
+  { name: 'the rest of them, after the old ones were sold', first: 100, sold: 110, number: 36, isAsked: false },
+])('the day after a stock count, 48 drills come in, and the next count finds $name', async (found) => {
+  const { shop, drills, enter } = shopWithDrills()
+  await confirmCount(shop, [drills], found.first)
+  vi.setSystemTime('2026-12-29T12:00')
+  shop.command(enter(receipt, 48, 'in'), audit, { compulsory: true })
+  if (found.sold) shop.command(enter(delivery, found.sold, 'out'), audit, { compulsory: true })
+  vi.setSystemTime('2026-12-29T18:00')
+  const hmxCheckOrderInfoList = [{ goodsId: drills, number: found.number, unitId: '1' }]
+  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+  const { message } = await shop.send(`GET ${path}/preAudit`, { id })
+  expect(message.includes('数量不会相加')).toBe(found.isAsked)
+})
+
+test.each([
   ['un-audited', [unaudit]],
   ['voided', [unaudit, cancel]],
   ['red-reversed', [reverse]],
