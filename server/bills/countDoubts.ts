@@ -160,7 +160,10 @@ function countedElsewhere({ id, hmxStorehouseId }: Count, findings: Record<strin
     const differs = takenBack ? counted !== expected : surplus + short > 0
     const arrived = time ? arrivedSince(goods, hmxStorehouseId, time) : 0
     // Once the former pieces have been sold, the rest of the new ones can be all there is.
-    const isLikely = differs && counted <= missing + (arrived < expected ? arrived : 0)
+    const elsewhere = missing + (arrived < expected ? arrived : 0)
+    // Pieces can have been overlooked, so it is what the quantity is nearer to than to the books, or to both shelves together.
+    const distance = Math.min(Math.abs(counted - expected), expected + missing - counted)
+    const isLikely = elsewhere > 0 && differs && counted - elsewhere < distance
     return missing || isLikely ? [{ goods, number, isLikely }] : []
   })
   return others.some(({ isLikely }) => isLikely) ? others.map(({ goods, number }) => [goods, number]) : []

@@ -131,6 +131,7 @@ function shopWithDrills() {
 test.each([
   ['the other shelf', 40, 0, true],
   ['the other shelf, from which 5 were sold', 35, 2, true],
+  ['the other shelf, where one had been overlooked', 41, 0, true],
   ['the same shelf', 60, 0, false],
   ['the same shelf, where one had been overlooked', 61, 0, false],
   ['both shelves', 100, 0, false],
@@ -151,6 +152,7 @@ test.each([
   { name: 'what is left of them', first: 100, sold: 5, number: 43, isAsked: true },
   { name: 'them beside those that the first count has missed', first: 60, sold: 0, number: 88, isAsked: true },
   { name: 'them on the same shelf, of which one is missing', first: 100, sold: 0, number: 147, isAsked: false },
+  { name: 'all but one on both shelves', first: 10, sold: 0, number: 147, isAsked: false },
   { name: 'the rest of them, after the old ones were sold', first: 100, sold: 110, number: 36, isAsked: false },
 ])('the day after a stock count, 48 drills come in, and the next count finds $name', async (found) => {
   const { shop, drills, enter } = shopWithDrills()
