@@ -226,7 +226,9 @@ function withItemsOnLines(line: string, unit: string): string {
  */
 function withoutLineNumbers(lines: string[]): string[] {
   const isNumberedList = lines.length > 2 && lines.every((line, index) => line.trim().startsWith(`${index + 1}.`))
-  const numbered = lines.map((line) => (isNumberedList ? /^\s*(\d+)\./ : /^\s*(\d{1,3})\s+(?=\D.*\d)/).exec(line))
+  const numbered = lines.map((line) =>
+    (isNumberedList ? /^\s*(\d+)\./ : /^\s*(\d{1,3})(?:\s+|\s*[,;。:]\s*)(?=\D.*\d)/).exec(line),
+  )
   const numbers = numbered.filter((found) => found !== null).map(([, number]) => Number(number))
   const areConsecutive = numbers.length > 1 && numbers.every((number, index) => number === index + 1)
   return areConsecutive ? lines.map((line, index) => line.slice(numbered[index]?.[0].length ?? 0)) : lines
@@ -340,8 +342,12 @@ export function readOrder(
       '',
     )
     const isGoods = (name: string) => matchOf(name).goods.length > 0
+    const unitBeforeName = new RegExp(`^${unit}(?=..)`, 'iu')
+    /** In 清洁刷5个电推剪5把, 个 does not belong to the next name, but in 土豆5包菜5 the name begins with 包. */
+    const beginsWithUnit = (name: string) =>
+      unitBeforeName.test(name) && !names.some((one) => one.includes(name)) && isGoods(name.replace(unitBeforeName, ''))
     const plain = withSizesAtColours(withShadesPlain(prepared.split('\n').map(mask).join('\n')))
-    const masked = withCountedNamesApart(plain, (name) => isGoods(unmask(name)))
+    const masked = withCountedNamesApart(plain, (name) => isGoods(unmask(name)) && !beginsWithUnit(name))
     rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, isGoods))))
     textLines = []
   }

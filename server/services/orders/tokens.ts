@@ -57,7 +57,7 @@ const isWeight = /^(?:[市公]?斤|两|吨|千?克|k?g)$/i
 
 /**
  * The regular expression that matches a common unit or one of the book. It does not match where the unit belongs to a
- * size or name, as in 10卷装, 四件套 and 方盒.
+ * size or name, as in 10卷装, 四件套, 方盒 and 三刀头.
  */
 export function unitPattern(ownUnits: string[]): string {
   const units = [
@@ -65,7 +65,7 @@ export function unitPattern(ownUnits: string[]): string {
   ]
   const alternatives = (words: string[]) => words.sort((a, b) => b.length - a.length).join('|')
   const chineseUnits = alternatives(units.filter((unit) => !latin.test(unit)))
-  return `(?:(?:${chineseUnits})(?!性|(?<=米)色|(?<=两)[${countingUnits.join('')}吨斤方公千升米平]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$)|(?<=件)套(?![装头裙衫管筒])|(?<=方)[形盒管钢通桶桌凳巾])|(?:${alternatives(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
+  return `(?:(?:${chineseUnits})(?!性|(?<=米)色|(?<=两)[${countingUnits.join('')}吨斤方公千升米平]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$)|(?<=件)套(?![装头裙衫管筒])|(?<=方)[形盒管钢通桶桌凳巾]|(?<=刀)[头片网架])|(?:${alternatives(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
 }
 
 /** The first two characters of each name that follows a number, such as 双开 in 单开双控 10 双开单控 5. */
