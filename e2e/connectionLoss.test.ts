@@ -408,6 +408,36 @@ test('who leaves a new bill whose reply was lost, or reloads the application, le
   await onlyFailedRequests(phone)
 })
 
+test('who corrects or audits a bill and loses the page before the reply learns that he must check it', async ({
+  phone,
+}) => {
+  const { page } = phone
+  page.on('dialog', (question) => question.accept())
+  await phone.signIn()
+  const lost = [
+    { command: '保存', request: '**/hmxSaleStorehouseOrder/edit*' },
+    { command: '审核', request: '**/changeStatus*' },
+  ]
+  for (const { command, request } of lost) {
+    await phone.open(delivery)
+    const bill = await enterDelivery(phone)
+    if (command === '保存') await bill.choosePartner('客户', '明珠家装工作室')
+    await page.route(request, () => undefined)
+    const sent = page.waitForRequest(request)
+    await bill.press(command)
+    await sent
+    await page.reload()
+    await phone.shows('pages/home/home')
+    await page.unrouteAll()
+    await page
+      .getByRole('dialog')
+      .filter({ hasText: `上次${command}销售出库单时没有收到回复` })
+      .getByRole('button')
+      .click()
+  }
+  await onlyFailedRequests(phone)
+})
+
 test('who takes back a correction whose reply was lost is asked before he leaves the bill', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

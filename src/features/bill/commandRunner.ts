@@ -17,6 +17,7 @@ import {
   type Answer,
   type Refusals,
 } from './confirmations'
+import { noteAnswered, noteSent } from './unanswered'
 import type { Wire } from './wire'
 
 /** What the commands need of the editor. */
@@ -108,8 +109,7 @@ export function useCommandRunner<B extends Bill>(
     return true
   }
 
-  /** Runs a command. Returns true if it has succeeded. */
-  async function run(command: Command<B>): Promise<boolean> {
+  async function perform(command: Command<B>): Promise<boolean> {
     await postscriptStored()
     const { id, draft } = bill.value
     const request = `${id}/${command.code}`
@@ -148,6 +148,15 @@ export function useCommandRunner<B extends Bill>(
     else editor.handleData(reply.result, draft)
     if (command.readsBack) await editor.reloadUnlessEdited().catch(editor.reloadLater)
     return finish(command)
+  }
+
+  /** Runs a command. Returns true if it has succeeded. */
+  async function run(command: Command<B>): Promise<boolean> {
+    const { draft } = bill.value
+    noteSent(draft, command.name, kind.name)
+    const isDone = await perform(command)
+    noteAnswered(draft)
+    return isDone
   }
 
   function become(changes: Partial<B>) {

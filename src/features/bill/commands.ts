@@ -51,7 +51,7 @@ async function saveOnServer<B extends Bill>(
   async function send(consent: Consent) {
     // Reading thousands of lines is much slower through Vue's proxies.
     const request = definition.write(toRaw(saving) as B, consent, editor.stored)
-    if (!id) noteSent(draft, kind.name)
+    noteSent(draft, '保存', kind.name)
     const reply = await httpAction<Wire>(method, `${kind.path}/${action}`, request, true)
     // A refused correction leaves open whether the bill was stored before.
     if (reply.code === 200 || !isInDoubt) noteAnswered(draft)
@@ -87,7 +87,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
     const { id, draft } = bill.value
     const { verify_order_after_document_saved, open_new_order_after_document_saved } = sysConfig()
     if (verify_order_after_document_saved && (audit ? mayAudit.value : may.value.ShenHe)) {
-      noteSent(draft, definition.kind.name)
+      noteSent(draft, '审核', definition.kind.name)
       // Under the mask, since the bill would stay unaudited without a word if the user left it before.
       await withLoading(wait(delays.autoAudit))
       if (page.isOpen() && bill.value.id === id) await onToExamine()

@@ -7,6 +7,7 @@ import type { Bill, ExtensionField } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
 import { withEntered } from './extensionFields'
 import type { BillState } from './state'
+import { noteAnswered } from './unanswered'
 import type { Wire } from './wire'
 
 /** Reads the settings of the extension fields again, keeping the entered values. */
@@ -33,6 +34,8 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   function show(next: B) {
     bill.value = next
     state.settle()
+    // The page now shows what the server has.
+    noteAnswered(next.draft)
     if (!next.extendFields.length) getExtendDataList()
   }
 
