@@ -490,9 +490,16 @@ export function preparationsOf(order: ExecutedBill) {
   }
 }
 
-/** The numbers of the losses that write off the lines of a sales return, by these lines. */
-export const lossesOf = (salesReturn: ExecutedBill) =>
-  new Map(executingLines(salesReturn, billTypes.loss).map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
+/** Returns a function for what losses write off of a line of a sales return, and the number of one of them. */
+export function lossesOf(salesReturn: ExecutedBill) {
+  const lines = executingLines(salesReturn, billTypes.loss)
+  const numbers = new Map(lines.map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
+  const quantities = quantitiesBySource(lines)
+  return ({ id }: { id: string }) => ({
+    lossNumber: numbers.get(id),
+    calledNumber: fromUnits(quantities.get(id) ?? 0),
+  })
+}
 
 /**
  * Returns a function for the fields of a line that was called in before. Other bills take over its full quantity again,
@@ -561,8 +568,9 @@ export function linesCalledSince(
   ownBill?: string,
 ): string[] {
   const isPreparing = preparingKinds.includes(kind)
-  // Pickings do not execute a plan, but its materials should be picked only once, too.
-  const sourceKind = sourceKindOf(kind)
+  // Pickings do not execute a plan, but its materials should be picked only once, too. Nor do losses execute a sales
+  // return, but its goods are lost only once.
+  const sourceKind = kind === billTypes.loss ? billTypes.salesReturn : sourceKindOf(kind)
   const calls = lines.filter(({ callDocumentId, calledBefore }) => callDocumentId && calledBefore !== undefined)
   if (!calls.length || !sourceKind) return []
   // Who buys the same as last time takes nothing from the former bill.

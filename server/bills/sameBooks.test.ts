@@ -829,6 +829,7 @@ test.each([
   ['销售订单', '生产计划'],
   ['销售订单', '生产计划', '采购订单'],
   ['销售订单', '采购订单', '生产计划'],
+  ['销售退货', '报损'],
 ])('two people call in one %s before they save a %s: the second one is asked', async (source, name, other = name) => {
   const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
   await booksAfter(

@@ -184,7 +184,7 @@ export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, o
       calledNumber: lineProgress?.calledNumber,
       waitingNumber: lineProgress?.waitingNumber,
       ...preparations?.(line),
-      lossNumber: losses?.get(line.id),
+      ...losses?.(line),
     }
   })
 }
