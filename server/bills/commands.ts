@@ -23,6 +23,7 @@ import {
   outdateProducts,
   doubtAboutReturned,
   doubtAboutSources,
+  linesCalledSince,
   presentSources,
   updateExecution,
 } from './execution'
@@ -133,7 +134,12 @@ export const audit: Command = {
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
     const change = [bill, bill.formerQuantities, quantitiesMoved(rows)] as const
-    const called = [doubtAboutReturned(bill), doubtAboutSources(bill), doubtAboutFollowers(...change)]
+    const called = [
+      doubtAboutReturned(bill),
+      doubtAboutSources(bill),
+      doubtAboutFollowers(...change),
+      ...linesCalledSince(bill.kind, bill.lines, bill.id),
+    ]
     refuseDoubts([doubt, doubtAboutNewGoods(bill, moves), ...called, ...doubtsAboutCounted(...change)], consent)
     outdateProducts(...change)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))

@@ -513,20 +513,25 @@ export function returnsIn(bill: StoredBill) {
   }
 }
 
-/** A called-in line as the phone sends it. Its unit is that of the request. */
+/** A called-in line as the phone sends it, with the unit of the request, or as it is stored. */
 type SentCall = Pick<
   BillLine,
-  'goodsId' | 'number' | 'callDocumentId' | 'callDocumentType' | 'attributeOrderInfoRequest'
+  'goodsId' | 'number' | 'unitScale' | 'callDocumentId' | 'callDocumentType' | 'attributeOrderInfoRequest'
 > & {
   calledBefore?: number
   calledRevision?: number
   enteredScale?: number
 }
 
+const withEnteredScale = ({ enteredScale, unitScale = 1, ...line }: Partial<SentCall>) => ({
+  ...line,
+  unitScale: enteredScale ?? unitScale,
+})
+
 /** Whether a bill and others together take more of a colour and size of a line than it has. */
 function exceedsCells(id: string, own: Partial<SentCall>[], others: ExecutingLine[]): boolean {
   const { bill } = lineRowWithId(id) ?? {}
-  const ownCells = own.flatMap(({ enteredScale, ...line }) => cellsIn({ ...line, unitScale: enteredScale }))
+  const ownCells = own.flatMap((line) => cellsIn(withEnteredScale(line)))
   const otherCells = others.filter(({ sourceLine }) => sourceLine === id).flatMap(cellsTaken)
   return cellsIn((bill && bills.line<BillLine>(bill, id)) || {}).some(({ color, size, number }) => {
     const [wanted, taken] = [ownCells, otherCells].map((cells) =>
@@ -560,7 +565,7 @@ export function linesDeletedSince(kind: number, lines: (Partial<SentCall> & { id
 /**
  * Names a bill that has called in the same lines since the phone read them, if too little is left for both, as when two
  * people deliver one order, or buy the goods for it. The user can save all the same: the phone then leaves `calledBefore`
- * out.
+ * out. Before its audit, a saved bill asks again if others have called in the lines since.
  */
 export function linesCalledSince(
   kind: number,
@@ -588,7 +593,7 @@ export function linesCalledSince(
   const isExceeded = (id: string) => {
     const own = calls.filter(({ callDocumentId }) => callDocumentId === id)
     const since = calledByOthers.get(id) ?? 0
-    const wanted = sumUnits(own, ({ number = 0, enteredScale = 1 }) => basicUnits({ number, unitScale: enteredScale }))
+    const wanted = sumUnits(own, (line) => basicUnits({ number: 0, ...withEnteredScale(line) }))
     if (since <= toUnits(own[0].calledBefore!)) return false
     return since + wanted > (lineRowWithId(id)?.number ?? Infinity) || exceedsCells(id, own, others)
   }

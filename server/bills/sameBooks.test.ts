@@ -853,6 +853,37 @@ test.each([
 })
 
 test.each([
+  ['采购订单', '采购入库'],
+  ['销售订单', '销售出库'],
+  ['其他出库', '其他入库'],
+  ['生产计划', '成品入库'],
+  ['销售订单', '采购订单'],
+  ['销售退货', '报损'],
+])('a %s is called in anew while a %s of it waits: only the audit of the latter asks', async (source, name) => {
+  const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
+  const audit = async ({ editor }: BillPage) => {
+    messages.length = 0
+    await editor.onToExamine()
+    await settled()
+    expect(editor.bill.value.status).toBe(billStatus.audited)
+    return messages.join()
+  }
+  await booksAfter(
+    true,
+    async (shop, id) => {
+      const waiting = await enter(name, id, shop)
+      await waiting.editor.confirmSave()
+      const second = await enter(name, id, shop)
+      await second.editor.confirmSave()
+      // Who calls in the goods is told about the bill that waits. Who comes back to that one knows nothing yet.
+      expect(await audit(second)).not.toContain('刚刚也调用了')
+      expect(await audit(waiting)).toContain(`${second.editor.bill.value.orderNumber}刚刚也调用了其中的商品`)
+    },
+    (shop) => before!(name, shop),
+  )
+})
+
+test.each([
   ['采购退货', '采购入库'],
   ['采购订单', '销售订单'],
   ['生产计划', '销售订单'],
