@@ -373,9 +373,10 @@ function hasDifferingCells({ id, goods }: { id: number; goods: string }, finding
  * which would then be corrected twice. Who looks for the reasons after the pre-audit enters forgotten bills, corrects wrong
  * ones, and adds forgotten goods to saved ones. Of the bills of later days, what comes in may have lain there already: a
  * delivery that is unpacked in the evening is often entered the next morning. What leaves then is a reason only if it is just
- * the missing quantity, like that of forgotten sales. New or changed bills of the same day that somebody else still has to
- * audit can also explain a part of it, but not more, unless they were entered later than on their day. Serial numbers are
- * compared one by one. A bill that was only un-audited and audited again explains nothing.
+ * the missing quantity, like that of forgotten sales, or if its bills are often entered late and seldom otherwise, like those
+ * of breakages (`enteredLate`). New or changed bills of the same day that somebody else still has to audit can also explain a
+ * part of it, but not more, unless they were entered later than on their day. Serial numbers are compared one by one. A bill
+ * that was only un-audited and audited again explains nothing.
  */
 export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>): string | undefined {
   const { id, hmxStorehouseId, preAuditTime = '', findings = {} } = bill
@@ -385,7 +386,7 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
     `${stepsSincePreAudit} SELECT goods, bill.id, bill.number, sum(iif(side = 'out' AND line.storehouse = ?3, line.number, 0)) AS taken,
        max(bill.date <= ?2 AND (isLate OR NOT waits)
          OR (side = 'in' OR line.storehouse <> ?3) AND goods IN (SELECT value FROM json_each(?4))) AS isReason,
-       bill.date <= ?2 AS isEarly
+       bill.date <= ?2 OR bill.kind IN (${String(enteredLate)}) AS canBePart
      FROM (
        SELECT bill.*, max(name = '新增' AND substr(step.time, 1, 10) > date) AS isLate,
          status = ${billStatus.saved} AND (max(name = '新增') OR NOT max(name = '反审')) AS waits
@@ -402,7 +403,7 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
     number: string
     taken: number
     isReason: number
-    isEarly: number
+    canBePart: number
   }[]
   const missingUnits = (goods: string) => {
     const { number = 0, serialNumberList = [] } = findings[goods]?.missing ?? {}
@@ -410,9 +411,9 @@ export function doubtAboutReasons(bill: Count & Findings, differing: Set<string>
   }
   const takenTogether = new Map<string, number>()
   for (const { goods, taken } of rows) takenTogether.set(goods, (takenTogether.get(goods) ?? 0) + taken)
-  function explainsMissing({ goods, taken, isEarly }: (typeof rows)[number]) {
+  function explainsMissing({ goods, taken, canBePart }: (typeof rows)[number]) {
     const missing = missingUnits(goods)
-    return taken > 0 && ((isEarly ? taken <= missing : taken === missing) || takenTogether.get(goods) === missing)
+    return taken > 0 && ((canBePart ? taken <= missing : taken === missing) || takenTogether.get(goods) === missing)
   }
   const inLines = rows.filter(
     (row) => differing.has(row.goods) && (row.isReason || explainsMissing(row)) && hasDifferingCells(row, findings),

@@ -284,6 +284,33 @@ test.each([
   },
 )
 
+test.each([
+  { kind: loss, asks: true },
+  { kind: billTypes.otherOut, asks: true },
+  { kind: billTypes.purchaseReturn, asks: true },
+  { kind: delivery, asks: false },
+])(
+  'before 6 missing drills are booked, a bill of 4 that was entered days after the count is asked about: %o',
+  async ({ kind, asks }) => {
+    const { shop, drills, enter } = shopWithDrills()
+    const hmxCheckOrderInfoList = [{ goodsId: drills, number: 94, unitId: '1' }]
+    const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+    for (const action of ['preAudit', 'buildPlusOrMinus']) await shop.ask(`GET ${path}/${action}`, { id })
+    vi.setSystemTime('2027-01-02T10:00')
+    shop.command(enter(kind, 4, 'out'), audit)
+    const { success, message } = await shop.send(`GET ${path}/audit`, { id })
+    expect(success).toBe(!asks)
+    if (!asks) return
+
+    // Who takes them off the loss, as the question says, has what lies on the shelf.
+    expect(message).toMatch(/^钻头在预审核后录入.*请先修改报损单/)
+    const missing = bills.find<Difference>({ kinds: [loss], status: [saved] })[0]
+    shop.save<Difference>(loss, { ...missing, lines: [{ ...missing.lines[0], number: 2 }] })
+    await shop.ask(`GET ${path}/audit`, { id, compulsory: '1' })
+    expect(stockOf(drills, '1').number).toBe(94)
+  },
+)
+
 test('one bill with all sales of the day asks about each goods that a count has missed before', async () => {
   const { shop, drills, enter } = shopWithDrills()
   const hammers = shop.addGoods('锤子')
