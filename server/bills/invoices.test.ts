@@ -212,6 +212,23 @@ test('invoices show no purchase prices to a user who may not see costs', async (
   expect((await clerk.send(`GET ${path}/list`, { type: 1 })).success).toBe(false)
 })
 
+test('a user who is restricted to a warehouse does not read the total of an invoice that also covers another one', async () => {
+  const lines = [line('1', 1, 40, { side: 'in', hmxStorehouseId: '2' })]
+  const other = shop.save(billTypes.receipt, bill(partner, lines, { hmxStorehouseId: '2' }))
+  shop.command(other.id, commandCodes.audit)
+  const covered = [receipt, other].map(({ id }, index) => ({ orderId: id, nowInvoiceAmount: [180, 40][index] }))
+  await register(ofBill(220, { hmxInvoiceInfoList: covered }))
+  await register(ofBill(40, { hmxInvoiceInfoList: [covered[1]] }))
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const clerk = shop.hire({ '发票明细查询（按单据）': ['view'] }, { storehouseIds: ['2'] })
+  const { records } = await clerk.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay: 1 })
+  expect(records).toMatchObject([
+    { nowInvoiceAmount: 40, invoicePrice: 40 },
+    { nowInvoiceAmount: 40, invoicePrice: '******' },
+  ])
+  expect(JSON.stringify(records)).not.toMatch(/\b220\b/)
+})
+
 test.for([
   { allowed: '1', rows: 1 },
   { allowed: '2', rows: 0 },

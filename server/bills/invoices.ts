@@ -109,6 +109,16 @@ export const invoices = {
     )
   },
 
+  /** Whether a user who is restricted to these warehouses may see the whole invoice. */
+  isWithin: (id: string, workplace?: string[]): boolean =>
+    !workplace ||
+    Boolean(
+      sql(`SELECT 1 FROM invoice WHERE id = :id AND (${inWorkplace})`).get({
+        id,
+        workplace: JSON.stringify(workplace),
+      }),
+    ),
+
   put(invoice: Invoice): Invoice {
     const { id, invoiceNumber, voided, entries } = invoice
     const billIds = [...(invoices.get(id)?.entries ?? []), ...entries].map(({ bill }) => bill)

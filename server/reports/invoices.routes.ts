@@ -1,3 +1,4 @@
+import { hiddenFigure } from '@rules/exact'
 import type { Menu } from '@rules/menus'
 import { invoiceKinds, invoicePath, invoiceWay } from '@rules/bill/invoice'
 import { invoices, inWorkplace } from '../bills/invoices'
@@ -68,13 +69,16 @@ const entries = (menu: Menu, condition: string) =>
       return filtered(call, [condition, requested !== undefined && stateConditions[requested]])
     },
     sums: sumColumns('amount', 'whole', 'open'),
-    row(dbRow, { bill, figures }) {
+    row(dbRow, { bill, figures, query }) {
       const invoice = invoices.get(dbRow.invoice)!
+      const seesWhole = invoices.isWithin(invoice.id, query.workplace)
       const { about, taxAmount } = invoice.entries[dbRow.place]
       const { orderStatus_dictText, remark: orderRemark } = bill(dbRow.bill).head
       return {
         ...about,
         ...invoiceHeadToReply(invoice),
+        // Else the total would tell what other warehouses have sold to the partner.
+        ...(!seesWhole && { price: hiddenFigure, priceTaxTotal: hiddenFigure, invoicePrice: hiddenFigure }),
         id: `${invoice.id}-${dbRow.place}`,
         invoiceId: invoice.id,
         invoiceDate: invoice.invoiceTime,
