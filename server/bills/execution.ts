@@ -14,7 +14,7 @@ import { quantitiesMoved, type Quantities } from './countDoubts'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
 import { hasCalledPrice, sourceLine } from './prices'
-import type { ProductionLine } from './productionLines'
+import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
 
 /** Links lines to the bills from which they were called in (调单), and tracks how far orders and plans are executed. */
@@ -269,13 +269,22 @@ const isReceived = (planned: Link) =>
 /** The lines of plans for which the materials of a picking were taken. */
 const plannedWith = ({ lines }: StoredBill) => linksOf(lines as BillLine[], billTypes.plan)
 
-/** Those whose products were made of materials that come back, if the last of the products of their picking are received. */
+/**
+ * The lines of plans whose products were made of materials that come back, if the last of those that need them are received.
+ * Products without a template can need all of them.
+ */
 function madeOfReturned({ lines }: StoredBill): Link[] {
-  const called = linksOf(lines as BillLine[], billTypes.picking)
-  return [...new Set(called.flatMap(({ sourceBill }) => sourceBill || []))].flatMap((id) => {
-    const planned = plannedWith(bills.get(id)!)
-    const openPlans = new Set(planned.filter((one) => !isReceived(one)).map(({ sourceBill }) => sourceBill))
-    return planned.filter(({ sourceBill }) => !openPlans.has(sourceBill))
+  return (lines as BillLine[]).flatMap((line) => {
+    const [called] = linksOf([line], billTypes.picking)
+    if (!called?.sourceBill) return []
+    const picking = bills.get<ProductionBill>(called.sourceBill)!
+    const needsOf = new Map(picking.lines.map(({ id, needs = [] }) => [id, needs]))
+    const isNeededFor = (id: string) => needsOf.get(id)!.some(([material]) => material === line.goodsId)
+    const planned = plannedWith(picking)
+    const isNamed = planned.some((one) => isNeededFor(one.line))
+    const made = planned.filter((one) => !isNamed || !needsOf.get(one.line)!.length || isNeededFor(one.line))
+    const openPlans = new Set(made.filter((one) => !isReceived(one)).map(({ sourceBill }) => sourceBill))
+    return made.filter(({ sourceBill }) => !openPlans.has(sourceBill))
   })
 }
 

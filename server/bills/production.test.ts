@@ -469,13 +469,12 @@ async function pickForTables(number: number, ofPlan: object, named = number) {
   const sent = picked(product, line(wood, number, 0), line(screws, 4 * number, 0))
   return (await audited(pickings, sent)).hmxClaimMaterialOrderInfoList.slice(1) as { id: string; goodsId: string }[]
 }
-const giveBack = (taken: { id: string; goodsId: string }[], numbers: number[]) =>
-  audited(returns, {
-    hmxStorehouseId: '1',
-    returnedMaterialOrderInfoList: taken.flatMap((one, index) =>
-      numbers[index] ? line(one.goodsId, numbers[index], 0, calling(one, 38)) : [],
-    ),
-  })
+const giveBack = (taken: { id: string; goodsId: string }[], numbers: number[], consent = {}) => {
+  const returnedMaterialOrderInfoList = taken.flatMap((one, index) =>
+    numbers[index] ? line(one.goodsId, numbers[index], 0, calling(one, 38)) : [],
+  )
+  return audited(returns, { hmxStorehouseId: '1', returnedMaterialOrderInfoList }, undefined, consent)
+}
 
 test.for([
   // Too much was picked.
@@ -1219,7 +1218,7 @@ test.each([[[5]], [[2, 3]]])(
     const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), ...materials)
     const taken = (await audited(pickings, sent)).hmxClaimMaterialOrderInfoList
     await audited(receipts, received(products[0]), 'productReceiveOrderPage')
-    await giveBack(taken.slice(products.length), [1])
+    await giveBack(taken.slice(products.length), [1], { compulsory: 1 })
     // The plan offers no table any more for which the other frame could be picked.
     await audited(pickings, picked(line(frame, 1, 0)))
     for (const part of parts)
@@ -1690,6 +1689,24 @@ test.each([false, true])(
     expect(inProduction()).toBe(0)
   },
 )
+
+test('materials that only tables need name their receipts, too, if they come back before the chairs that were picked for with them', async () => {
+  const chair = shop.addGoods('椅子')
+  await addTemplate(table, { [wood]: 3, [screws]: 2 })
+  await addTemplate(chair, { [screws]: 4 })
+  const [tables, chairs] = await linesOfPlan(line(table, 4, 0), line(chair, 10, 0))
+  const picking = await audited(pickings, picked(...named(tables(), chairs()), line(wood, 13, 0), line(screws, 50, 0)))
+  const [boards, allScrews] = picking.hmxClaimMaterialOrderInfoList.slice(2)
+  const made = await audited(receipts, received(tables()), 'productReceiveOrderPage')
+  await giveBack([allScrews], [2])
+  await expect(giveBack([boards], [1])).rejects.toThrow(made.orderNumber)
+  const [{ id }] = (await shop.ask(`GET ${returns}/list`, { pageSize: 1 })).records
+  await command(returns, id, commandCodes.audit, { compulsory: 1 })
+  for (const code of [commandCodes.unaudit, commandCodes.audit]) await command(receipts, made.id, code)
+  await audited(receipts, received(chairs()), 'productReceiveOrderPage')
+  expect(stockOf(table, '2').costPrice).toBe(61)
+  expect(inProduction()).toBe(0)
+})
 
 test.for([
   { chair: 2, shares: [150, 50] },
