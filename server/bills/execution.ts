@@ -288,25 +288,33 @@ function madeOfReturned({ lines }: StoredBill): Link[] {
   })
 }
 
+const owedPieces = ({ bill, line }: { bill: string; line: string }) =>
+  bills.line<ProductionLine>(bill, line)!.taken?.owedPieces ?? 0
+
+/** The lines of plans whose products had all come in when a picking took more materials for them, such as forgotten hinges. */
+const madeBefore = (bill: StoredBill) =>
+  plannedWith(bill).filter((planned) => isReceived(planned) && !receiptsOf(planned).some(owedPieces))
+
 /**
- * The finished goods receipts whose cost includes the materials of a picking that counts with other quantities than before,
- * or no longer: products of 7 kg of which 0.7 kg were entered at first. Likewise if materials come back after the last of
- * the products for which they were picked. What comes back earlier makes the later ones cheaper.
+ * The finished goods receipts whose cost lacks the materials of a new picking, or includes those of one that counts with
+ * other quantities than before, or no longer: products of 7 kg of which 0.7 kg were entered at first. Likewise if materials
+ * come back after the last of the products for which they were picked. What comes back earlier makes the later ones cheaper.
  */
 function outdatedProducts(bill: StoredBill, former: Quantities = {}, present: Quantities = {}): string[] {
   const isReturn = bill.kind === billTypes.materialReturn
-  if (!isReturn && (bill.kind !== billTypes.picking || !Object.keys(former).length)) return []
+  if (!isReturn && bill.kind !== billTypes.picking) return []
   if (isDeepStrictEqual(former, present)) return []
-  const receipts = (isReturn ? madeOfReturned(bill) : plannedWith(bill))
+  const made = isReturn ? madeOfReturned : Object.keys(former).length ? plannedWith : madeBefore
+  const receipts = made(bill)
     .flatMap(receiptsOf)
-    .filter(({ bill, line, number }) => (bills.line<ProductionLine>(bill, line)!.taken?.owedPieces ?? 0) < number)
+    .filter((one) => owedPieces(one) < one.number)
   return [...new Set(receipts.map((one) => one.bill))]
 }
 
 function doubtAboutProducts(...change: Parameters<typeof outdatedProducts>): string | undefined {
   const numbers = outdatedProducts(...change).map((id) => bills.head(id)!.orderNumber)
   return numbers.length
-    ? `成品入库单${numbers.join('、')}的成本包含本单的材料，不会随本单更改。将其反审核后重新审核，即按更改后的材料计算。`
+    ? `成品入库单${numbers.join('、')}的成本不会随本单更改。如果本单的材料用于其成品，将其反审核后重新审核，即重新计算成本。`
     : undefined
 }
 

@@ -1708,6 +1708,24 @@ test('materials that only tables need name their receipts, too, if they come bac
   expect(inProduction()).toBe(0)
 })
 
+test.each([true, false])(
+  'screws that are picked after the tables came in name their receipt if wood was picked before: %s',
+  async (isPicked) => {
+    await addTemplate(table, { [wood]: 1, [screws]: 8 })
+    const [tables] = await linesOfPlan(line(table, 4, 0), line(shop.addGoods('椅子'), 1, 0))
+    const pick = (...materials: object[]) => audited(pickings, picked(...named(tables()), ...materials))
+    if (isPicked) await pick(line(wood, 4, 0))
+    const made = await audited(receipts, received(tables()), 'productReceiveOrderPage')
+    if (isPicked) {
+      await expect(pick(line(screws, 32, 0))).rejects.toThrow(made.orderNumber)
+      const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
+      await command(pickings, id, commandCodes.audit, { compulsory: 1 })
+      for (const code of [commandCodes.unaudit, commandCodes.audit]) await command(receipts, made.id, code)
+    } else await pick(line(wood, 4, 0), line(screws, 32, 0))
+    expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([24, 0])
+  },
+)
+
 test.for([
   { chair: 2, shares: [150, 50] },
   { chair: 0, shares: [80, 120] },
