@@ -138,13 +138,18 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
     const [stem] = matchOf(previous).isSure ? matchOf(previous).goods[0].goodsName.split(' ') : [previous]
     // And 5W-40 4L after 机油5W-30 4L means 机油5W-40 4L.
     const otherModel = model.test(plain) ? [`${stem.replace(model, '')} ${plain}`] : []
-    const full = [`${stem} ${plain}`, `${previous} ${plain}`, ...otherModel].find((each) => matchOf(each).isSure)
+    // But 05 after 牛奶棉 26 does not mean 5股牛奶棉 26 again, unless its colours or sizes are chosen on the bill.
+    const isMeant = (each: string) => {
+      const { goods, isSure } = matchOf(each)
+      return isSure && (!parts.length || Boolean(goods[0].choices?.length) || goods[0] !== matchOf(previous).goods[0])
+    }
+    const full = [`${stem} ${plain}`, `${previous} ${plain}`, ...otherModel].find(isMeant)
     if (full) return full
     // 香辣的 after 红烧牛肉面 means 香辣牛肉面, and 一字5×75 after 十字螺丝刀 means 一字螺丝刀 5×75.
     const [kind] =
       matchOf(previous).isSure && !matchOf(plain).goods.length ? matchOf(previous).goods[0].goodsName.split(' ') : ['']
     for (let start = 1; start < kind.length - 1; start++)
-      if (matchOf(`${plain} ${kind.slice(start)}`).isSure) return `${plain} ${kind.slice(start)}`
+      if (isMeant(`${plain} ${kind.slice(start)}`)) return `${plain} ${kind.slice(start)}`
     // After a nut M8, M10 is another size of it. But WD40 after 502 is a name of its own, as its letters are new.
     const letters = /^[a-z]+(?=\d)/i.exec(plain)?.[0] ?? ''
     if (parts.length) return previous.toLowerCase().includes(letters.toLowerCase()) ? otherVariety : plain
@@ -238,7 +243,12 @@ export function varietiesOf(names: string[], matchOf: Matcher<NamedGoods>, choic
         .reduce((all, name) => [...all, all.length ? completeName(all.at(-1)!, name) : withoutParticle(name)], leading)
       // In 生抽、老抽500ml the size belongs to both, if it tells which goods the first one is.
       const size = sizeAtEnd.exec(full.at(-1) ?? '')?.[0]
-      return full.map((name) => (size && !matchOf(name).isSure && matchOf(name + size).isSure ? name + size : name))
+      const unit = size?.replace(/^.*\d\s*/, '')
+      // In 牛奶棉5号、3号 each has its own.
+      const hasSize = (name: string) => Boolean(unit) && new RegExp(`\\d${unit}$`, 'i').test(name)
+      return full.map((name) =>
+        size && !matchOf(name).isSure && !hasSize(name) && matchOf(name + size).isSure ? name + size : name,
+      )
     },
   }
 }
