@@ -7,6 +7,10 @@ import { storage } from '@/platform/storage'
  * anew, or take it for audited. So this is kept through a restart of the application.
  */
 const key = 'unansweredBills'
+
+/** How to find out whether a bill was stored. 单据查询 lists no settlements, account transfers and stock counts. */
+export const whereToLook = '请先在单据查询中核对（结算单、转账单和盘点单请在其页面点“更多”中的“上一单”）'
+
 const unanswered = () => storage.get<Record<string, string>>(key) ?? {}
 
 export const mayBeStored = (draft: string) => draft in unanswered()
@@ -27,7 +31,7 @@ export function tellUnanswered(): void {
   storage.remove(key)
   if (commands.length)
     showDialog({
-      title: '单据可能已经保存',
-      content: `上次${commands.join('、')}时没有收到回复。请先在单据查询中核对，以免重复录入或漏掉审核。`,
+      title: '请核对上次的单据',
+      content: `上次${commands.join('、')}时没有收到回复。${whereToLook}，以免重复录入或漏掉审核。`,
     })
 }

@@ -5,13 +5,13 @@ import type { EditorPart } from './definition'
 import type { BillState } from './state'
 import { onScopeDispose, watch } from 'vue'
 import { confirmation } from './statusCommands'
-import { mayBeStored, noteAnswered } from './unanswered'
+import { mayBeStored, noteAnswered, whereToLook } from './unanswered'
 
 export const unsaved = '当前单据还未保存'
 
 const inDoubt = '单据可能已经保存'
 const noReply = '刚才保存时没有收到回复。'
-const adviceForNew = `${noReply}可以再点一次“保存”，不会重复。否则请先在单据查询中核对，以免重复录入。`
+const adviceForNew = `${noReply}可以再点一次“保存”，不会重复。否则${whereToLook}，以免重复录入。`
 const adviceForStored = `${noReply}请再点一次“保存”，否则单据可能是当时的内容。`
 
 /** Asks before unsaved changes are lost. Returns the function that asks before another bill is shown. */
