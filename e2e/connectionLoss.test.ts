@@ -366,7 +366,7 @@ test('who leaves a new bill whose reply was lost, or reloads the application, le
   phone,
 }) => {
   const { page } = phone
-  const word = page.getByRole('dialog').filter({ hasText: '单据可能已经保存' })
+  const word = page.getByRole('dialog').filter({ hasText: '没有收到回复' })
   // The browser asks before it reloads unsaved input.
   page.on('dialog', (question) => question.accept())
   const reload = async () => {
