@@ -13,6 +13,7 @@ import { goodsName } from './checks'
 import { quantitiesMoved, type Quantities } from './countDoubts'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
+import { exceeds } from './pickedMaterials'
 import { hasCalledPrice, sourceLine } from './prices'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
@@ -296,6 +297,17 @@ const madeBefore = (bill: StoredBill) =>
   plannedWith(bill).filter((planned) => isReceived(planned) && !receiptsOf(planned).some(owedPieces))
 
 /**
+ * Whether a picking takes more materials, or others, than its products owe that came in before it. If some are still open,
+ * the last ones take what is left.
+ */
+function takesMoreThanOwed(bill: StoredBill): boolean {
+  const planned = plannedWith(bill)
+  const receipts = planned.flatMap(receiptsOf)
+  const owed = receipts.flatMap((one) => bills.line<ProductionLine>(one.bill, one.line)!.taken?.owed ?? [])
+  return planned.every(isReceived) && exceeds(bill.lines as ProductionLine[], owed)
+}
+
+/**
  * The finished goods receipts whose cost lacks the materials of a new picking, or includes those of one that counts with
  * other quantities than before, or no longer: products of 7 kg of which 0.7 kg were entered at first. Likewise if materials
  * come back after the last of the products for which they were picked. What comes back earlier makes the later ones cheaper.
@@ -304,10 +316,11 @@ function outdatedProducts(bill: StoredBill, former: Quantities = {}, present: Qu
   const isReturn = bill.kind === billTypes.materialReturn
   if (!isReturn && bill.kind !== billTypes.picking) return []
   if (isDeepStrictEqual(former, present)) return []
-  const made = isReturn ? madeOfReturned : Object.keys(former).length ? plannedWith : madeBefore
+  const isMore = !isReturn && Object.keys(present).length > 0 && takesMoreThanOwed(bill)
+  const made = isReturn ? madeOfReturned : isMore || Object.keys(former).length ? plannedWith : madeBefore
   const receipts = made(bill)
     .flatMap(receiptsOf)
-    .filter((one) => owedPieces(one) < one.number)
+    .filter((one) => isMore || owedPieces(one) < one.number)
   return [...new Set(receipts.map((one) => one.bill))]
 }
 

@@ -9,7 +9,7 @@ import { goods } from '../records/goods'
 import { costsToMake, scaleOf, templateOf, templates, type Template } from '../records/productionTemplates'
 import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
-import type { ProductionBill, ProductionLine } from './productionLines'
+import type { ProductionBill, ProductionLine, Taken } from './productionLines'
 import { quantityOnOrder } from './replenishment'
 import { bills } from './store'
 
@@ -188,6 +188,20 @@ export const hasKnownCost = (id: string) =>
 /** A little more or less than the templates say is waste, or thrift. */
 export const mostWaste = 1.05
 export const mostThrift = 0.8
+
+/**
+ * Whether a picking takes more than `owed`, or other materials, but for a little waste. The value of products without a
+ * template is owed as a whole.
+ */
+export function exceeds(lines: ProductionLine[], owed: Taken['owed']): boolean {
+  const materials = new Set(lines.filter(({ side }) => side === 'out').map(({ goodsId }) => goodsId))
+  const more = sumUnits([...materials], (material) => {
+    const needed = sumUnits(owed, ([id, need]) => (id === material ? need : 0))
+    return Math.max(0, pickedOf(lines, material) - needed) * (knownCostOf(material) ?? 0)
+  })
+  const ofUnknown = sumUnits(owed, ([id, , value]) => (id ? 0 : Math.max(0, value)))
+  return more - ofUnknown > (mostWaste - 1) * sumUnits(owed, ([, , value]) => value)
+}
 
 /** The materials of a picking. `needs` is empty if its products share all of them. */
 function materialsOf(id: string, needs: Map<string, number>[]): Material[] {

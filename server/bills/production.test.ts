@@ -1726,6 +1726,28 @@ test.each([true, false])(
   },
 )
 
+test.each(['new', 'corrected'])(
+  'a %s picking for tables that came in before it names their receipt if it takes more than these cost',
+  async (kind) => {
+    await addTemplate(table, { [wood]: 1, [screws]: 8 })
+    const [tables] = await linesOfPlan(line(table, 4, 0), line(shop.addGoods('椅子'), 1, 0))
+    const made = await audited(receipts, received(tables()), 'productReceiveOrderPage')
+    const materials = (boards: number) => picked(...named(tables()), line(wood, boards, 0), line(screws, 32, 0))
+    if (kind === 'new') await expect(audited(pickings, materials(6))).rejects.toThrow(made.orderNumber)
+    else {
+      const { id } = await audited(pickings, materials(4))
+      await command(pickings, id, commandCodes.unaudit)
+      await shop.ask(`PUT ${pickings}/edit`, { id, ...materials(6) })
+      await expect(command(pickings, id, commandCodes.audit)).rejects.toThrow(made.orderNumber)
+    }
+    const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
+    await command(pickings, id, commandCodes.audit, { compulsory: 1 })
+    for (const code of [commandCodes.unaudit, commandCodes.audit])
+      await command(receipts, made.id, code, { compulsory: 1 })
+    expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([34, 0])
+  },
+)
+
 test.for([
   { chair: 2, shares: [150, 50] },
   { chair: 0, shares: [80, 120] },
