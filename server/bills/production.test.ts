@@ -1021,6 +1021,19 @@ test.for([
   }
 })
 
+test('materials that come back after most of the tables came in lower the cost of the last ones', async () => {
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const taken = await pickForTables(12, ofPlan)
+  const receive = (number: number) =>
+    audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage', { compulsory: 1 })
+  await receive(8)
+  // The tables were glued.
+  await giveBack(taken, [0, 48])
+  const { id } = await receive(4)
+  expect([fromUnits(bookedMoves(id)[0].value), inProduction()]).toEqual([12 * 20 - 8 * 22, 0])
+})
+
 test('spare materials that come back before the last tables are received lower the cost of these', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)

@@ -413,7 +413,8 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
         // Pieces for which nothing was picked use what the others leave.
         takes += Math.min(ofOwed, positive(left - (pieces <= product.named ? ofCovered : ofAllCovered)))
       }
-      takes = left < 1 ? 0 : Math.min(takes, left)
+      // More can have come back than was left. Then the last pieces make up for what the others have cost too much.
+      takes = left < 1 ? (isLast && left <= -1 ? left : 0) : Math.min(takes, left)
       if (takes) taken.materials.push([id, takes, (value * takes) / left])
 
       const price = prices.get(id)
