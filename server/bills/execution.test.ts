@@ -236,7 +236,7 @@ test.each([
   const called = { callDocumentId: order.lines[0].id, callDocumentType: String(billTypes.salesOrder), calledBefore: 0 }
   const { orderNumber } = enter(billTypes.delivery, ['1'], called)
   const deliver = () => enter(billTypes.delivery, [second], called)
-  if (asks) expect(deliver).toThrow(`${orderNumber}刚刚也调用了其中的商品`)
+  if (asks) expect(deliver).toThrow(`${orderNumber}也调用了其中的商品`)
   else expect(deliver()).toMatchObject({ status: billStatus.saved })
 })
 

@@ -631,5 +631,5 @@ export function linesCalledSince(
   const [last] = others
     .filter(({ sourceLine }) => exceeded.has(sourceLine))
     .sort((one, other) => Number(other.bill) - Number(one.bill))
-  return last ? [`${last.orderNumber}刚刚也调用了其中的商品，合计会超过原单的数量。`] : []
+  return last ? [`${last.orderNumber}也调用了其中的商品，合计会超过原单的数量。`] : []
 }

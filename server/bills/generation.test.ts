@@ -63,7 +63,7 @@ test('the audit of a generated delivery asks if somebody else has delivered the 
   const [{ saleStorehouseOrderPage: waiting }] = await shop.ask(deliver, { orderNumbers: order.orderNumber })
   const called = { callDocumentId: order.lines[0].id, callDocumentType: String(billTypes.salesOrder) }
   const { orderNumber } = audited(billTypes.delivery, [line(nails, 4, 24, called)])
-  expect(() => shop.command(waiting.id, commandCodes.audit)).toThrow(`${orderNumber}刚刚也调用了其中的商品`)
+  expect(() => shop.command(waiting.id, commandCodes.audit)).toThrow(`${orderNumber}也调用了其中的商品`)
 })
 
 test('a generated bill gets what is left of the rebate of the order', async () => {

@@ -844,10 +844,10 @@ test.each([
   async function enterTwice(shop: Shop, id: string) {
     const [first, second] = [await enter(name, id, shop), await enter(other, id, shop)]
     const { orderNumber } = await saveAndAudit(second)
-    expect(messages.join()).not.toContain('刚刚也调用了')
+    expect(messages.join()).not.toContain('也调用了')
     await first.editor.confirmSave()
     await settled()
-    expect(messages.join()).toContain(`${orderNumber}刚刚也调用了其中的商品`)
+    expect(messages.join()).toContain(`${orderNumber}也调用了其中的商品`)
     expect(first.editor.bill.value.status).toBe(billStatus.saved)
   }
 })
@@ -876,8 +876,8 @@ test.each([
       const second = await enter(name, id, shop)
       await second.editor.confirmSave()
       // Who calls in the goods is told about the bill that waits. Who comes back to that one knows nothing yet.
-      expect(await audit(second)).not.toContain('刚刚也调用了')
-      expect(await audit(waiting)).toContain(`${second.editor.bill.value.orderNumber}刚刚也调用了其中的商品`)
+      expect(await audit(second)).not.toContain('也调用了')
+      expect(await audit(waiting)).toContain(`${second.editor.bill.value.orderNumber}也调用了其中的商品`)
     },
     (shop) => before!(name, shop),
   )
@@ -912,7 +912,7 @@ test('who calls in the same receipt each week, to buy the same again, is not ask
     true,
     async (shop, id) => {
       for (let week = 0; week < 3; week++) await saveAndAudit(await enter('采购入库', id, shop))
-      expect(messages.join()).not.toContain('刚刚也调用了')
+      expect(messages.join()).not.toContain('也调用了')
     },
     (shop) => before!('采购入库', shop),
   )
@@ -983,7 +983,7 @@ test.each(deductingRebates)(
         bill.rebate = 8
         for (const one of bill.lines) changeLine(one, { number: 2 })
       })
-      expect(question).toContain('刚刚也调用了其中的商品')
+      expect(question).toContain('也调用了其中的商品')
       expect(question).toContain('的整单优惠刚刚已用于其他单据，还剩0元。')
     }
     await booksAfter(true, enterAndCorrect, () => enterRebate(source))
