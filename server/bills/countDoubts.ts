@@ -162,7 +162,9 @@ function countedElsewhere({ id, hmxStorehouseId }: Count, findings: Record<strin
     // Once the former pieces have been sold, the rest of the new ones can be all there is.
     const elsewhere = missing + (arrived < expected ? arrived : 0)
     // Pieces can have been overlooked, so it is what the quantity is nearer to than to the books, or to both shelves together.
-    const distance = Math.min(Math.abs(counted - expected), expected + missing - counted)
+    // As many pieces of another colour or with other serial numbers are no repetition.
+    const fromBooks = takenBack ? Math.abs(counted - expected) : surplus + short
+    const distance = Math.min(fromBooks, expected + missing - counted)
     const isLikely = elsewhere > 0 && differs && counted - elsewhere < distance
     return missing || isLikely ? [{ goods, number, isLikely }] : []
   })

@@ -1,5 +1,5 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { billStatus, type TradeBill } from '@rules/bill/types'
+import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { stockedCells } from '../ledger/cells'
 import { stockOf } from '../ledger/stock'
@@ -145,6 +145,40 @@ test.each([
   const { message, success } = await shop.send(`GET ${path}/preAudit`, { id })
   expect([success, message.includes('数量不会相加')]).toEqual([!isAsked, isAsked])
 })
+
+test.each([
+  {
+    name: 'colour',
+    record: { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' },
+    pieces: (goodsId: string, colorId: string) => ({
+      attributeOrderInfoRequest: [{ goodsId, colorId, sizeId: '3', number: 3 }],
+    }),
+  },
+  {
+    name: 'serial number',
+    record: { specialFunctionType: '2' },
+    pieces: (_: string, shelf: string) => ({
+      serialNumberList: ['a', 'b', 'c'].map((letter) => ({ hmxSerialNumber1: letter + shelf })),
+    }),
+  },
+])(
+  'just as many pieces as on the first shelf, but of another $name, lie on a second one',
+  async ({ record, pieces }) => {
+    const { shop, enter } = shopWithDrills()
+    const cards = shop.addGoods('卡片', record)
+    const shelves = ['1', '2'].map((shelf) => line(cards, 3, 5, { side: 'in', ...pieces(cards, shelf) }))
+    shop.command(enter(billTypes.receipt, 0, 'in', { lines: shelves }), audit)
+    const countShelf = async (shelf: BillLine): Promise<string> => {
+      const hmxCheckOrderInfoList = [{ ...shelf, unitId: '1' }]
+      return (await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })).id
+    }
+    const id = await countShelf(shelves[0])
+    for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id, compulsory: '1' })
+    vi.setSystemTime('2026-12-28T11:00')
+    const { message } = await shop.send(`GET ${path}/preAudit`, { id: await countShelf(shelves[1]) })
+    expect(message).toMatch(/卡片在PDD\d+中也盘点过/)
+  },
+)
 
 test.each([
   { name: 'the new ones on another shelf', first: 100, sold: 0, number: 48, isAsked: true },
