@@ -263,9 +263,11 @@ function doubtAboutLosses(salesReturn: StoredBill, former?: Quantities, present?
 const receiptsOf = ({ sourceBill, sourceLine }: Pick<Link, 'sourceBill' | 'sourceLine'>) =>
   callsOf(sourceBill, sourceLine, billTypes.finishedGoods)
 
-/** Whether all pieces of a line of a plan have been received. */
-const isReceived = (planned: Link) =>
-  sumUnits(receiptsOf(planned), (one) => one.number) >= lineRowWithId(planned.sourceLine)!.number
+/** How many pieces of a line of a plan have not been received yet. */
+const openPieces = (planned: Link) =>
+  lineRowWithId(planned.sourceLine)!.number - sumUnits(receiptsOf(planned), (one) => one.number)
+
+const isReceived = (planned: Link) => openPieces(planned) <= 0
 
 /** The lines of plans for which the materials of a picking were taken. */
 const plannedWith = ({ lines }: StoredBill) => linksOf(lines as BillLine[], billTypes.plan)
@@ -296,15 +298,19 @@ const owedPieces = ({ bill, line }: { bill: string; line: string }) =>
 const madeBefore = (bill: StoredBill) =>
   plannedWith(bill).filter((planned) => isReceived(planned) && !receiptsOf(planned).some(owedPieces))
 
+/** Whether a picking is for pieces that came in before it: it names more than are still open, which may never be made. */
+const isForReceived = (planned: Link) =>
+  isReceived(planned) || (planned.number > openPieces(planned) && receiptsOf(planned).some(owedPieces))
+
 /**
- * Whether a picking takes more materials, or others, than its products owe that came in before it. If some are still open,
- * the last ones take what is left.
+ * Whether a picking takes more materials, or others, than its products owe that came in before it. If it is for pieces that
+ * are still open, the last ones take what is left.
  */
 function takesMoreThanOwed(bill: StoredBill): boolean {
   const planned = plannedWith(bill)
   const receipts = planned.flatMap(receiptsOf)
   const owed = receipts.flatMap((one) => bills.line<ProductionLine>(one.bill, one.line)!.taken?.owed ?? [])
-  return planned.every(isReceived) && exceeds(bill.lines as ProductionLine[], owed)
+  return planned.every(isForReceived) && exceeds(bill.lines as ProductionLine[], owed)
 }
 
 /**

@@ -1761,6 +1761,24 @@ test.each(['new', 'corrected'])(
   },
 )
 
+test.each([9, 6])(
+  'a picking for %i of 10 tables that came in before it names their receipt if the others are still open',
+  async (number) => {
+    await addTemplate(table, { [wood]: 1, [screws]: 1 })
+    const remnants = shop.addGoods('余料')
+    openingOf(remnants, '1', number, 10 * number)
+    const [tables] = await linesOfPlan(line(table, 10, 0))
+    const made = await audited(receipts, received(tables(number)), 'productReceiveOrderPage')
+    const materials = picked(...named(tables(number)), line(remnants, number, 0), line(screws, number, 0))
+    await expect(audited(pickings, materials)).rejects.toThrow(made.orderNumber)
+    const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
+    await command(pickings, id, commandCodes.audit, { compulsory: 1 })
+    for (const code of [commandCodes.unaudit, commandCodes.audit])
+      await command(receipts, made.id, code, { compulsory: 1 })
+    expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([10.5, 0])
+  },
+)
+
 test.for([
   { chair: 2, shares: [150, 50] },
   { chair: 0, shares: [80, 120] },
