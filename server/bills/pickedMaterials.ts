@@ -314,6 +314,15 @@ function fittingParts(
 }
 
 /**
+ * For which part of its pieces a product without a template has materials. What has come back is a rest, unless just the
+ * materials of whole pieces have: then these are made on another day.
+ */
+function partWithoutTemplate(pieces: number, materials: Material[]): number {
+  const [shares, parts] = [materials.map(() => 1), materials.map(({ part }) => part)]
+  return fittingParts([{ pieces, shares }], parts, false)?.[0] ?? 1
+}
+
+/**
  * Whether these are the materials of whole pieces of the products with a template, but for a little waste or thrift, such as
  * whole tubes and boxes of screws. Each material counts by its value.
  */
@@ -472,7 +481,7 @@ export function pickedWith(
         coverage.set(material, { pieces: Math.min(pieces[index], enough), enough, value })
       }
       if (!areKnown && takesOthers[index]) {
-        const enough = pieces[index] * Math.max(0, ...others.map(({ part }) => part))
+        const enough = pieces[index] * partNamed(partWithoutTemplate(pieces[index], others))
         coverage.set('', { pieces: enough, enough, value: othersOf[index] })
       }
       const takes = ({ goods: id, needed }: Material) => (needed ? needs[index].has(id) : takesOthers[index])

@@ -1045,6 +1045,31 @@ test('spare materials that come back before the last tables are received lower t
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
 })
 
+test.each([
+  { back: [4, 12], parts: [3, 1], cost: 43.5 },
+  { back: [4, 12], parts: [4], cost: 43.5 },
+  { back: [2, 10], parts: [3, 1], cost: 53.75 },
+  // That is all that two tables need, so they are made another day.
+  { back: [6, 20], parts: [2], cost: 65 },
+])(
+  'tables without a template cost what is left if $back of each material come back: %o',
+  async ({ back, parts, cost }) => {
+    const chair = shop.addGoods('椅子')
+    await addTemplate(chair, { [wood]: 1, [screws]: 2 })
+    const [tables, chairs] = await linesOfPlan(line(table, 4, 0), line(chair, 20, 0))
+    // The chairs are picked for by themselves, with a little more wood than they need.
+    await audited(pickings, picked(...named(chairs()), line(wood, 22, 0), line(screws, 40, 0)))
+    const taken = await audited(pickings, picked(...named(tables()), line(wood, 12, 0), line(screws, 40, 0)))
+    await giveBack(taken.hmxClaimMaterialOrderInfoList.slice(1), back)
+    for (const number of parts) {
+      await audited(receipts, received(tables(number)), 'productReceiveOrderPage')
+      expect(stockOf(table, '2').costPrice).toBe(cost)
+    }
+    await audited(receipts, received(chairs()), 'productReceiveOrderPage')
+    expect([stockOf(chair, '2').costPrice, inProduction()]).toEqual([23, 0])
+  },
+)
+
 test('a return asks about materials of an open plan whose picking it does not call in', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
