@@ -190,14 +190,14 @@ export const mostWaste = 1.05
 export const mostThrift = 0.8
 
 /**
- * Whether a picking takes more than `owed`, or other materials, but for a little waste. The value of products without a
- * template is owed as a whole.
+ * Whether a picking takes more than `owed`, or other or dearer materials, but for a little waste. The value of products
+ * without a template is owed as a whole.
  */
 export function exceeds(lines: ProductionLine[], owed: Taken['owed']): boolean {
   const materials = new Set(lines.filter(({ side }) => side === 'out').map(({ goodsId }) => goodsId))
   const more = sumUnits([...materials], (material) => {
-    const needed = sumUnits(owed, ([id, need]) => (id === material ? need : 0))
-    return Math.max(0, pickedOf(lines, material) - needed) * (knownCostOf(material) ?? 0)
+    const ofMaterial = sumUnits(owed, ([id, , value]) => (id === material ? value : 0))
+    return Math.max(0, pickedOf(lines, material) * (knownCostOf(material) ?? 0) - ofMaterial)
   })
   const ofUnknown = sumUnits(owed, ([id, , value]) => (id ? 0 : Math.max(0, value)))
   return more - ofUnknown > (mostWaste - 1) * sumUnits(owed, ([, , value]) => value)

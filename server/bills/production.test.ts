@@ -1764,7 +1764,7 @@ test.each([true, false])(
   },
 )
 
-test.each(['new', 'corrected'])(
+test.each(['new', 'corrected', 'dearer'])(
   'a %s picking for tables that came in before it names their receipt if it takes more than these cost',
   async (kind) => {
     await addTemplate(table, { [wood]: 1, [screws]: 8 })
@@ -1772,7 +1772,11 @@ test.each(['new', 'corrected'])(
     const made = await audited(receipts, received(tables()), 'productReceiveOrderPage')
     const materials = (boards: number) => picked(...named(tables()), line(wood, boards, 0), line(screws, 32, 0))
     if (kind === 'new') await expect(audited(pickings, materials(6))).rejects.toThrow(made.orderNumber)
-    else {
+    else if (kind === 'dearer') {
+      const purchase = bill(shop.addPartner('乙'), [billLine(wood, 100, 40, { side: 'in' })])
+      shop.command(shop.save(billTypes.receipt, purchase).id, commandCodes.audit)
+      await expect(audited(pickings, materials(4))).rejects.toThrow(made.orderNumber)
+    } else {
       const { id } = await audited(pickings, materials(4))
       await command(pickings, id, commandCodes.unaudit)
       await shop.ask(`PUT ${pickings}/edit`, { id, ...materials(6) })
