@@ -488,6 +488,12 @@ const daysUntilEntry = 3
 /** The outbound bills that are entered so late, and seldom enough to ask about. */
 const enteredLate: number[] = [loss, otherOut, purchaseReturn]
 
+/**
+ * The bills by which goods go to another warehouse or into the workshop. These are often entered late, too, but there are so
+ * many that only the exact quantity tells.
+ */
+const movedWithin: number[] = [transfer, billTypes.picking, billTypes.disassembly]
+
 /** The bills with which customers bring back what was sold to them. */
 const fromCustomers: number[] = [billTypes.salesReturn, billTypes.salesExchange]
 
@@ -614,8 +620,7 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     }
     if (change < 0) {
       const losses = correctedIn(storehouse, loss)
-      if (losses.length || !isNew || billKind !== transfer) return losses
-      // Transfers are often entered late, too, but there are so many that only the exact quantity tells.
+      if (losses.length || !isNew || !movedWithin.includes(billKind)) return losses
       return correctedIn(storehouse, loss, earliest).filter(({ pieces }) => pieces === change)
     }
     const surplus = correctedIn(storehouse, overflow)

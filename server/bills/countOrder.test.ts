@@ -375,18 +375,21 @@ test('a transfer that was forgotten until the next day asks about the loss and t
   expect(() => shop.command(late, audit)).toThrow(/^钻头盘点后已由BSD\d+调整.*\n钻头盘点后已由BYD\d+调整/)
 })
 
-test('a transfer of just the pieces that a count has missed asks about their loss on the next day, too', async () => {
+test.for([
+  ['transfer', 12],
+  ['picking', 0],
+] as const)('a %s of just the missing pieces asks about the loss of a count on the next day', async ([name, there]) => {
   const { shop, drills, enter } = shopWithDrills()
   vi.setSystemTime('2026-12-30T10:00')
   await confirmCount(shop, [drills], 88)
   vi.setSystemTime('2026-12-31T09:00')
-  const moved = enter(transfer, 12, 'out', { hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType: '1' })
+  const moved = enter(billTypes[name], 12, 'out', { hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType: '1' })
   expect(() => shop.command(moved, audit)).toThrow(/^钻头盘点后已由BSD\d+调整/)
 
   const [missing] = bills.find<Difference>({ kinds: [loss] })
   for (const code of [unaudit, cancel]) shop.command(missing.id, code)
   shop.command(moved, audit)
-  expect(['1', '2'].map((storehouse) => stockOf(drills, storehouse).number)).toEqual([88, 12])
+  expect(['1', '2'].map((storehouse) => stockOf(drills, storehouse).number)).toEqual([88, there])
 })
 
 test('goods that a count has missed ask at their next sale, and at others only if the loss is corrected', async () => {
