@@ -308,7 +308,11 @@ test('a saved bill is not reported as a lost connection if the next readings of 
   await onlyFailedRequests(phone)
 })
 
-test('a new bill whose reply was lost is in the list below when the user leaves it', async ({ phone }) => {
+/**
+ * Saves an order above the list of sales bills and leaves it, although the reply was lost. `afterStored` runs once the server
+ * has the order. Returns the newest row of the list, and its text before the order.
+ */
+async function leaveOrderWithoutReply(phone: Phone, afterStored: () => unknown = () => undefined) {
   const { page } = phone
   await phone.signIn()
   await phone.open('pages/baobiao/documentInquiry/salesDocuments')
@@ -320,36 +324,28 @@ test('a new bill whose reply was lost is in the list below when the user leaves 
   await bill.addGoods('万向脚轮 3寸')
   await page.route('**/hmxSaleOrder/add*', async (route) => {
     await route.fetch()
+    await afterStored()
     await route.abort()
   })
   await bill.press('保存')
   await phone.showsMessage('无法连接服务器')
   await bill.press('返回')
   await page.getByRole('dialog').getByRole('button').last().click()
+  return { newest, before }
+}
+
+test('a new bill whose reply was lost is in the list below when the user leaves it', async ({ phone }) => {
+  const { newest, before } = await leaveOrderWithoutReply(phone)
   await expect.poll(() => newest.innerText()).not.toBe(before)
   await onlyFailedRequests(phone)
 })
 
 test('a list that could not be read again after a bill was saved says so above its rows', async ({ phone }) => {
   const { page } = phone
-  await phone.signIn()
-  await phone.open('pages/baobiao/documentInquiry/salesDocuments')
-  const newest = phone.rows().first()
-  const before = await newest.innerText()
-  await phone.open('pages/salesBills/salesOrder/salesOrder')
-  const bill = new BillPage(phone)
-  await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.addGoods('万向脚轮 3寸')
   // The order is stored, and nothing gets through from then on.
-  await page.route('**/hmxSaleOrder/add*', async (route) => {
-    await route.fetch()
-    await page.route('**/api/**', (route) => route.abort())
-    await route.abort()
-  })
-  await bill.press('保存')
-  await phone.showsMessage('无法连接服务器')
-  await bill.press('返回')
-  await page.getByRole('dialog').getByRole('button').last().click()
+  const { newest, before } = await leaveOrderWithoutReply(phone, () =>
+    page.route('**/api/**', (route) => route.abort()),
+  )
   const note = phone.button('列表没有更新，点此刷新')
   await note.waitFor()
   expect(await newest.innerText()).toBe(before)

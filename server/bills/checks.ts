@@ -188,8 +188,9 @@ export function doubtAboutZeroCost(ids: string[], namesOf = goodsNames): string 
 /** Asks about goods that come in for the first time, if the bill names neither their cost nor where they come from. */
 export function doubtAboutNewGoods({ count }: StoredBill & { count?: string }, moves: Move[]): string | undefined {
   // A stock count has asked about what it has found.
-  const added = count ? [] : moves.filter(({ source, presetCost }) => presetCost === 0 && !source)
-  return doubtAboutZeroCost(added.flatMap(({ goods: id }) => (knownCostOf(id) === undefined ? id : [])))
+  if (count) return undefined
+  const isUnpriced = (move: Move) => move.presetCost === 0 && !move.source && knownCostOf(move.goods) === undefined
+  return doubtAboutZeroCost(moves.filter(isUnpriced).map((move) => move.goods))
 }
 
 /** Refuses to move goods without a known cost, unless the user or the account book allows it. */

@@ -24,6 +24,13 @@ import { bill, createBusiness, line } from '../testing'
 const { count, receipt, delivery } = billTypes
 type Page = { editor: ReturnType<typeof useBill<Count>> }
 
+/** Signs the owner in, so that the pages reach the server in this process. */
+async function signInToPages(shop: ReturnType<typeof createBusiness>) {
+  const app = createApp('')
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
+}
+
 test('goods that are sold while the quantities of a saved stock count are typed are asked about until they are corrected', async () => {
   const shop = createBusiness()
   const [goods, partner] = [['钉子', '螺丝'].map((name) => shop.addGoods(name)), shop.addPartner('甲')]
@@ -32,9 +39,7 @@ test('goods that are sold while the quantities of a saved stock count are typed 
     shop.command(shop.save(kind, bill(partner, lines)).id, commandCodes.audit)
   }
   trade(receipt, 50, 'in')
-  const app = createApp('')
-  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
-  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
+  await signInToPages(shop)
   onTestFinished(watch(modal, (question) => question?.answer(false), { flush: 'sync' }))
 
   // A list of the goods is prepared before the shop opens.
@@ -85,9 +90,7 @@ async function openShop() {
   const shop = createBusiness()
   shop.setParameter('allow_negative_inventory', '1')
   const partner = shop.addPartner('甲')
-  const app = createApp('')
-  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
-  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
+  await signInToPages(shop)
   const decline = (question: typeof modal.value) => question?.content?.includes('预审核') && question.answer(false)
   onTestFinished(watch(modal, decline, { flush: 'sync' }))
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -552,9 +555,7 @@ test.each([
 test('goods that a stock count finds are asked about until their cost is known', async () => {
   const shop = createBusiness()
   const [plugs, partner] = [shop.addGoods('耳塞'), shop.addPartner('甲')]
-  const app = createApp('')
-  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
-  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
+  await signInToPages(shop)
   onTestFinished(watch(modal, (question) => question?.answer(false), { flush: 'sync' }))
   const { id } = await shop.ask(`POST ${billKinds[count].path}/add`, {
     hmxStorehouseId: '1',

@@ -13,7 +13,7 @@ import { goodsName } from './checks'
 import { quantitiesMoved, type Quantities } from './countDoubts'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
-import { exceeds } from './pickedMaterials'
+import { exceeds, takenBy } from './pickedMaterials'
 import { hasCalledPrice, sourceLine } from './prices'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
@@ -277,22 +277,27 @@ const plannedWith = ({ lines }: StoredBill) => linksOf(lines as BillLine[], bill
  * Products without a template can need all of them.
  */
 function madeOfReturned({ lines }: StoredBill): Link[] {
+  const plannedIn = memoize((id: string) => {
+    const picking = bills.get<ProductionBill>(id)!
+    const materialsOf = new Map(picking.lines.map(({ id, needs = [] }) => [id, needs.map(([material]) => material)]))
+    return plannedWith(picking).map((one) => ({
+      ...one,
+      materials: materialsOf.get(one.line)!,
+      isOpen: !isReceived(one),
+    }))
+  })
   return (lines as BillLine[]).flatMap((line) => {
     const [called] = linksOf([line], billTypes.picking)
     if (!called?.sourceBill) return []
-    const picking = bills.get<ProductionBill>(called.sourceBill)!
-    const needsOf = new Map(picking.lines.map(({ id, needs = [] }) => [id, needs]))
-    const isNeededFor = (id: string) => needsOf.get(id)!.some(([material]) => material === line.goodsId)
-    const planned = plannedWith(picking)
-    const isNamed = planned.some((one) => isNeededFor(one.line))
-    const made = planned.filter((one) => !isNamed || !needsOf.get(one.line)!.length || isNeededFor(one.line))
-    const openPlans = new Set(made.filter((one) => !isReceived(one)).map(({ sourceBill }) => sourceBill))
+    const planned = plannedIn(called.sourceBill)
+    const isNamed = planned.some(({ materials }) => materials.includes(line.goodsId))
+    const made = planned.filter(({ materials }) => !isNamed || !materials.length || materials.includes(line.goodsId))
+    const openPlans = new Set(made.filter(({ isOpen }) => isOpen).map(({ sourceBill }) => sourceBill))
     return made.filter(({ sourceBill }) => !openPlans.has(sourceBill))
   })
 }
 
-const owedPieces = ({ bill, line }: { bill: string; line: string }) =>
-  bills.line<ProductionLine>(bill, line)!.taken?.owedPieces ?? 0
+const owedPieces = ({ bill, line }: { bill: string; line: string }) => takenBy(bill, line)?.owedPieces ?? 0
 
 /** The lines of plans whose products had all come in when a picking took more materials for them, such as forgotten hinges. */
 const madeBefore = (bill: StoredBill) =>
@@ -309,7 +314,7 @@ const isForReceived = (planned: Link) =>
 function takesMoreThanOwed(bill: StoredBill): boolean {
   const planned = plannedWith(bill)
   const receipts = planned.flatMap(receiptsOf)
-  const owed = receipts.flatMap((one) => bills.line<ProductionLine>(one.bill, one.line)!.taken?.owed ?? [])
+  const owed = receipts.flatMap(({ bill, line }) => takenBy(bill, line)?.owed ?? [])
   return planned.every(isForReceived) && exceeds(bill.lines as ProductionLine[], owed)
 }
 

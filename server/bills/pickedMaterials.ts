@@ -15,6 +15,9 @@ import { bills } from './store'
 
 /** Which materials a picking took for each of its products, and for how many pieces. */
 
+/** What a line of a finished goods receipt has taken. */
+export const takenBy = (receipt: string, line: string) => bills.line<ProductionLine>(receipt, line)?.taken
+
 export const isService = (id: string) => goods.get(id)?.goodsNatureId === nature.service
 
 /**
@@ -35,7 +38,7 @@ function isResold(line: ProductionLine): boolean {
   const { goodsId: goods } = line
   const made = findLastLine({ goods, kind: billTypes.finishedGoods })
   // Somebody may have received resold goods with the products of their plan. Then they have taken no materials.
-  const taken = made && bills.line<ProductionLine>(made.bill, made.id)?.taken
+  const taken = made && takenBy(made.bill, made.id)
   const wasMade = made && !(taken?.owedPieces && !taken.materials.length)
   if (templateNeeds(line).size || wasMade) return false
   const ordered = quantityOnOrder(goods)

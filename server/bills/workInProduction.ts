@@ -17,6 +17,7 @@ import {
   mostThrift,
   mostWaste,
   pickedWith,
+  takenBy,
   templateNeeds,
   type Amount,
   type Coverage,
@@ -147,8 +148,6 @@ function isNamedTwice(planned: number, calls: { bill: string; number: number }[]
 }
 
 type PickedBy = (bill: string, names: 'right' | 'proposed') => Map<string, Picked>
-
-const takenBy = (receipt: string, line: string) => bills.line<ProductionLine>(receipt, line)!.taken
 
 /**
  * The receipts of a line of a plan. If its pickings were corrected, those that are still to be audited again have not taken
