@@ -161,10 +161,14 @@ const hasCalledTerms = (line: BillLine): boolean => {
   return !source || (hasCalledPrice(line) && lineTerms.every((term) => source[term] === line[term]))
 }
 
-/** The kinds whose goods others return or write off without keeping them from being taken back. */
+/**
+ * The kinds whose goods others return or write off without keeping them from being taken back. Lent goods that come back at
+ * a typed cost are among these.
+ */
 const followerKinds: Record<number, number> = {
   [billTypes.receipt]: billTypes.purchaseReturn,
   [billTypes.salesReturn]: billTypes.loss,
+  [billTypes.otherOut]: billTypes.otherIn,
 }
 
 /** The lines that were deleted after others had returned or written off their goods, as when these were picked anew. */
@@ -245,19 +249,23 @@ function doubtAboutReturns(receipt: StoredBill, former?: Quantities, present?: Q
 
 /**
  * The question before a sales return counts with fewer goods than losses write off, or in another warehouse, or no longer.
- * Else goods that never came back, or not there, would be missing in stock.
+ * Else goods that never came back, or not there, would be missing in stock. Likewise for a loan of which more has come back:
+ * these goods would be in stock twice.
  */
-function doubtAboutLosses(salesReturn: StoredBill, former?: Quantities, present?: Quantities): string | undefined {
-  if (salesReturn.kind !== billTypes.salesReturn) return undefined
-  const losses = followingLines(salesReturn)
-  const lost = quantitiesBySource(losses)
-  const returned = quantitiesByLine(salesReturn)
-  const isExceeded = ({ sourceLine: id }: ExecutingLine) => lost.get(id)! > (returned.get(id) ?? 0)
-  const isMisplaced = isMisplacedIn(losses, former, present)
-  const outdated = losses.filter((line) => !present || isExceeded(line) || isMisplaced(line))
-  const numbers = [...new Set(outdated.map(({ orderNumber }) => orderNumber))]
-  const fault = present ? '仓库、颜色尺码或数量没有随本单更改' : '仍然有效'
-  return numbers.length ? `报损单${numbers.join('、')}报损了本单退回的商品，${fault}，请核对。` : undefined
+function doubtAboutLossesAndLoans(bill: StoredBill, former?: Quantities, present?: Quantities): string | undefined {
+  const isLoan = bill.kind === billTypes.otherOut
+  if (!isLoan && bill.kind !== billTypes.salesReturn) return undefined
+  const following = followingLines(bill)
+  const taken = quantitiesBySource(following)
+  const moved = quantitiesByLine(bill)
+  const isExceeded = ({ sourceLine: id }: ExecutingLine) => taken.get(id)! > (moved.get(id) ?? 0)
+  // Lent goods can come back to any warehouse.
+  const isMisplaced = isLoan ? () => false : isMisplacedIn(following, former, present)
+  const outdated = following.filter((line) => !present || isExceeded(line) || isMisplaced(line))
+  const numbers = [...new Set(outdated.map(({ orderNumber }) => orderNumber))].join('、')
+  const what = isLoan ? `其他入库单${numbers}收回了本单的商品` : `报损单${numbers}报损了本单退回的商品`
+  const fault = present ? `${isLoan ? '' : '仓库、颜色尺码或'}数量没有随本单更改` : '仍然有效'
+  return numbers ? `${what}，${fault}，请核对。` : undefined
 }
 
 const receiptsOf = ({ sourceBill, sourceLine }: Pick<Link, 'sourceBill' | 'sourceLine'>) =>
@@ -352,7 +360,7 @@ export const outdateProducts = (...change: Parameters<typeof outdatedProducts>):
  */
 export const doubtAboutFollowers = (bill: StoredBill, former?: Quantities, present?: Quantities) =>
   doubtAboutReturns(bill, former, present) ??
-  doubtAboutLosses(bill, former, present) ??
+  doubtAboutLossesAndLoans(bill, former, present) ??
   doubtAboutProducts(bill, former, present)
 
 /**

@@ -937,6 +937,27 @@ test('goods that left with an other outbound bill come back at their cost, unles
   expect(values(move(otherIn, line(nails, 6, 5, { ...calling, isPriceTyped: true })).id)).toEqual([30])
 })
 
+test('who cancels a loan, or lowers it below what has come back at a typed cost, is asked about that', () => {
+  const head = { hmxCompanyId: partner, hmxStorehouseId: '1', typeId: '', departmentId: '', discountRate: 100 }
+  const save = (kind: number, goodsLine: BillLine, more = {}) =>
+    shop.save<OtherMove>(kind, { ...head, ...more, lines: [goodsLine] }, { compulsory: true })
+  const lent = save(otherOut, line(nails, 5, 9))
+  shop.command(lent.id, commandCodes.audit)
+  const calling = { side: 'in', callDocumentId: lent.lines[0].id, callDocumentType: String(otherOut) } as const
+  const back = save(otherIn, line(nails, 5, 2.5, { ...calling, isPriceTyped: true }))
+  const { orderNumber } = shop.command(back.id, commandCodes.audit)
+  expect(() => shop.command(lent.id, commandCodes.reverse)).toThrow(`${orderNumber}收回了本单的商品，仍然有效`)
+
+  shop.command(lent.id, commandCodes.unaudit)
+  const correct = (number: number) => {
+    const { revision } = bills.head(lent.id)!
+    save(otherOut, line(nails, number, 9, { id: lent.lines[0].id }), { id: lent.id, revision })
+    return shop.command(lent.id, commandCodes.audit)
+  }
+  expect(() => correct(3)).toThrow(`${orderNumber}收回了本单的商品，数量没有随本单更改`)
+  expect(correct(6)).toMatchObject({ status: billStatus.audited })
+})
+
 test('goods that come back keep their cost after they and the loan were corrected from boxes to pieces', () => {
   const head = { hmxCompanyId: partner, hmxStorehouseId: '1', typeId: '', departmentId: '', discountRate: 100 }
   const enter = (kind: number, goodsLine: BillLine, former?: { id: string; lines: BillLine[] }) => {
