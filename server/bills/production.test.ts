@@ -253,7 +253,7 @@ test('a cost that nobody has typed is computed again where a page takes it over 
       .ask(`POST ${receipts}/add`, received(line(table, 1, price, more)))
       .then((reply) => reply.productReceiveOrderPage)
   const costAtAudit = async ({ id }: { id: string }) => {
-    await command(receipts, id, commandCodes.audit)
+    await command(receipts, id, commandCodes.audit, { compulsory: 1 })
     return (await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage.orderAllPrice
   }
 
@@ -284,8 +284,8 @@ const addTemplate = (goodsId: string, materials: Record<string, number>, more = 
     ...more,
   })
 /** Receives tables without a plan, and returns their value. */
-async function valueOfTables(number: number, price: number, more = {}) {
-  const { id } = await audited(receipts, received(line(table, number, price, more)), 'productReceiveOrderPage')
+async function valueOfTables(number: number, price: number, more = {}, consent = {}) {
+  const { id } = await audited(receipts, received(line(table, number, price, more)), 'productReceiveOrderPage', consent)
   return (await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage.orderAllPrice
 }
 
@@ -321,7 +321,8 @@ test('a template that was saved while spare parts were taken from a table tells 
   expect(await valueOfTables(2, 0)).toBe(240)
   await addTemplate(table, { [wood]: 2 })
   await addTemplate(table, { [wood]: 5 }, { templateName: '桌子拆装模板', isAssembled: true })
-  expect(await valueOfTables(2, 0)).toBe(80)
+  await expect(valueOfTables(2, 0)).rejects.toThrow('桌子的成本为40.00，通常约120.00')
+  expect(await valueOfTables(2, 0, {}, { compulsory: 1 })).toBe(80)
 })
 
 test('a template that was saved while a table was put together tells the cost of tables, also edited or copied', async () => {
@@ -331,10 +332,10 @@ test('a template that was saved while a table was put together tells the cost of
   expect(await valueOfTables(2, 0)).toBe(84)
   const seen = await shop.ask(`GET ${templates}/queryById`, { id })
   await shop.ask(`PUT ${templates}/edit`, { ...seen, hmxProductionMaterialList: [{ goodsId: wood, count: 3 }] })
-  expect(await valueOfTables(2, 0)).toBe(120)
+  expect(await valueOfTables(2, 0, {}, { compulsory: 1 })).toBe(120)
   const copy = { ...seen, id: '', copiedId: id, hmxProductionMaterialList: [{ goodsId: wood, count: 4 }] }
   await shop.ask(`POST ${templates}/add`, copy)
-  expect(await valueOfTables(2, 0)).toBe(160)
+  expect(await valueOfTables(2, 0, {}, { compulsory: 1 })).toBe(160)
 })
 
 test('lines of one receipt share what was picked, and a typed cost comes first', async () => {
@@ -2094,7 +2095,7 @@ test('a typed price of 0 is the cost of a by-product, but that of a product is c
   const sawdust = shop.addGoods('木屑')
   const typed = (goodsId: string, price: number, more = {}) => line(goodsId, 1, price, { isPriceTyped: true, ...more })
   const valuesOf = async (...products: object[]) => {
-    const { id } = await audited(receipts, received(...products), 'productReceiveOrderPage')
+    const { id } = await audited(receipts, received(...products), 'productReceiveOrderPage', { compulsory: 1 })
     return bookedMoves(id).map(({ value }) => fromUnits(value))
   }
   expect(await valuesOf(typed(sawdust, 2), typed(table, 30))).toEqual([2, 30])

@@ -65,6 +65,17 @@ function steadyCost(goodsId: string, planId: string): number {
   return last < mostUnusual * former && former < mostUnusual * last ? last : 0
 }
 
+/** What a piece cost when it was made last, also by assembly; 0 if it never was. Templates can hold a slip. */
+function lastMadeCost(goodsId: string, bill: string): number {
+  const last = sql(
+    `SELECT 1.0 * sum(value) / sum(number) AS cost
+     FROM movement INDEXED BY movement_kind
+     WHERE goods = ? AND live = 1 AND kind IN (${finishedGoods}, ${billTypes.disassembly}) AND number > 0 AND bill <> ?
+     GROUP BY posting ORDER BY posting DESC LIMIT 1`,
+  )
+  return (last.get(goodsId, bill) as { cost: number } | undefined)?.cost ?? 0
+}
+
 /** A line of a plan. What was received already is taken off all its pieces. */
 interface Planned {
   id: string
@@ -371,7 +382,12 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
   }
 
   /** What a product of a plan is worth, and what it takes for that. */
-  function take({ lines, materials, prices, isShared }: InProduction, product: Planned, line: ProductionLine) {
+  function take(
+    planId: string,
+    { lines, materials, prices, isShared }: InProduction,
+    product: Planned,
+    line: ProductionLine,
+  ) {
     const [pieces, needs] = [basicUnits(line), needsOfPiece(line, product)]
     // The last pieces take what is there if a picking has named them: their template then says too much. But if these are
     // more than planned, a former receipt was wrong, such as one of another product, and has used their materials.
@@ -439,7 +455,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     const isScarce = hasOthers && sumUnits(scarce, (one) => one.value) > 0.25 * needed
     return {
       value: positive(roundToCents(valueOf(taken) + ofOthers)),
-      byTemplate,
+      usual: byTemplate || pieces * (product.formerCost || steadyCost(line.goodsId, planId)),
       isComplete: isComplete && unknown.isComplete,
       taken,
       spare: sumUnits(spare, (one) => positive(one.value)) > 0.1 * needed ? notable.map(({ id }) => id) : [],
@@ -449,7 +465,8 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
 
   function withoutPlan(line: ProductionLine) {
     const { cost, isComplete } = costOfProduct(line.goodsId)
-    return { value: roundToCents(basicUnits(line) * cost), isComplete }
+    const pieces = basicUnits(line)
+    return { value: roundToCents(pieces * cost), isComplete, usual: pieces * lastMadeCost(line.goodsId, bill) }
   }
 
   /**
@@ -469,8 +486,8 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     const production =
       source?.kind === plan ? productionFor(source.bill).find(({ lines }) => lines.some(isSource)) : undefined
     const product = production?.lines.find(isSource)
-    const result = product && take(production!, product, line)
-    const { value: computed, isComplete } = result ?? withoutPlan(line)
+    const result = product && take(source!.bill, production!, product, line)
+    const { value: computed, isComplete, usual } = result ?? withoutPlan(line)
     const entered = isComplete ? 0 : enteredCost(line, computed / pieces)
     const value = typed ?? Math.max(computed, roundToCents(pieces * entered))
     if (result) {
@@ -492,10 +509,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
       spare: value === computed ? (result?.spare ?? []) : [],
       scarce: value === computed ? (result?.scarce ?? []) : [],
       isResold: product?.isResold ?? false,
-      usual:
-        result && value === computed
-          ? result.byTemplate || pieces * (product.formerCost || steadyCost(line.goodsId, source!.bill))
-          : 0,
+      usual: value === computed ? usual : 0,
     }
   }
 }
