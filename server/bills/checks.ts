@@ -138,6 +138,12 @@ export const doubtAboutResold = (products: string[]): string | undefined =>
     ? `${goodsNames(products)}是采购的商品，没有为它领料，入库后库存会重复增加。如果不是自己生产的，请先从明细中删除。`
     : undefined
 
+/** What is left over from other products has a cost, too, but these keep all of their materials. */
+export const doubtAboutByProducts = (products: string[]): string | undefined =>
+  products.length
+    ? `${goodsNames(products)}没有生产计划和生产模板，其成本不会从其他成品的成本中扣除。如果是副产品或余料，请将单价填为0。`
+    : undefined
+
 /** Who may not see costs cannot type them either. */
 const typedBy = (seesCosts: boolean) => (seesCosts ? '请先' : '请由可查看成本的人员')
 
@@ -157,6 +163,12 @@ export const doubtAboutEqualProducts = (products: string[]): string | undefined 
 export const doubtAboutOthersNamed = (products: string[]): string | undefined =>
   products.length
     ? `本单的材料不足以按生产模板生产${goodsNames(products)}，但仍会计入其成本。如果材料只用于其他成品，请先从明细中删除${goodsNames(products)}。`
+    : undefined
+
+/** The page proposes the open products of all plans that are called in. */
+export const doubtAboutSeveralPlans = (products: string[]): string | undefined =>
+  products.length
+    ? `本单的材料不足以生产各计划的全部${goodsNames(products)}，将按数量分摊到各计划。如果只用于其中一个计划，请先从明细中删除其他计划的成品。`
     : undefined
 
 /** Nobody has said for which of the products these materials are, such as the insulation that one customer ordered. */

@@ -19,7 +19,10 @@ import { billFor } from './access'
 import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import {
   checkLinks,
+  calledLinesOf,
   doubtAboutFollowers,
+  doubtAboutProducts,
+  outdatedProducts,
   outdateProducts,
   doubtAboutReturned,
   doubtAboutSources,
@@ -115,8 +118,10 @@ function askBeforeCancelling(
   moved: StoredBill['formerQuantities'],
   { consent }: CommandContext,
 ): void {
-  refuseDoubts([doubtAboutFollowers(bill, moved), ...doubtsAboutCounted(bill, moved)], consent)
-  outdateProducts(bill, moved)
+  const outdated = outdatedProducts(bill, moved)
+  const followers = [doubtAboutFollowers(bill, moved), doubtAboutProducts(outdated)]
+  refuseDoubts([...followers, ...doubtsAboutCounted(bill, moved)], consent)
+  outdateProducts(outdated)
 }
 
 export const audit: Command = {
@@ -134,14 +139,16 @@ export const audit: Command = {
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
     const change = [bill, bill.formerQuantities, quantitiesMoved(rows)] as const
+    const outdated = outdatedProducts(...change)
     const called = [
       doubtAboutReturned(bill),
       doubtAboutSources(bill),
       doubtAboutFollowers(...change),
+      doubtAboutProducts(outdated),
       ...linesCalledSince(bill.kind, bill.lines, bill.id),
     ]
     refuseDoubts([doubt, doubtAboutNewGoods(bill, moves), ...called, ...doubtsAboutCounted(...change)], consent)
-    outdateProducts(...change)
+    outdateProducts(outdated)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
@@ -157,6 +164,7 @@ export const audit: Command = {
       auditName: nameOfUser(call),
       auditTime: time,
       hasOldMaterials: undefined,
+      formerCalls: undefined,
       sources: presentSources(bill),
       lines: bill.lines,
     }
@@ -193,7 +201,13 @@ export const unaudit: Command = {
     const formerQuantities = quantitiesMoved(rows)
     const audited = family.completeAtAudit?.(bill, context.call)
     const basis = audited && !bill.hasOldMaterials ? digestOf(audited) : undefined
-    const remembered = { endedOrders, formerQuantities, basis, hasOldRules: oldRules }
+    const remembered = {
+      endedOrders,
+      formerQuantities,
+      formerCalls: calledLinesOf(bill),
+      basis,
+      hasOldRules: oldRules,
+    }
     return { status: saved, auditName: undefined, auditTime: undefined, ...remembered }
   },
 }

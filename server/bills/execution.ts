@@ -13,7 +13,7 @@ import { goodsName } from './checks'
 import { quantitiesMoved, type Quantities } from './countDoubts'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
-import { exceeds, takenBy } from './pickedMaterials'
+import { differsFromOwed, takenBy } from './pickedMaterials'
 import { hasCalledPrice, sourceLine } from './prices'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
@@ -280,6 +280,24 @@ const isReceived = (planned: Link) => openPieces(planned) <= 0
 /** The lines of plans for which the materials of a picking were taken. */
 const plannedWith = ({ lines }: StoredBill) => linksOf(lines as BillLine[], billTypes.plan)
 
+/** The part of a picked material that has come back with a return. */
+const partReturned = ({ sourceBill, sourceLine, number }: Link) =>
+  (calledInQuantity(sourceBill, sourceLine, billTypes.materialReturn) + number) / lineRowWithId(sourceLine)!.number
+
+/**
+ * Whether so much comes back of what was picked for a product without a template that the received pieces have cost too
+ * much. The later ones cannot make up for more than they need, nor for most of it, as after ten times too much was picked.
+ * But what comes back just for the open pieces is picked again when these are made.
+ */
+function isMoreThanRest(returned: number, planned: Link): boolean {
+  const { sourceBill, sourceLine, number } = planned
+  const named = sumUnits(callsOf(sourceBill, sourceLine, billTypes.picking), (one) => one.number)
+  const received = sumUnits(receiptsOf(planned), (one) => one.number)
+  const notMade = Math.min(1, Math.max(0, named - received) / number)
+  if (!received) return false
+  return returned > openPieces(planned) / number + 0.05 || (returned > 0.4 && Math.abs(returned - notMade) > 0.1)
+}
+
 /**
  * The lines of plans whose products were made of materials that come back, if the last of those that need them are received.
  * Products without a template can need all of them.
@@ -300,8 +318,16 @@ function madeOfReturned({ lines }: StoredBill): Link[] {
     const planned = plannedIn(called.sourceBill)
     const isNamed = planned.some(({ materials }) => materials.includes(line.goodsId))
     const made = planned.filter(({ materials }) => !isNamed || !materials.length || materials.includes(line.goodsId))
-    const openPlans = new Set(made.filter(({ isOpen }) => isOpen).map(({ sourceBill }) => sourceBill))
-    return made.filter(({ sourceBill }) => !openPlans.has(sourceBill))
+    const returned = partReturned(called)
+    return made.filter((one) => {
+      const isUnknown = !one.materials.length
+      // Products without a template have taken what the others do not need.
+      const makesUp = made.some(
+        ({ sourceBill, isOpen, materials }) =>
+          isOpen && sourceBill === one.sourceBill && !(isUnknown && materials.length),
+      )
+      return !makesUp || (isUnknown && isMoreThanRest(returned, one))
+    })
   })
 }
 
@@ -319,49 +345,91 @@ const isForReceived = (planned: Link) =>
  * Whether a picking takes more materials, or others, than its products owe that came in before it. If it is for pieces that
  * are still open, the last ones take what is left.
  */
-function takesMoreThanOwed(bill: StoredBill): boolean {
+function takesOthersThanOwed(bill: StoredBill): boolean {
   const planned = plannedWith(bill)
-  const receipts = planned.flatMap(receiptsOf)
+  const receipts = planned.flatMap(receiptsOf).filter(owedPieces)
   const owed = receipts.flatMap(({ bill, line }) => takenBy(bill, line)?.owed ?? [])
-  return planned.every(isForReceived) && exceeds(bill.lines as ProductionLine[], owed)
+  // Others that were entered after the receipts have brought a part of it already.
+  const pickings = planned.flatMap((one) => callsOf(one.sourceBill, one.sourceLine, billTypes.picking))
+  const isLater = (id: string) => id !== bill.id && receipts.some((one) => Number(one.bill) < Number(id))
+  const earlier = [...new Set(pickings.map((one) => one.bill))].filter(isLater)
+  const lines = [bill, ...earlier.map((id) => bills.get(id)!)].flatMap((one) => one.lines as ProductionLine[])
+  const isForAll = planned.every((one) => one.number >= sumUnits(receiptsOf(one), owedPieces))
+  return planned.every(isForReceived) && differsFromOwed(lines, owed, isForAll)
+}
+
+const isMaterialReturn = ({ kind }: Pick<StoredBill, 'kind'>) => kind === billTypes.materialReturn
+
+/** What a picking or a return of materials called in before it was un-audited, so that its correction finds the products. */
+export const calledLinesOf = ({ kind, lines }: StoredBill): ProductionLine[] | undefined =>
+  kind === billTypes.picking || kind === billTypes.materialReturn
+    ? (lines as ProductionLine[]).filter(({ callDocumentId }) => callDocumentId)
+    : undefined
+
+/** The finished goods receipts that were made of materials which a bill now brings, takes back or counts anew. */
+function productsMadeOf(bill: StoredBill, former: Quantities, present: Quantities): string[] {
+  if (isDeepStrictEqual(former, present)) return []
+  const hasOthers = !isMaterialReturn(bill) && Object.keys(present).length > 0 && takesOthersThanOwed(bill)
+  const made = isMaterialReturn(bill)
+    ? madeOfReturned
+    : hasOthers || Object.keys(former).length
+      ? plannedWith
+      : madeBefore
+  return made(bill)
+    .flatMap(receiptsOf)
+    .filter((one) => hasOthers || owedPieces(one) < one.number)
+    .map((one) => one.bill)
+}
+
+/** The receipts of products for which the goods of this receipt were picked since, such as cabinets and their doors. */
+function productsMadeOfProducts({ id, lines }: StoredBill): string[] {
+  const pickings = sql(
+    `SELECT DISTINCT CAST(bill AS TEXT) AS bill FROM movement INDEXED BY movement_kind
+     WHERE goods IN (SELECT value FROM json_each(?)) AND live = 1 AND kind = ${billTypes.picking} AND bill > ?`,
+  ).all(JSON.stringify((lines as BillLine[]).map(({ goodsId }) => goodsId)), Number(id)) as { bill: string }[]
+  return pickings
+    .flatMap(({ bill }) => plannedWith(bills.get(bill)!))
+    .flatMap(receiptsOf)
+    .map(({ bill }) => bill)
 }
 
 /**
  * The finished goods receipts whose cost lacks the materials of a new picking, or includes those of one that counts with
  * other quantities than before, or no longer: products of 7 kg of which 0.7 kg were entered at first. Likewise if materials
  * come back after the last of the products for which they were picked. What comes back earlier makes the later ones cheaper.
+ * A receipt that is audited again for such a reason names those of the products that were made of its goods.
  */
-function outdatedProducts(bill: StoredBill, former: Quantities = {}, present: Quantities = {}): string[] {
-  const isReturn = bill.kind === billTypes.materialReturn
-  if (!isReturn && bill.kind !== billTypes.picking) return []
-  if (isDeepStrictEqual(former, present)) return []
-  const isMore = !isReturn && Object.keys(present).length > 0 && takesMoreThanOwed(bill)
-  const made = isReturn ? madeOfReturned : isMore || Object.keys(former).length ? plannedWith : madeBefore
-  const receipts = made(bill)
-    .flatMap(receiptsOf)
-    .filter((one) => isMore || owedPieces(one) < one.number)
-  return [...new Set(receipts.map((one) => one.bill))]
+export function outdatedProducts(bill: StoredBill, former: Quantities = {}, present: Quantities = {}): string[] {
+  if (bill.kind === billTypes.finishedGoods && bill.hasOldMaterials && Object.keys(present).length)
+    return [...new Set(productsMadeOfProducts(bill))]
+  const called = calledLinesOf(bill)
+  if (!called) return []
+  const { formerCalls = called } = bill
+  const sourcesIn = (lines: ProductionLine[]) => new Set(lines.map(({ callDocumentId }) => callDocumentId))
+  // A bill that has called in the wrong plan or picking is corrected for the products of both.
+  const receipts = isDeepStrictEqual(sourcesIn(formerCalls), sourcesIn(called))
+    ? productsMadeOf(bill, former, present)
+    : [...productsMadeOf({ ...bill, lines: formerCalls }, former, {}), ...productsMadeOf(bill, {}, present)]
+  return [...new Set(receipts)]
 }
 
-function doubtAboutProducts(...change: Parameters<typeof outdatedProducts>): string | undefined {
-  const numbers = outdatedProducts(...change).map((id) => bills.head(id)!.orderNumber)
+export function doubtAboutProducts(receipts: string[]): string | undefined {
+  const numbers = receipts.map((id) => bills.head(id)!.orderNumber)
   return numbers.length
     ? `成品入库单${numbers.join('、')}的成本不会随本单更改。如果本单的材料用于其成品，将其反审核后重新审核，即重新计算成本。`
     : undefined
 }
 
-/** Lets the products that a picking has outdated be computed anew when they are audited again. */
-export const outdateProducts = (...change: Parameters<typeof outdatedProducts>): void =>
-  outdatedProducts(...change).forEach((id) => bills.change(id, { hasOldMaterials: true }))
+/** Lets products be computed anew when their receipts are audited again. */
+export const outdateProducts = (receipts: string[]): void =>
+  receipts.forEach((id) => bills.change(id, { hasOldMaterials: true }))
 
 /**
- * The question about the bills that returned, wrote off or used up the goods of a bill which is corrected or cancelled.
+ * The question about the bills that returned or wrote off the goods of a bill which is corrected or cancelled.
  * `former` is what it has moved, and `present` what it moves now; undefined if it is cancelled.
  */
 export const doubtAboutFollowers = (bill: StoredBill, former?: Quantities, present?: Quantities) =>
-  doubtAboutReturns(bill, former, present) ??
-  doubtAboutLossesAndLoans(bill, former, present) ??
-  doubtAboutProducts(bill, former, present)
+  doubtAboutReturns(bill, former, present) ?? doubtAboutLossesAndLoans(bill, former, present)
 
 /**
  * Materials that were picked for an open plan lower the cost of its products only if their return calls in the picking.

@@ -6,12 +6,12 @@ import { bookedMoves } from '../ledger/postings'
 import { stockOf } from '../ledger/stock'
 import { splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { goods } from '../records/goods'
-import { costsToMake, scaleOf, templateOf, templates, type Template } from '../records/productionTemplates'
+import { costsToMake, recipeOf, scaleOf, templates, type Template } from '../records/productionTemplates'
 import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
 import type { ProductionBill, ProductionLine, Taken } from './productionLines'
 import { quantityOnOrder } from './replenishment'
-import { bills } from './store'
+import { bills, lineRowWithId } from './store'
 
 /** Which materials a picking took for each of its products, and for how many pieces. */
 
@@ -77,7 +77,7 @@ function withoutResold(products: ProductionLine[], { lines }: ProductionBill): P
 /** By which template materials are picked for a product: the one that was chosen, else the one that the page offers. */
 function templateUsed({ templateId, goodsId }: ProductionLine): Template | undefined {
   const chosen = templates.get(templateId)
-  return chosen?.goodsId === goodsId ? chosen : templateOf(goodsId)
+  return chosen?.goodsId === goodsId ? chosen : recipeOf(goodsId)
 }
 
 /**
@@ -194,21 +194,25 @@ export const mostThrift = 0.8
 
 /**
  * Whether a picking takes more than `owed`, or other or dearer materials, but for a little waste. The value of products
- * without a template is owed as a whole.
+ * without a template is owed as a whole, so a picking that is `forAll` of them can also take less.
  */
-export function exceeds(lines: ProductionLine[], owed: Taken['owed']): boolean {
+export function differsFromOwed(lines: ProductionLine[], owed: Taken['owed'], forAll: boolean): boolean {
   const materials = new Set(lines.filter(({ side }) => side === 'out').map(({ goodsId }) => goodsId))
+  const worthOf = (material: string) => pickedOf(lines, material) * (knownCostOf(material) ?? 0)
   const more = sumUnits([...materials], (material) => {
     const ofMaterial = sumUnits(owed, ([id, , value]) => (id === material ? value : 0))
-    return Math.max(0, pickedOf(lines, material) * (knownCostOf(material) ?? 0) - ofMaterial)
+    return Math.max(0, worthOf(material) - ofMaterial)
   })
   const ofUnknown = sumUnits(owed, ([id, , value]) => (id ? 0 : Math.max(0, value)))
-  return more - ofUnknown > (mostWaste - 1) * sumUnits(owed, ([, , value]) => value)
+  const all = sumUnits(owed, ([, , value]) => value)
+  const isLess = forAll && ofUnknown > 0 && sumUnits([...materials], worthOf) < (2 - mostWaste) * all
+  return isLess || more - ofUnknown > (mostWaste - 1) * all
 }
 
-/** The materials of a picking. `needs` is empty if its products share all of them. */
-function materialsOf(id: string, needs: Map<string, number>[]): Material[] {
-  const [taken, returns] = [bookedMoves(id), linksTo(id, billTypes.materialReturn)]
+/** The materials of pickings. `needs` is empty if their products share all of them. */
+function materialsOf(pickings: string[], needs: Map<string, number>[]): Material[] {
+  const taken = pickings.flatMap(bookedMoves)
+  const returns = pickings.flatMap((id) => linksTo(id, billTypes.materialReturn))
   return [...new Set(taken.map((move) => move.goods))].map((material) => {
     const lines = taken.filter((move) => move.goods === material)
     const back = returns.filter(({ sourceLine }) => lines.some(({ line }) => line === sourceLine))
@@ -225,6 +229,28 @@ function materialsOf(id: string, needs: Map<string, number>[]): Material[] {
   })
 }
 
+/** The products of a picking with their pieces, also by colour and size. */
+const piecesNamedIn = (id: string) =>
+  productsOf(bills.get<ProductionBill>(id)!)
+    .map(({ callDocumentId, attributeOrderInfoRequest: cells, ...line }) =>
+      [callDocumentId, basicUnits(line), ...cells.map((cell) => [cell.colorId, cell.sizeId, cell.number])].join(),
+    )
+    .sort()
+    .join(';')
+
+/**
+ * Whether a picking brings other materials for the same pieces as `former` ones, such as the cloth of six trousers today and
+ * their zips tomorrow. A single material that is worth about as much as a single other one is for pieces of another kind.
+ */
+export function completes(id: string, former: string[]): boolean {
+  if (piecesNamedIn(id) !== piecesNamedIn(former[0])) return false
+  const [own, others] = [materialsOf([id], []), materialsOf(former, [])]
+  const isCommon = (one: Material) => others.some((other) => other.goods === one.goods)
+  const worthOf = (materials: Material[]) => sumUnits(materials, ({ value }) => value)
+  const isOtherKind = own.length < 2 && others.length < 2 && replaces(worthOf(own), worthOf(others))
+  return !own.some(isCommon) && !isOtherKind
+}
+
 /** Separates what the templates need of a material from a rest that is too much for waste. */
 function withoutRest(one: Material): Material[] {
   if (!one.needed || one.part <= mostWaste) return [one]
@@ -239,12 +265,12 @@ function withoutRest(one: Material): Material[] {
  * For which of these pieces of a plan, that no picking names, a picking was, too. Somebody who has forgotten it until some
  * products were received picks the materials of all, but the page proposes only the open pieces.
  */
-export function alsoPicked(id: string, unnamed: ProductionLine[]): ProductionLine[] {
+export function alsoPicked(pickings: string[], unnamed: ProductionLine[]): ProductionLine[] {
   if (!unnamed.length) return []
   const hasNoTemplate = (one: ProductionLine) => !needsOf(one).size
-  const products = productsOf(bills.get<ProductionBill>(id)!)
+  const products = productsOf(bills.get<ProductionBill>(pickings[0])!)
   const [named, others] = [products.filter(hasNoTemplate), unnamed.filter(hasNoTemplate)]
-  const materials = materialsOf(id, products.map(needsOf))
+  const materials = materialsOf(pickings, products.map(needsOf))
   const rests = new Map(materials.map(({ goods: material, number, needed }) => [material, number - needed]))
   const valueLeft = () =>
     sumUnits(materials, ({ goods: material, number, needed, value }) => {
@@ -326,6 +352,20 @@ function partWithoutTemplate(pieces: number, materials: Material[]): number {
 }
 
 /**
+ * For which part of its pieces a product has materials, if those of fewer whole pieces are there with a little waste, such as
+ * the buttons of 10 shirts and cloth for 10.3 of them. A single material nearly fits any number.
+ */
+function partWithWaste(pieces: number, materials: Material[]): number | undefined {
+  const parts = materials.map(({ part }) => part)
+  const piece = toUnits(1)
+  const least = Math.min(...parts) * pieces
+  const whole = Math.round(least / piece) * piece
+  const isExact = Math.abs(least - whole) < 0.002 * pieces
+  const isWaste = parts.every((part) => part * pieces <= mostWaste * whole)
+  return materials.length > 1 && whole && whole < pieces && isExact && isWaste ? whole / pieces : undefined
+}
+
+/**
  * Whether these are the materials of whole pieces of the products with a template, but for a little waste or thrift, such as
  * whole tubes and boxes of screws. Each material counts by its value.
  */
@@ -358,9 +398,31 @@ export function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
   const picked = materials.filter(({ part }) => part > 0)
   const worthOfAll = sumUnits(materials, ({ goods, needed }) => needed * (knownCostOf(goods) ?? 0))
   const isTrifle = sumUnits(picked, ({ value }) => value) <= 0.01 * worthOfAll
-  if (isTrifle || picked.some(({ part }) => part >= mostThrift)) return []
-  if (hasWholePieces(products.map(basicUnits), needs, picked)) return []
+  // Too much of some materials and nothing of others: these are rather for a product without a template.
+  const worthOfMissing = sumUnits(materials, ({ goods, needed, part }) =>
+    part ? 0 : needed * (knownCostOf(goods) ?? 0),
+  )
+  const isForOthers = worthOfMissing > 0.1 * worthOfAll && picked.some(({ part }) => part > mostWaste)
+  if (isTrifle || (!isForOthers && picked.some(({ part }) => part >= mostThrift))) return []
+  if (!isForOthers && hasWholePieces(products.map(basicUnits), needs, picked)) return []
   return products.filter((_, index) => picked.some(({ goods }) => needs[index].has(goods)))
+}
+
+/**
+ * The products that a picking names for several plans, though it has materials for fewer pieces: each plan would get a part of
+ * these.
+ */
+export function sharedByPlans(lines: ProductionLine[]): string[] {
+  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs?.length)
+  const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
+  return [...new Set(products.map(({ goodsId }) => goodsId))].filter((goods) => {
+    const same = products.filter(({ goodsId }) => goodsId === goods)
+    const materials = [...new Set(same.flatMap(({ needs }) => needs!.map(([material]) => material)))]
+    const parts = materials.map(
+      (material) => pickedOf(lines, material) / sumUnits(products, (one) => needsOf(one).get(material) ?? 0),
+    )
+    return new Set(same.map(planOf)).size > 1 && parts.some(Boolean) && parts.every((part) => part < mostThrift)
+  })
 }
 
 /** Whether materials that no template names are worth about as much as those that are missing. */
@@ -403,16 +465,16 @@ function replacedPart(others: number, missingFor: (part: number) => number, most
 }
 
 /**
- * What a picking took for each of its products, by the id of the product's line. `names` tells whether it is for the
- * pieces that it names. The page proposes all open pieces of a plan, also to somebody who takes the materials of one day.
+ * What pickings for the same pieces took for each of their products, by the id of the product's line in the first of them.
+ * `names` tells whether they are for the pieces that they name. The page proposes all open pieces of a plan, also to somebody who takes the materials of one day.
  * `unnamed`: pieces of a plan for which it was, too.
  */
 export function pickedWith(
-  id: string,
+  pickings: string[],
   names: 'right' | 'proposed',
   unnamed: ProductionLine[] = [],
 ): Map<string, Picked> {
-  const products = [...productsOf(bills.get<ProductionBill>(id)!), ...unnamed]
+  const products = [...productsOf(bills.get<ProductionBill>(pickings[0])!), ...unnamed]
   const [pieces, needs] = [products.map(basicUnits), products.map(needsOf)]
   const areNoted = !unnamed.length && products.every(({ weight }) => weight !== undefined)
   const weights = areNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
@@ -427,7 +489,7 @@ export function pickedWith(
   // whole pieces of the others are for these, unless it is a single one, which fits any number. But if the plan was picked
   // before, that replaces a spoiled one.
   const areKnown = needs.every(({ size }) => size)
-  const byNeed = materialsOf(id, needs)
+  const byNeed = materialsOf(pickings, needs)
   const divided = areKnown ? byNeed : byNeed.flatMap(withoutRest)
   const isForOthers = () =>
     byNeed.every(({ part }) => part >= mostThrift) ||
@@ -438,7 +500,7 @@ export function pickedWith(
         byNeed.filter(({ part }) => part > 0),
       ))
   const shareAll = !areKnown && divided.every(({ needed }) => needed) && !isForOthers()
-  const materials = shareAll ? materialsOf(id, []) : divided
+  const materials = shareAll ? materialsOf(pickings, []) : divided
   const takesOthers = needs.map(({ size }) => areKnown || shareAll || !size)
   const known = materials.filter(({ needed }) => needed)
   const others = materials.filter(({ needed }) => !needed)
@@ -447,9 +509,11 @@ export function pickedWith(
   const isWhole = (part: number) => names === 'right' && part >= mostThrift && part <= mostWaste
   const partNamed = (part: number) => (isWhole(part) ? 1 : part)
   const shares = needs.map((one) => sharesOf(one, known))
-  const fitting = known.some(({ part }) => part < 0.998)
+  const fittingExactly = known.some(({ part }) => part < 0.998)
     ? fittingFor(known, names === 'proposed' && products.length > known.length)
     : undefined
+  const withWaste = fittingExactly || products.length > 1 ? undefined : partWithWaste(pieces[0], known)
+  const fitting = withWaste ? [withWaste] : fittingExactly
 
   const partOf = (material: string) => known.find((one) => one.goods === material)?.part ?? 0
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
@@ -474,7 +538,8 @@ export function pickedWith(
       known.forEach(({ goods: material, part, number, needed, value }, which) => {
         const share = shares[index][which]
         const isAll = isWhole(part) && !(fitting && part < 1)
-        if (share) amounts.set(material, { need: (isAll ? needed : number) * share, value: value * share })
+        const need = withWaste ? withWaste * needed : isAll ? needed : number
+        if (share) amounts.set(material, { need: need * share, value: value * share })
       })
       for (const [material, number] of needs[index]) {
         const ofReplaced = Math.max(0, replaced - partOf(material))

@@ -14,6 +14,7 @@ import { findLedgerFaults } from '../ledger/consistency'
 import { stockOf } from '../ledger/stock'
 import { seededRandom } from '../sample/seededRandom'
 import { bill, createBusiness, line as billLine } from '../testing'
+import { bills } from './store'
 
 const [plans, pickings, returns, receipts, disassemblies, templates] = [
   'hmxProductionPlan',
@@ -1674,6 +1675,102 @@ test('a picking whose quantity is corrected or cancelled names the products that
   await expect(command(pickings, picking.id, commandCodes.reverse)).rejects.toThrow(receipt.orderNumber)
   await command(receipts, receipt.id, commandCodes.reverse)
   await command(pickings, picking.id, commandCodes.reverse)
+})
+
+test.for([
+  { wrong: 'plan', hasTemplate: true },
+  { wrong: 'plan', hasTemplate: false },
+  { wrong: 'product', hasTemplate: true },
+  { wrong: 'product', hasTemplate: false },
+])('a picking that was for another $wrong names the products of both (template: $hasTemplate)', async (each) => {
+  const chair = shop.addGoods('椅子')
+  if (each.hasTemplate) for (const goods of [table, chair]) await addTemplate(goods, { [wood]: 1 })
+  const [tables, chairs] = await linesOfPlan(line(table, 10, 0), line(chair, 8, 0))
+  const [others] = await linesOfPlan(line(table, 8, 0))
+  const right = each.wrong === 'plan' ? others : chairs
+  await audited(pickings, picked(...named(tables()), line(wood, 10, 0)))
+  const wrong = picked(...named(tables(8)), line(wood, 8, 0))
+  const { id } = await audited(pickings, wrong, undefined, { compulsory: 1 })
+  const made = []
+  for (const products of [tables(), right()])
+    made.push(
+      await audited(receipts, received(products), 'productReceiveOrderPage', { compulsory: 1, allowZeroCost: 1 }),
+    )
+
+  await command(pickings, id, commandCodes.unaudit)
+  await shop.ask(`PUT ${pickings}/edit`, { id, ...picked(...named(right()), line(wood, 8, 0)) })
+  await expect(command(pickings, id, commandCodes.audit)).rejects.toThrow(made[0].orderNumber)
+  await command(pickings, id, commandCodes.audit, { compulsory: 1 })
+  for (const code of [commandCodes.unaudit, commandCodes.audit])
+    for (const one of made) await command(receipts, one.id, code, { compulsory: 1, negativeInventory: 1 })
+  expect(made.map((one) => fromUnits(bookedMoves(one.id)[0].value))).toEqual([200, 160])
+  expect(inProduction()).toBe(0)
+})
+
+test.each([30, 15])(
+  'the audit asks if the last tables bear the difference of a purchase that was corrected from 20 to %i',
+  async (price) => {
+    await addTemplate(table, { [wood]: 1 })
+    const beech = bill(shop.addPartner('乙'), [billLine(wood, 100, 20, { side: 'in' })])
+    const purchase = shop.save(billTypes.receipt, beech)
+    shop.command(purchase.id, commandCodes.audit)
+    const [tables] = await linesOfPlan(line(table, 10, 0))
+    await audited(pickings, picked(...named(tables()), line(wood, 10, 0)))
+    await audited(receipts, received(tables(9)), 'productReceiveOrderPage')
+    shop.command(purchase.id, commandCodes.unaudit, { negativeInventory: true })
+    const [{ id }] = purchase.lines
+    const { revision } = bills.head(purchase.id)!
+    const lines = [{ ...billLine(wood, 100, price, { side: 'in' }), id }]
+    shop.save(billTypes.receipt, { ...beech, id: purchase.id, revision, lines })
+    shop.command(purchase.id, commandCodes.audit)
+    await expect(audited(receipts, received(tables(1)), 'productReceiveOrderPage')).rejects.toThrow('桌子的成本为')
+  },
+)
+
+test('a template that was saved while a table was taken apart does not tell what was picked for others', async () => {
+  await addTemplate(table, { [screws]: 400 }, { templateName: '桌子拆装模板', isAssembled: false })
+  const [tables] = await linesOfPlan(line(table, 4, 0))
+  await audited(pickings, picked(...named(tables()), line(wood, 4, 0)))
+  for (const number of [2, 2]) await audited(receipts, received(tables(number)), 'productReceiveOrderPage')
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([20, 0])
+})
+
+test.for([
+  { when: 'before the first tables came in', before: [], after: [40, 60] },
+  { when: 'after the first tables came in', before: [40], after: [60] },
+  { when: 'after the last tables came in', before: [40, 60], after: [] },
+])('tables without a template cost the right part if ten times too much comes back $when', async (each) => {
+  openingOf(screws, '1', 4000, 2000)
+  const [tables] = await linesOfPlan(line(table, 100, 0))
+  const picking = await audited(pickings, picked(...named(tables()), line(wood, 100, 0), line(screws, 4000, 0)))
+  const receive = (number: number) =>
+    audited(receipts, received(tables(number)), 'productReceiveOrderPage', { compulsory: 1, allowZeroCost: 1 })
+  const made = []
+  for (const number of each.before) made.push(await receive(number))
+  const back = giveBack(picking.hmxClaimMaterialOrderInfoList.slice(1), [90, 3600])
+  if (each.before.length) {
+    await expect(back).rejects.toThrow(made[0].orderNumber)
+    const [{ id }] = (await shop.ask(`GET ${returns}/list`, { pageSize: 1 })).records
+    await command(returns, id, commandCodes.audit, { compulsory: 1 })
+  } else await back
+  for (const code of [commandCodes.unaudit, commandCodes.audit])
+    for (const { id } of made) await command(receipts, id, code, { compulsory: 1 })
+  for (const number of each.after) made.push(await receive(number))
+  expect(made.map(({ id }) => fromUnits(bookedMoves(id)[0].value))).toEqual([160, 240])
+  expect(inProduction()).toBe(0)
+})
+
+test('tables that are made of none of the materials of their template cost what was picked for them', async () => {
+  await addTemplate(table, { [wood]: 5 })
+  const [tables] = await linesOfPlan(line(table, 5, 0))
+  const remnants = shop.addGoods('旧桌')
+  openingOf(remnants, '1', 5, 100)
+  await audited(pickings, picked(...named(tables()), line(remnants, 5, 0)))
+  await audited(pickings, picked(...named(tables()), line(screws, 20, 0)))
+  await expect(audited(receipts, received(tables(4)), 'productReceiveOrderPage')).rejects.toThrow('通常约100.00')
+  for (const number of [4, 1])
+    await audited(receipts, received(tables(number)), 'productReceiveOrderPage', { compulsory: 1 })
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
 })
 
 test('materials that come back after the last product name the receipts, which then cost less', async () => {

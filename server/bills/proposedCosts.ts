@@ -130,7 +130,8 @@ export function wasTyped({ goodsId, unit_id }: Pick<ProductionLine, 'goodsId' | 
 }
 
 /** Whether a product takes the value of materials: those that were picked for its plan, or those of its template. */
-const takesMaterials = ({ callDocumentId, goodsId }: ProductionLine) => Boolean(callDocumentId || templateFor(goodsId))
+export const takesMaterials = ({ callDocumentId, goodsId }: ProductionLine) =>
+  Boolean(callDocumentId || templateFor(goodsId))
 
 const proposalsForProducts = ({ lines }: ProductionBill): Proposals => ({
   eachUnit: true,

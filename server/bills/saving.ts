@@ -64,6 +64,7 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     formerlyFinished: stored?.formerlyFinished,
     endedOrders: stored?.endedOrders,
     formerQuantities: stored?.formerQuantities,
+    formerCalls: stored?.formerCalls,
     hasOldMaterials: stored?.hasOldMaterials,
     // A bill that was saved since its last audit is computed anew.
     basis: undefined,

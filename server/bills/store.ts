@@ -1,7 +1,7 @@
 import type { BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
-import type { Bill, Side } from '@rules/bill/types'
+import type { Bill, BillLine, Side } from '@rules/bill/types'
 import { defineSchema, onceInTransaction, sql } from '../core/database'
 import { noteEffect } from '../core/effects'
 import { countOnAfterReset } from '../core/reset'
@@ -123,6 +123,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   endedOrders?: string[]
   /** The quantities that the bill had moved before it was un-audited (`quantitiesMoved`). */
   formerQuantities?: Record<string, number>
+  /** The lines that a picking or a return of materials had called in then. */
+  formerCalls?: BillLine[]
   /** When goods were added that the first save did not have, by the same places as the quantities. */
   addedTimes?: Record<string, string>
   /** The revision in which its partner, goods, quantities or prices were changed last; 0 if they never were. */

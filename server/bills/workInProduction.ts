@@ -3,7 +3,7 @@ import { billStatus } from '@rules/bill/types'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { callsOf } from '../ledger/links'
-import { costsAtAudit } from '../ledger/postings'
+import { costsAtAudit, postingOf } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
 import { fromUnits, roundToCents, sumUnits, toUnits } from '../ledger/units'
 import { costsToMake, enabledFor, recipeOf } from '../records/productionTemplates'
@@ -12,6 +12,7 @@ import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
 import {
   alsoPicked,
+  completes,
   hasKnownCost,
   isService,
   mostThrift,
@@ -78,7 +79,7 @@ function lastMadeCost(goodsId: string, bill: string): number {
 
 /** A line of a plan. What was received already is taken off all its pieces. */
 interface Planned {
-  id: string
+  ids: string[]
   open: number
   /** Those for which materials were picked, and all that the pickings have named. */
   picked: number
@@ -102,6 +103,8 @@ interface InProduction {
   materials: Map<string, Amount>
   /** At which price each material was picked, on average. */
   prices: Map<string, number>
+  /** The lowest and the highest price at which each material was picked. */
+  priceRanges: Map<string, [lowest: number, highest: number]>
   /** Whether all pieces share the materials, since these are too few by the templates or have been replaced. */
   isShared: boolean
 }
@@ -119,6 +122,8 @@ function typicalNumber(coverage: Coverage[][], numberOf: (one: Coverage) => numb
     .map((same) => ({ number: sumUnits(same, numberOf), value: sumUnits(same, ({ value }) => value) }))
     .sort((a, b) => a.number - b.number)
   let half = sumUnits(materials, ({ value }) => value) / 2
+  // All that is there came in for nothing.
+  if (!half) return materials.at(-1)?.number ?? 0
   return materials.find(({ value }) => (half -= value) <= 0)?.number ?? 0
 }
 
@@ -145,68 +150,116 @@ function needOfRest(material: string, pickings: Picked[], covered: Coverage[], u
   return rest < piece ? last : positive(needed - used) / rest
 }
 
-/** Whether the pickings from one warehouse name more pieces than planned. */
+/**
+ * Whether the pickings from one warehouse name more pieces than planned, or bring a material of which another warehouse has
+ * brought the rest.
+ */
 function isNamedTwice(planned: number, calls: { bill: string; number: number }[]): boolean {
-  const warehouses = calls.map(({ bill }) => bills.head<ProductionBill>(bill)!.hmxStorehouseId)
-  return warehouses.some(
-    (warehouse) =>
-      planned <
-      sumUnits(
-        calls.filter((_, index) => warehouses[index] === warehouse),
-        ({ number }) => number,
-      ),
-  )
+  const namedFrom = new Map<string, number>()
+  const warehouseOf = new Map<string, string>()
+  return calls.some(({ bill, number }) => {
+    const { hmxStorehouseId, lines } = bills.get<ProductionBill>(bill)!
+    const named = (namedFrom.get(hmxStorehouseId) ?? 0) + number
+    namedFrom.set(hmxStorehouseId, named)
+    const materials = lines.flatMap(({ side, goodsId }) => (side === 'out' ? goodsId : []))
+    const isDivided = materials.some((id) => (warehouseOf.get(id) ?? hmxStorehouseId) !== hmxStorehouseId)
+    for (const id of materials) warehouseOf.set(id, hmxStorehouseId)
+    return isDivided || named > planned
+  })
 }
 
-type PickedBy = (bill: string, names: 'right' | 'proposed') => Map<string, Picked>
+/** `pickings`: the ids of pickings for the same pieces, joined by commas. */
+type PickedBy = (pickings: string, names: 'right' | 'proposed') => Map<string, Picked>
 
 /**
- * The receipts of a line of a plan. If its pickings were corrected, those that are still to be audited again have not taken
+ * The receipts of lines of a plan. If its pickings were corrected, those that are still to be audited again have not taken
  * anything. Otherwise the first that is audited again would take the whole difference.
  */
-function receiptsOf(planId: string, line: string, isAuditedAgain: boolean) {
-  const receipts = callsOf(planId, line, finishedGoods)
+function receiptsOf(planId: string, lines: string[], isAuditedAgain: boolean) {
+  const receipts = lines.flatMap((line) => callsOf(planId, line, finishedGoods))
   return isAuditedAgain ? receipts.filter(({ bill }) => !bills.head<ProductionBill>(bill)!.hasOldMaterials) : receipts
 }
 
-/** A line of a plan with its pickings, and with what these took for it. */
-interface PickedLine extends LineRow {
+/** A goods of a plan with its lines, its pickings, and what these took for it. */
+interface PickedLine extends Pick<LineRow, 'goods' | 'number'> {
+  ids: string[]
   isResold: boolean
   ownPickings: Picked[]
 }
 
 /**
+ * The pickings for a plan by the first of them, each with those that have completed it. If all pieces that were picked for
+ * had come in before a picking, it is for others.
+ */
+function pickingsTogether(planId: string, lines: { id: string }[]): Map<string, string[]> {
+  const placeOf = memoize(postingOf)
+  const callsTo = (line: { id: string }, kind: number) =>
+    callsOf(planId, line.id, kind).map((call) => ({ ...call, place: placeOf(call.bill) }))
+  const calls = lines.map((line) => ({ picked: callsTo(line, picking), received: callsTo(line, finishedGoods) }))
+  const together = new Map<string, string[]>()
+  const inOrder = calls.flatMap(({ picked }) => picked).sort((one, other) => one.place - other.place)
+  for (const { bill, place } of inOrder) {
+    if ([...together.values()].some((pickings) => pickings.includes(bill))) continue
+    const numberBefore = (all: typeof inOrder) =>
+      sumUnits(
+        all.filter((one) => one.place < place),
+        ({ number }) => number,
+      )
+    const isOpen = calls.some(({ picked, received }) => numberBefore(picked) > numberBefore(received))
+    const former = isOpen && [...together.values()].reverse().find((pickings) => completes(bill, pickings))
+    if (former) former.push(bill)
+    else together.set(bill, [bill])
+  }
+  return together
+}
+
+/**
  * Returns what is in production for a plan. The materials of products whose pickings name nothing else lie by themselves,
- * those of the others together. `receiving` tells how many pieces of a line of the plan are being received.
+ * those of the others together. `receiving` tells how many pieces of these lines of the plan the `receipt` brings.
  * `isAuditedAgain`: these were received before their pickings were corrected.
  */
 function inProductionFor(
+  receipt: string,
   planId: string,
   pickedBy: PickedBy,
-  receiving: (planLine: string) => number,
+  receiving: (planLines: string[]) => number,
   isAuditedAgain: boolean,
 ): InProduction[] {
-  const rows = lineRowsOf(planId).map((row) => {
-    const named = callsOf(planId, row.id, picking)
-    const calls = named.filter(({ bill, line }) => pickedBy(bill, 'right').has(line))
-    return { ...row, calls, isResold: named.length > 0 && !calls.length }
+  const planned = lineRowsOf(planId)
+  const together = pickingsTogether(planId, planned)
+  const pickedFor = (bill: string, names: 'right' | 'proposed') => pickedBy(together.get(bill)!.join(), names)
+  // The same dish can be planned for several customers or days. Nobody cares from which line its materials were called in.
+  const rows = [...new Set(planned.map(({ goods }) => goods))].map((goods) => {
+    const lines = planned.filter((one) => one.goods === goods)
+    const ids = lines.map(({ id }) => id)
+    const named = ids.flatMap((id) => callsOf(planId, id, picking)).filter(({ bill }) => together.has(bill))
+    const calls = named.filter(({ bill, line }) => pickedFor(bill, 'right').has(line))
+    const number = sumUnits(lines, (one) => one.number)
+    return { goods, ids, number, calls, isResold: named.length > 0 && !calls.length }
   })
   const names = rows.some(({ number, calls }) => isNamedTwice(number, calls)) ? 'proposed' : 'right'
   // If pieces came in for which nothing was picked, their picking was forgotten, and a later one may be for them, too. The
   // pickings of other products can have named them, since the page proposes all open pieces.
-  let unpicked = rows.flatMap(({ id, number, calls }): ProductionLine[] => {
-    const picked = Math.round(sumUnits(calls, ({ bill, line }) => coveredBy(pickedBy(bill, names).get(line)!).pieces))
-    const receipts = receiptsOf(planId, id, isAuditedAgain)
-    const received = sumUnits(receipts, (call) => call.number) + receiving(id)
+  let unpicked = rows.flatMap(({ ids, number, calls }): ProductionLine[] => {
+    const picked = Math.round(sumUnits(calls, ({ bill, line }) => coveredBy(pickedFor(bill, names).get(line)!).pieces))
+    const receipts = receiptsOf(planId, ids, isAuditedAgain)
+    const received = sumUnits(receipts, (call) => call.number) + receiving(ids)
     const isForgotten = received > picked || receipts.some(({ bill, line }) => takenBy(bill, line)?.owedPieces)
     if (number <= picked || !isForgotten) return []
-    return [{ ...bills.line<ProductionLine>(planId, id)!, number: fromUnits(number - picked), unitScale: 1 }]
+    return [{ ...bills.line<ProductionLine>(planId, ids[0])!, number: fromUnits(number - picked), unitScale: 1 }]
   })
+  // Before that, the page did propose them, and the user has deleted them.
+  const wasReceivedBefore = (bill: string) => (line: ProductionLine) => {
+    const { ids } = rows.find((row) => row.ids.includes(line.id))!
+    const receipts = ids.flatMap((id) => callsOf(planId, id, finishedGoods).map((one) => one.bill))
+    return [...receipts, ...(receiving(ids) ? [receipt] : [])].some((one) => Number(one) < Number(bill))
+  }
   const pickedIn = new Map<string, Map<string, Picked>>()
   for (const { bill } of rows.flatMap(({ calls }) => calls)) {
     if (pickedIn.has(bill)) continue
-    const also = alsoPicked(bill, unpicked)
-    pickedIn.set(bill, also.length ? pickedWith(bill, names, also) : pickedBy(bill, names))
+    const pickings = together.get(bill)!
+    const also = alsoPicked(pickings, unpicked.filter(wasReceivedBefore(bill)))
+    pickedIn.set(bill, also.length ? pickedWith(pickings, names, also) : pickedFor(bill, names))
     const numberOf = new Map(also.map(({ id, number }) => [id, number]))
     unpicked = unpicked
       .map((line) => ({ ...line, number: line.number - (numberOf.get(line.id) ?? 0) }))
@@ -215,7 +268,7 @@ function inProductionFor(
   const goodsIn = (bill: string) =>
     new Set(
       rows
-        .filter(({ id, calls }) => pickedIn.get(bill)!.has(id) || calls.some((call) => call.bill === bill))
+        .filter(({ ids, calls }) => pickedIn.get(bill)!.has(ids[0]) || calls.some((call) => call.bill === bill))
         .map(({ goods }) => goods),
     )
   const shared = new Set(
@@ -225,13 +278,14 @@ function inProductionFor(
   )
   const lines = rows.map(({ calls, ...row }): PickedLine => {
     const named = calls.map(({ bill, line }) => pickedIn.get(bill)!.get(line)!)
-    return { ...row, ownPickings: [...named, ...[...pickedIn.values()].flatMap((one) => one.get(row.id) ?? [])] }
+    return { ...row, ownPickings: [...named, ...[...pickedIn.values()].flatMap((one) => one.get(row.ids[0]) ?? [])] }
   })
   const heapOf = ({ goods }: PickedLine) => (shared.has(goods) ? '' : goods)
   return [...new Set(lines.map(heapOf))].map((heap) =>
     lyingTogether(
       planId,
       lines.filter((one) => heapOf(one) === heap),
+      receiving,
       isAuditedAgain,
     ),
   )
@@ -246,15 +300,47 @@ const hasTemplateMaterials = ({ materials }: Picked) => materials.size > 0
 const lacksMaterial = (one: Picked) =>
   hasTemplateMaterials(one) && [...one.needs.keys()].some((id) => !one.materials.has(id) && !isService(id))
 
+/** If products were made of none of the materials of their template, this tells nothing about them. */
+function withoutWrongNeeds(rows: PickedLine[]): PickedLine[] {
+  const pickings = rows.flatMap(({ ownPickings }) => ownPickings)
+  const isWrong =
+    new Set(rows.map(({ goods }) => goods)).size < 2 &&
+    pickings.some(({ others }) => others) &&
+    pickings.every((one) => one.needs.size && !hasTemplateMaterials(one))
+  if (!isWrong) return rows
+  const withoutNeeds = (one: Picked): Picked => ({
+    ...one,
+    needs: new Map(),
+    coverage: new Map([['', { pieces: one.pieces, enough: one.pieces, value: one.others }]]),
+    isShared: false,
+    hasReplaced: false,
+  })
+  return rows.map((row) => ({ ...row, ownPickings: row.ownPickings.map(withoutNeeds) }))
+}
+
 /** What is in production for lines of a plan whose materials lie together. */
-function lyingTogether(planId: string, rows: PickedLine[], isAuditedAgain: boolean): InProduction {
+function lyingTogether(
+  planId: string,
+  pickedLines: PickedLine[],
+  receiving: (planLines: string[]) => number,
+  isAuditedAgain: boolean,
+): InProduction {
+  const rows = withoutWrongNeeds(pickedLines)
   const materials = new Map<string, Amount>()
   const pickings = rows.flatMap(({ ownPickings }) => ownPickings)
   for (const picked of pickings) for (const [id, { need, value }] of picked.materials) add(materials, id, need, value)
   // All of a material can have come back.
   const prices = new Map([...materials].map(([id, { need, value }]) => [id, need >= 1 ? value / need : 0]))
+  const priceRanges = new Map(
+    [...materials.keys()].map((id): [string, [number, number]] => {
+      const picked = pickings.flatMap((one) => one.materials.get(id) ?? []).filter(({ need }) => need >= 1)
+      const pricesOf = picked.map(({ need, value }) => value / need)
+      return [id, [Math.min(...pricesOf), Math.max(...pricesOf)]]
+    }),
+  )
 
-  const lines = rows.map(({ id, number, isResold, ownPickings }): Planned => {
+  const unpaid = new Map<string, Amount>()
+  const lines = rows.map(({ ids, number, isResold, ownPickings }): Planned => {
     const named = sumUnits(ownPickings, ({ pieces }) => pieces)
     const needs = new Map<string, number>()
     for (const one of ownPickings)
@@ -266,8 +352,8 @@ function lyingTogether(planId: string, rows: PickedLine[], isAuditedAgain: boole
     const coverage = [...materialIds].map((material) =>
       covering.map((one) => one.coverage.get(material) ?? coveredBy(one)),
     )
-    const picked = typicalNumber(coverage, ({ pieces }) => pieces)
-    const receipts = receiptsOf(planId, id, isAuditedAgain).map((call) => {
+    const pickedPieces = typicalNumber(coverage, ({ pieces }) => pieces)
+    const receipts = receiptsOf(planId, ids, isAuditedAgain).map((call) => {
       // Receipts of older versions have not noted what they have taken.
       function estimated(): Taken {
         const owed = [...needs].map(([material, need]): Taken['owed'][number] => {
@@ -280,9 +366,14 @@ function lyingTogether(planId: string, rows: PickedLine[], isAuditedAgain: boole
       return { ...call, taken: takenBy(call.bill, call.line) ?? estimated() }
     })
     const received = sumUnits(receipts, (call) => call.number)
+    // Without a template, materials can have come back that just happened to be enough for whole pieces, such as nine tenths
+    // after too much had been picked. More products than that tell it.
+    const made = sumUnits(receiptsOf(planId, ids, false), (call) => call.number) + receiving(ids)
+    const wasRest = !needs.size && pickedPieces > 0 && mostThrift * made > pickedPieces
+    const picked = wasRest ? named : pickedPieces
     const owedPieces = sumUnits(receipts, ({ taken }) => taken.owedPieces)
     // Materials that are picked after the products came in are first for these.
-    const allPicked = typicalNumber(coverage, (one) => one.enough)
+    const allPicked = wasRest ? named : typicalNumber(coverage, (one) => one.enough)
     const paidPart = owedPieces && Math.min(1, positive(allPicked - received + owedPieces) / owedPieces)
     // If a picking is taken back after its products came in, they must not use up the materials of others.
     const madeOfPicked = received - owedPieces
@@ -290,7 +381,10 @@ function lyingTogether(planId: string, rows: PickedLine[], isAuditedAgain: boole
     const used = new Map<string, Amount>()
     for (const { taken } of receipts) {
       for (const [material, need, value] of taken.materials) add(used, material, need * takenPart, value * takenPart)
-      for (const [material, need, value] of taken.owed) add(used, material, need * paidPart, value * paidPart)
+      for (const [material, need, value] of taken.owed) {
+        add(used, material, need * paidPart, value * paidPart)
+        add(unpaid, material, need * (1 - paidPart), value * (1 - paidPart))
+      }
     }
     for (const [material, { need, value }] of used) if (material) add(materials, material, -need, -value)
     // What the pickings have brought for the pieces that are still in production tells whether these are made of other
@@ -312,7 +406,7 @@ function lyingTogether(planId: string, rows: PickedLine[], isAuditedAgain: boole
     const restOf = (material: string) =>
       needOfRest(material, ownPickings, covered, used.get(material)?.need ?? 0, received)
     return {
-      id,
+      ids,
       open: number - received,
       picked: Math.round(picked) - received,
       named: named - received,
@@ -327,7 +421,15 @@ function lyingTogether(planId: string, rows: PickedLine[], isAuditedAgain: boole
       isResold,
     }
   })
-  return { lines, materials, prices, isShared: pickings.some((one) => one.isShared) }
+  // What is still owed may have been taken from what others have left, such as the rest of a whole hide.
+  for (const [material, { need, value }] of unpaid) {
+    const ofOpen = sumUnits(lines, (one) => positive(one.open) * (one.needs.get(material) ?? 0))
+    const paid = Math.min(need, positive((materials.get(material)?.need ?? 0) - ofOpen))
+    if (paid >= 1) add(materials, material, -paid, (-value * paid) / need)
+  }
+  // A picking from one of two warehouses has too little by itself.
+  const isShared = pickings.some(({ hasReplaced }) => hasReplaced) || pickings.every((one) => one.isShared)
+  return { lines, materials, prices, priceRanges, isShared }
 }
 
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
@@ -354,15 +456,15 @@ interface Valued {
  */
 export function productValues(bill: string): (line: ProductionLine, typed?: number) => Valued {
   const knownCostOf = costsAtAudit(bill)
-  const namedIn = (id: string, names: string) => pickedWith(id, names as 'right' | 'proposed')
+  const namedIn = (pickings: string, names: string) => pickedWith(pickings.split(','), names as 'right' | 'proposed')
   const [pickedBy, costToMake] = [memoize(namedIn) as PickedBy, costsToMake(knownCostOf)]
   const { lines, hasOldMaterials = false } = bills.get<ProductionBill>(bill)!
-  const receiving = (id: string) =>
+  const receiving = (planLines: string[]) =>
     sumUnits(
-      lines.filter(({ callDocumentId }) => callDocumentId === id),
+      lines.filter(({ callDocumentId }) => planLines.includes(callDocumentId)),
       basicUnits,
     )
-  const productionFor = memoize((id) => inProductionFor(id, pickedBy, receiving, hasOldMaterials))
+  const productionFor = memoize((id) => inProductionFor(bill, id, pickedBy, receiving, hasOldMaterials))
   const costByTemplate = (id: string) => costToMake(id, templateFor(id))
   function knownCost(id: string): MaterialCost | undefined {
     const cost = knownCostOf(id)
@@ -384,7 +486,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
   /** What a product of a plan is worth, and what it takes for that. */
   function take(
     planId: string,
-    { lines, materials, prices, isShared }: InProduction,
+    { lines, materials, prices, priceRanges, isShared }: InProduction,
     product: Planned,
     line: ProductionLine,
   ) {
@@ -442,7 +544,9 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
         isComplete &&= known.isComplete
       } else hasOthers = true
       needed += pieces * perPiece * cost
-      byTemplate += pieces * perPiece * (left < 1 ? cost : value / left)
+      // If a purchase was corrected, the price of the rest also holds the difference of the pieces that came in before.
+      const [lowest, highest] = priceRanges.get(id) ?? [cost, cost]
+      byTemplate += pieces * perPiece * (left < 1 ? cost : Math.min(highest, Math.max(lowest, value / left)))
       if (isLast) spare.push({ id, value: (left - ofCovered - ofOwed) * cost })
     }
 
@@ -455,7 +559,9 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     const isScarce = hasOthers && sumUnits(scarce, (one) => one.value) > 0.25 * needed
     return {
       value: positive(roundToCents(valueOf(taken) + ofOthers)),
-      usual: byTemplate || pieces * (product.formerCost || steadyCost(line.goodsId, planId)),
+      usual:
+        byTemplate ||
+        pieces * (costByTemplate(line.goodsId)?.cost || product.formerCost || steadyCost(line.goodsId, planId)),
       isComplete: isComplete && unknown.isComplete,
       taken,
       spare: sumUnits(spare, (one) => positive(one.value)) > 0.1 * needed ? notable.map(({ id }) => id) : [],
@@ -482,7 +588,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
   return (line, typed) => {
     const pieces = basicUnits(line)
     const source = line.callDocumentId ? lineRowWithId(line.callDocumentId) : undefined
-    const isSource = ({ id }: Planned) => id === source!.id
+    const isSource = ({ ids }: Planned) => ids.includes(source!.id)
     const production =
       source?.kind === plan ? productionFor(source.bill).find(({ lines }) => lines.some(isSource)) : undefined
     const product = production?.lines.find(isSource)

@@ -18,7 +18,10 @@ import { bills } from './store'
  * hold for the owner, who sends the prices that his page proposes, and for a clerk who may not see costs.
  */
 
-/** Quantities by the names of goods. A quantity can also be one for each of two colours. */
+/**
+ * Quantities by the names of goods. A quantity can also be one for each of two colours. The second line of the same goods is
+ * named as in "咖喱#2".
+ */
 type Pieces = Record<string, number | [red: number, blue: number]>
 /** Quantities and prices by the names of goods. Parts are bought by the box of 12 if a third figure says so. */
 type Purchase = Record<string, [number: number, price: number, scale?: number]>
@@ -40,6 +43,8 @@ function openWorkshop(isOwner: boolean) {
   const ids: Record<string, string> = {}
   const purchases: string[] = []
   let [planned, picked]: Record<string, { id: string }>[] = [{}, {}]
+  /** The receipts that a question has named, since their products were made of other materials than they cost. */
+  let outdated: string[] = []
 
   const path = (kind: number) => billKinds[kind].path
   const priced = (price: number | string) => ({
@@ -55,7 +60,7 @@ function openWorkshop(isOwner: boolean) {
     const number = cells.reduce((sum, cell) => sum + cell.number, 0)
     const attributeOrderInfoRequest = Array.isArray(pieces) ? cells : []
     const prices = priced(isOwner ? price : hiddenFigure)
-    return { goodsId: ids[name], unit: '1个', number, attributeOrderInfoRequest, ...prices, ...more }
+    return { goodsId: ids[name.split('#')[0]], unit: '1个', number, attributeOrderInfoRequest, ...prices, ...more }
   }
   const linesOf = (pieces: Pieces, more: (name: string) => object = () => ({})) =>
     Object.entries(pieces).map(([name, number]) => lineOf(name, number, 0, more(name)))
@@ -66,7 +71,16 @@ function openWorkshop(isOwner: boolean) {
 
   async function changeStatus(kind: number, id: string, more: object = {}) {
     const audits = kind === disassembly ? 'audit' : 'changeStatus'
-    await worker.ask(`GET ${path(kind)}/${audits}`, { id, ...codes, ...more })
+    const request = `GET ${path(kind)}/${audits}`
+    const { success, message } = await worker.send(request, { id, ...codes, ...more, compulsory: 0 })
+    if (success) return id
+    const isNamed = ({ orderNumber }: { orderNumber: string }) => message.includes(orderNumber)
+    if (message.includes('重新计算成本'))
+      outdated = bills
+        .find({ kinds: [finishedGoods] })
+        .filter(isNamed)
+        .map((one) => one.id)
+    await worker.ask(request, { id, ...codes, ...more })
     return id
   }
   const proposal = async (name: string) => {
@@ -136,14 +150,15 @@ function openWorkshop(isOwner: boolean) {
       const hmxProductionPlanInfoList = linesOf(products, () => terms)
       const productionPlanPage = { hmxCompanyId: partner, hmxStorehouseId: '1', hmxProductionPlanInfoList }
       const saved = (await owner.ask(`POST ${path(plan)}/add`, { productionPlanPage })).productionPlanOrderPage
-      planned = byName(saved.hmxProductionPlanInfoList)
+      const lines: { id: string }[] = saved.hmxProductionPlanInfoList
+      planned = Object.fromEntries(Object.keys(products).map((name, index) => [name, lines[index]]))
       return changeStatus(plan, saved.id)
     },
-    async pick(products: Pieces, materials: Pieces, templateName = '') {
+    async pick(products: Pieces, materials: Pieces, templateName = '', hmxOutStorehouseId = '1') {
       const templateId = templates.first({ templateName })?.id
       const productLine = (name: string) => ({ claimMaterialType: 1, templateId, ...calling(planned[name], plan) })
       const hmxClaimMaterialOrderInfoList = [...linesOf(products, productLine), ...linesOf(materials)]
-      const sent = { hmxOutStorehouseId: '1', hmxClaimMaterialOrderInfoList, ...consent }
+      const sent = { hmxOutStorehouseId, hmxClaimMaterialOrderInfoList, ...consent }
       const saved = await worker.ask(`POST ${path(picking)}/add`, sent)
       picked = { ...byName(saved.hmxClaimMaterialOrderInfoList), ...picked }
       return changeStatus(picking, saved.id)
@@ -158,6 +173,12 @@ function openWorkshop(isOwner: boolean) {
     receivePlanned(products: Pieces) {
       const terms = isOwner ? { ...priced(30), discountUnitPrice: 27, taxUnitPrice: 30.51 } : {}
       return receive(linesOf(products, (name) => ({ ...terms, ...customerTerms, ...calling(planned[name], plan) })))
+    },
+    /** Follows the advice of the last question about receipts. Returns the last of them. */
+    async auditNamedAgain() {
+      for (const code of [commandCodes.unaudit, commandCodes.audit])
+        for (const id of outdated) await worker.ask(`GET ${path(finishedGoods)}/changeStatus`, { id, ...codes, code })
+      return outdated.at(-1)
     },
     /** Receives products without a plan, at the proposed price. */
     async receiveOther(name: string, number: number, more = {}) {
@@ -316,6 +337,153 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         [90, 122.17, 3.98],
         -205.36,
       ],
+    ],
+  },
+  'shirts, of which ten of twelve are cut first, with a little waste': {
+    async open(shop) {
+      shop.addGoods(['布料', '纽扣', '商标', '衬衫'])
+      await shop.addTemplate('衬衫', '衬衫', { 布料: 1.6, 纽扣: 8, 商标: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 布料: [100, 20], 纽扣: [200, 0.5], 商标: [100, 0.4] }), 2140, 0],
+      [(shop) => shop.plan({ 衬衫: 12 }), 0, 0],
+      // The page proposes all 12 pieces. The buttons and labels are just those of 10.
+      [(shop) => shop.pick({ 衬衫: 12 }, { 布料: 16.5, 纽扣: 80, 商标: 10 }), 374, 374],
+      [(shop) => shop.receivePlanned({ 衬衫: 10 }), 374, 0],
+      [(shop) => shop.pick({ 衬衫: 2 }, { 布料: 3.3, 纽扣: 16, 商标: 2 }), 74.8, 74.8],
+      [(shop) => shop.receivePlanned({ 衬衫: 2 }), 74.8, 0],
+    ],
+  },
+  'curries with a line of the plan for each day, of which the first came in before its picking': {
+    async open(shop) {
+      shop.addGoods(['鸡肉', '餐盒', '咖喱'])
+      await shop.addTemplate('咖喱', '咖喱', { 鸡肉: 0.2, 餐盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 鸡肉: [100, 20], 餐盒: [500, 1] }), 2500, 0],
+      [(shop) => shop.plan({ 咖喱: 100, '咖喱#2': 100, '咖喱#3': 100 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 咖喱: 100 }), 500, -500],
+      [(shop) => shop.pick({ '咖喱#2': 100, '咖喱#3': 100 }, { 鸡肉: 20, 餐盒: 100 }), 500, 0],
+      [(shop) => shop.pick({ '咖喱#2': 100, '咖喱#3': 100 }, { 鸡肉: 20, 餐盒: 100 }), 500, 500],
+      [(shop) => shop.receivePlanned({ '咖喱#2': 100 }), 500, 0],
+      [(shop) => shop.pick({ '咖喱#3': 100 }, { 鸡肉: 20, 餐盒: 100 }), 500, 500],
+      [(shop) => shop.receivePlanned({ '咖喱#3': 100 }), 500, 0],
+    ],
+  },
+  'tables whose planks come from two warehouses': {
+    async open(shop) {
+      shop.addGoods(['木条', '桌脚', '户外桌'])
+      await shop.addTemplate('桌', '户外桌', { 木条: 20, 桌脚: 4 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 木条: [500, 10], 桌脚: [100, 25] }), 7500, 0],
+      [(shop) => shop.plan({ 户外桌: 10 }), 0, 0],
+      [(shop) => shop.pick({ 户外桌: 10 }, { 木条: 170, 桌脚: 40 }), 2700, 2700],
+      [(shop) => shop.pick({ 户外桌: 10 }, { 木条: 30 }, '', '2'), 300, 3000],
+      [(shop) => shop.receivePlanned({ 户外桌: 5 }), 1500, 1500],
+      [(shop) => shop.receivePlanned({ 户外桌: 4 }), 1200, 300],
+      [(shop) => shop.receivePlanned({ 户外桌: 1 }), 300, 0],
+    ],
+  },
+  'booths and bars to measure, of which the bar came in before its picking': {
+    async open(shop) {
+      shop.addGoods(['板材', '亚克力', '展台', '吧台'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 板材: [100, 100], 亚克力: [50, 200] }), 20_000, 0],
+      [(shop) => shop.plan({ 展台: 1 }), 0, 0],
+      [(shop) => shop.pick({ 展台: 1 }, { 板材: 9 }), 900, 900],
+      [(shop) => shop.receivePlanned({ 展台: 1 }), 900, 0],
+      [(shop) => shop.plan({ 吧台: 1 }), 0, 0],
+      [(shop) => shop.pick({ 吧台: 1 }, { 板材: 8 }), 800, 800],
+      [(shop) => shop.receivePlanned({ 吧台: 1 }), 800, 0],
+      [(shop) => shop.plan({ 展台: 1, 吧台: 1 }), 0, 0],
+      [(shop) => shop.pick({ 展台: 1 }, { 板材: 10, 亚克力: 4 }), 1800, 1800],
+      [(shop) => shop.receivePlanned({ 吧台: 1 }), 800, 1000],
+      [(shop) => shop.receivePlanned({ 展台: 1 }), 1800, -800],
+      // Together, these are more than the bar has cost.
+      [(shop) => shop.pick({ 吧台: 1 }, { 板材: 7 }), 700, -100],
+      [(shop) => shop.pick({ 吧台: 1 }, { 亚克力: 2 }), 400, 300],
+      [(shop) => shop.auditNamedAgain(), 1100, 0],
+    ],
+  },
+  'special wallets beside bags, from whole hides of which the rest comes back': {
+    async open(shop) {
+      shop.addGoods(['牛皮', '皮带扣', '皮夹', '皮包'])
+      await shop.addTemplate('皮包', '皮包', { 牛皮: 7.5, 皮带扣: 4 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 牛皮: [200, 20], 皮带扣: [100, 5] }), 4500, 0],
+      [(shop) => shop.plan({ 皮夹: 10, 皮包: 6 }), 0, 0],
+      [(shop) => shop.pick({ 皮夹: 10, 皮包: 6 }, { 牛皮: 80, 皮带扣: 24 }), 1720, 1720],
+      [(shop) => shop.receivePlanned({ 皮夹: 10 }), 700, 1020],
+      [(shop) => shop.receivePlanned({ 皮包: 4 }), 680, 340],
+      [(shop) => shop.giveBack({ 牛皮: 22 }), 440, -100],
+      [(shop) => shop.auditNamedAgain(), 260, 340],
+      [(shop) => shop.receivePlanned({ 皮包: 2 }), 340, 0],
+    ],
+  },
+  'belts that came in before their picking, and of which the next picking uses up opened hides': {
+    async open(shop) {
+      shop.addGoods(['牛皮', '皮带扣', '五金', '皮带', '公文包'])
+      await shop.addTemplate('皮带', '皮带', { 牛皮: 1.1, 皮带扣: 1 })
+      await shop.addTemplate('公文包', '公文包', { 牛皮: 9, 五金: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 牛皮: [200, 20], 皮带扣: [100, 6], 五金: [50, 5] }), 4850, 0],
+      [(shop) => shop.plan({ 皮带: 40, 公文包: 10 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 皮带: 14 }), 392, -392],
+      [(shop) => shop.pick({ 皮带: 14, 公文包: 10 }, { 牛皮: 114, 皮带扣: 14, 五金: 20 }), 2464, 2072],
+      [(shop) => shop.pick({ 皮带: 26 }, { 牛皮: 20, 皮带扣: 26 }), 556, 2628],
+      [(shop) => shop.receivePlanned({ 皮带: 26 }), 728, 1900],
+      [(shop) => shop.receivePlanned({ 公文包: 10 }), 1900, 0],
+    ],
+  },
+  'refurbished machines that came in for nothing, and get other parts than their template says': {
+    async open(shop) {
+      shop.addGoods(['旧洗衣机', '电机', '控制板', '翻新洗衣机'])
+      await shop.addTemplate('翻新', '翻新洗衣机', { 旧洗衣机: 1, 电机: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 电机: [10, 90], 控制板: [10, 40] }), 1300, 0],
+      [(shop) => shop.bring('旧洗衣机', 5), 0, 0],
+      [(shop) => shop.plan({ 翻新洗衣机: 5 }), 0, 0],
+      [(shop) => shop.pick({ 翻新洗衣机: 5 }, { 旧洗衣机: 5, 控制板: 5 }), 200, 200],
+      [(shop) => shop.receivePlanned({ 翻新洗衣机: 4 }), 160, 40],
+      [(shop) => shop.receivePlanned({ 翻新洗衣机: 1 }), 40, 0],
+    ],
+  },
+  'trousers without a template: first the cloth, then the zips': {
+    async open(shop) {
+      shop.addGoods(['布料', '里布', '拉链', '裤子'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 布料: [100, 20], 里布: [100, 12], 拉链: [100, 3] }), 3500, 0],
+      [(shop) => shop.plan({ 裤子: 15 }), 0, 0],
+      [(shop) => shop.pick({ 裤子: 6 }, { 布料: 7.8 }), 156, 156],
+      [(shop) => shop.pick({ 裤子: 6 }, { 拉链: 6, 里布: 3 }), 54, 210],
+      [(shop) => shop.receivePlanned({ 裤子: 6 }), 210, 0],
+      [(shop) => shop.pick({ 裤子: 9 }, { 布料: 11.7 }), 234, 234],
+      [(shop) => shop.pick({ 裤子: 9 }, { 拉链: 9, 里布: 4.5 }), 81, 315],
+      [(shop) => shop.receivePlanned({ 裤子: 9 }), 315, 0],
+    ],
+  },
+  'display frames of which the first ones have lights, picked by themselves or with the second half': {
+    async open(shop) {
+      shop.addGoods(['型材', '喷绘', '灯带', '展架'])
+      await shop.addTemplate('标准', '展架', { 型材: 6, 喷绘: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 型材: [500, 30], 喷绘: [500, 20], 灯带: [500, 10] }), 30_000, 0],
+      [(shop) => shop.plan({ 展架: 20 }), 0, 0],
+      [(shop) => shop.pick({ 展架: 4 }, { 型材: 24, 喷绘: 8 }), 880, 880],
+      [(shop) => shop.pick({ 展架: 4 }, { 灯带: 40 }), 400, 1280],
+      [(shop) => shop.receivePlanned({ 展架: 4 }), 1280, 0],
+      [(shop) => shop.pick({ 展架: 5 }, { 型材: 30 }), 900, 900],
+      [(shop) => shop.pick({ 展架: 5 }, { 喷绘: 10, 灯带: 50 }), 700, 1600],
+      [(shop) => shop.receivePlanned({ 展架: 5 }), 1600, 0],
+      [(shop) => shop.pick({ 展架: 11 }, { 型材: 66, 喷绘: 22 }), 2420, 2420],
+      [(shop) => shop.receivePlanned({ 展架: 11 }), 2420, 0],
     ],
   },
 }

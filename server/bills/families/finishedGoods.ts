@@ -1,10 +1,10 @@
 import { billTypes } from '@rules/bill/numbers'
 import { fixed } from '@rules/exact'
 import { placesOfPrice } from '@rules/goods/units'
-import { fromUnits, toUnits } from '../../ledger/units'
+import { fromUnits, sumUnits, toUnits } from '../../ledger/units'
 import { seesCosts } from '../../access/books'
 import type { Call } from '../../core/api'
-import { doubtAboutResold, doubtAboutScarce, doubtAboutSpare, goodsName } from '../checks'
+import { doubtAboutByProducts, doubtAboutResold, doubtAboutScarce, doubtAboutSpare, goodsName } from '../checks'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
@@ -17,7 +17,7 @@ import {
   productionLineConverter,
 } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
-import { computeProducts } from '../proposedCosts'
+import { computeProducts, takesMaterials } from '../proposedCosts'
 import { mostUnusual, productValues } from '../workInProduction'
 
 /** Finished goods receipt: brings products into stock at a typed or a computed cost, and executes a plan. */
@@ -76,6 +76,9 @@ function completeAtAudit({ id: bill, lines }: ProductionBill, { member }: Call) 
     ]),
   )
   const computed = unpriced.map((line) => ({ ...valued.get(line.id)!, line }))
+  const worthOf = (some: ProductionLine[]) => sumUnits(some, ({ id }) => valued.get(id)!.value)
+  const byProducts = products.filter((line) => !takesMaterials(line))
+  const areNotable = worthOf(byProducts) > 0.05 * worthOf(products) && byProducts.length < products.length
   return {
     lines: lines.map((line) => {
       const one = valued.get(line.id)
@@ -89,6 +92,7 @@ function completeAtAudit({ id: bill, lines }: ProductionBill, { member }: Call) 
       doubtAboutResold(products.filter(({ id }) => valued.get(id)!.isResold).map(({ goodsId }) => goodsId)) ??
       doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
       doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)) ??
+      doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : []) ??
       doubtAboutCosts(computed, seesCosts(member)),
   }
 }

@@ -4,13 +4,18 @@ import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
-import { doubtAboutEqualProducts, doubtAboutOthersNamed, doubtAboutSharedMaterials } from '../checks'
+import {
+  doubtAboutEqualProducts,
+  doubtAboutOthersNamed,
+  doubtAboutSeveralPlans,
+  doubtAboutSharedMaterials,
+} from '../checks'
 import { returnsIn } from '../execution'
 import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
-import { doubtfulProducts, sharedMaterials, withFormerShares, withShares } from '../pickedMaterials'
+import { doubtfulProducts, sharedByPlans, sharedMaterials, withFormerShares, withShares } from '../pickedMaterials'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
@@ -81,6 +86,7 @@ export default defineFamily<Picking>({
       doubt:
         doubtAboutEqualProducts(withoutTemplate.map(({ goodsId }) => goodsId)) ??
         doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
+        doubtAboutSeveralPlans(sharedByPlans(lines)) ??
         doubtAboutSharedMaterials(sharedMaterials(lines)),
     }
   },
