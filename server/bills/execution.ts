@@ -375,10 +375,16 @@ function productsMadeOf(bill: StoredBill, former: Quantities, present: Quantitie
     : hasOthers || Object.keys(former).length
       ? plannedWith
       : madeBefore
-  return made(bill)
+  const receipts = made(bill)
     .flatMap(receiptsOf)
     .filter((one) => hasOthers || owedPieces(one) < one.number)
-    .map((one) => one.bill)
+  // Products without a template that came in since can have left a part of their materials to these.
+  const first = Math.min(...receipts.filter(owedPieces).map((one) => Number(one.bill)))
+  const plans = isMaterialReturn(bill) ? [] : [...new Set(plannedWith(bill).map(({ sourceBill }) => sourceBill))]
+  const others = plans
+    .flatMap((sourceBill) => lineRowsOf(sourceBill).flatMap(({ id }) => receiptsOf({ sourceBill, sourceLine: id })))
+    .filter((one) => Number(one.bill) > first && !owedPieces(one) && !takenBy(one.bill, one.line)?.materials.length)
+  return [...receipts, ...others].map((one) => one.bill)
 }
 
 /** The receipts of products for which the goods of this receipt were picked since, such as cabinets and their doors. */

@@ -1760,6 +1760,58 @@ test.for([
   expect(inProduction()).toBe(0)
 })
 
+test('a receipt that is audited again after its picking was corrected names those of the products made of its goods', async () => {
+  shop.setParameter('allow_negative_inventory', '1')
+  const set = shop.addGoods('桌椅套装')
+  const pick = async (made: object, ...materials: object[]) =>
+    (await audited(pickings, picked(...named(made), ...materials), undefined, { compulsory: 1 })).id as string
+  const receive = async (made: object) =>
+    (await audited(receipts, received(made), 'productReceiveOrderPage')).id as string
+  const [tables] = await linesOfPlan(line(table, 10, 0))
+  const ofTables = await pick(tables(), line(wood, 1, 0))
+  const made = [await receive(tables())]
+  const [sets] = await linesOfPlan(line(set, 10, 0))
+  const moved = { ...picked(...named(sets()), line(table, 10, 0)), hmxOutStorehouseId: '2' }
+  await audited(pickings, moved)
+  made.push(await receive(sets()))
+
+  await command(pickings, ofTables, commandCodes.unaudit)
+  await shop.ask(`PUT ${pickings}/edit`, { id: ofTables, ...picked(...named(tables()), line(wood, 10, 0)) })
+  await command(pickings, ofTables, commandCodes.audit, { compulsory: 1 })
+  await command(receipts, made[0], commandCodes.unaudit, { negativeInventory: 1 })
+  const { orderNumber } = bills.head(made[1])!
+  await expect(command(receipts, made[0], commandCodes.audit)).rejects.toThrow(orderNumber)
+  await command(receipts, made[0], commandCodes.audit, { compulsory: 1 })
+  for (const code of [commandCodes.unaudit, commandCodes.audit])
+    await command(receipts, made[1], code, { compulsory: 1 })
+  expect([stockOf(set, '2').costPrice, inProduction()]).toEqual([20, 0])
+})
+
+test('the audit asks about by-products that are worth something, since the other products keep all of their materials', async () => {
+  const offcuts = shop.addGoods('边角料')
+  openingOf(offcuts, '2', 10, 50)
+  const [tables] = await linesOfPlan(line(table, 4, 0))
+  await audited(pickings, picked(...named(tables()), line(wood, 4, 0)))
+  const receive = (number: number) =>
+    audited(receipts, received(tables(2), line(offcuts, number, 0)), 'productReceiveOrderPage')
+  await receive(0.4)
+  await expect(receive(4)).rejects.toThrow('边角料没有生产计划和生产模板')
+})
+
+test.each([
+  { plans: 2, boards: 8, asks: true },
+  { plans: 2, boards: 18, asks: false },
+  { plans: 1, boards: 8, asks: false },
+])('a picking of $boards boards for 18 tables of $plans plans asks: $asks', async ({ plans, boards, asks }) => {
+  await addTemplate(table, { [wood]: 1 })
+  const lines = [line(table, 8, 0), line(table, 10, 0)]
+  const made =
+    plans > 1 ? [...(await linesOfPlan(lines[0])), ...(await linesOfPlan(lines[1]))] : await linesOfPlan(...lines)
+  const pick = audited(pickings, picked(...named(...made.map((one) => one())), line(wood, boards, 0)))
+  if (asks) await expect(pick).rejects.toThrow('不足以生产各计划的全部桌子')
+  else await pick
+})
+
 test('tables that are made of none of the materials of their template cost what was picked for them', async () => {
   await addTemplate(table, { [wood]: 5 })
   const [tables] = await linesOfPlan(line(table, 5, 0))

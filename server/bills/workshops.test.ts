@@ -174,11 +174,11 @@ function openWorkshop(isOwner: boolean) {
       const terms = isOwner ? { ...priced(30), discountUnitPrice: 27, taxUnitPrice: 30.51 } : {}
       return receive(linesOf(products, (name) => ({ ...terms, ...customerTerms, ...calling(planned[name], plan) })))
     },
-    /** Follows the advice of the last question about receipts. Returns the last of them. */
+    /** Follows the advice of the last question about receipts. Returns the first of them. */
     async auditNamedAgain() {
       for (const code of [commandCodes.unaudit, commandCodes.audit])
         for (const id of outdated) await worker.ask(`GET ${path(finishedGoods)}/changeStatus`, { id, ...codes, code })
-      return outdated.at(-1)
+      return outdated[0]
     },
     /** Receives products without a plan, at the proposed price. */
     async receiveOther(name: string, number: number, more = {}) {
