@@ -20,11 +20,14 @@ import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import {
   checkLinks,
   calledLinesOf,
+  costsOfProducts,
   doubtAboutFollowers,
   doubtAboutProducts,
   outdatedProducts,
   outdateProducts,
+  recomputeWaiting,
   doubtAboutReturned,
+  doubtAboutUncalledPlans,
   doubtAboutSources,
   linesCalledSince,
   presentSources,
@@ -108,6 +111,7 @@ function completeForAudit(stored: StoredBill, { call, consent }: CommandContext)
   const bill = isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
   const audited = familyOf(bill.kind).completeAtAudit?.(bill, call)
   if (!audited || digestOf(audited) === bill.basis) return { bill }
+  recomputeWaiting(bill)
   audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
   return { bill: replaceLines(bill, audited.lines), doubt: audited.doubt }
 }
@@ -142,6 +146,7 @@ export const audit: Command = {
     const outdated = outdatedProducts(...change)
     const called = [
       doubtAboutReturned(bill),
+      doubtAboutUncalledPlans(bill),
       doubtAboutSources(bill),
       doubtAboutFollowers(...change),
       doubtAboutProducts(outdated),
@@ -165,6 +170,7 @@ export const audit: Command = {
       auditTime: time,
       hasOldMaterials: undefined,
       formerCalls: undefined,
+      formerCosts: undefined,
       sources: presentSources(bill),
       lines: bill.lines,
     }
@@ -205,6 +211,7 @@ export const unaudit: Command = {
       endedOrders,
       formerQuantities,
       formerCalls: calledLinesOf(bill),
+      formerCosts: costsOfProducts(bill),
       basis,
       hasOldRules: oldRules,
     }

@@ -289,12 +289,14 @@ const partReturned = ({ sourceBill, sourceLine, number }: Link) =>
  * much. The later ones cannot make up for more than they need, nor for most of it, as after ten times too much was picked.
  * But what comes back just for the open pieces is picked again when these are made.
  */
-function isMoreThanRest(returned: number, planned: Link): boolean {
+function isMoreThanRest(returned: number, planned: Link, picking: string): boolean {
   const { sourceBill, sourceLine, number } = planned
+  // Those that came in before the picking were made of other materials, unless these had been forgotten.
+  const isMadeOf = (one: { bill: string; line: string }) => Number(one.bill) > Number(picking) || owedPieces(one) > 0
+  if (!receiptsOf(planned).some(isMadeOf)) return false
   const named = sumUnits(callsOf(sourceBill, sourceLine, billTypes.picking), (one) => one.number)
   const received = sumUnits(receiptsOf(planned), (one) => one.number)
   const notMade = Math.min(1, Math.max(0, named - received) / number)
-  if (!received) return false
   return returned > openPieces(planned) / number + 0.05 || (returned > 0.4 && Math.abs(returned - notMade) > 0.1)
 }
 
@@ -326,7 +328,7 @@ function madeOfReturned({ lines }: StoredBill): Link[] {
         ({ sourceBill, isOpen, materials }) =>
           isOpen && sourceBill === one.sourceBill && !(isUnknown && materials.length),
       )
-      return !makesUp || (isUnknown && isMoreThanRest(returned, one))
+      return !makesUp || (isUnknown && isMoreThanRest(returned, one, called.sourceBill))
     })
   })
 }
@@ -348,12 +350,16 @@ const isForReceived = (planned: Link) =>
 function takesOthersThanOwed(bill: StoredBill): boolean {
   const planned = plannedWith(bill)
   const receipts = planned.flatMap(receiptsOf).filter(owedPieces)
-  const owed = receipts.flatMap(({ bill, line }) => takenBy(bill, line)?.owed ?? [])
   // Others that were entered after the receipts have brought a part of it already.
   const pickings = planned.flatMap((one) => callsOf(one.sourceBill, one.sourceLine, billTypes.picking))
   const isLater = (id: string) => id !== bill.id && receipts.some((one) => Number(one.bill) < Number(id))
   const earlier = [...new Set(pickings.map((one) => one.bill))].filter(isLater)
-  const lines = [bill, ...earlier.map((id) => bills.get(id)!)].flatMap((one) => one.lines as ProductionLine[])
+  const together = [bill, ...earlier.map((id) => bills.get(id)!)]
+  const lines = together.flatMap((one) => one.lines as ProductionLine[])
+  // These can have been for other products, too.
+  const products = new Map(together.flatMap(plannedWith).map((one) => [one.sourceLine, one]))
+  const owing = [...products.values()].flatMap(receiptsOf).filter(owedPieces)
+  const owed = owing.flatMap((one) => takenBy(one.bill, one.line)?.owed ?? [])
   const isForAll = planned.every((one) => one.number >= sumUnits(receiptsOf(one), owedPieces))
   return planned.every(isForReceived) && differsFromOwed(lines, owed, isForAll)
 }
@@ -388,15 +394,33 @@ function productsMadeOf(bill: StoredBill, former: Quantities, present: Quantitie
 }
 
 /** The receipts of products for which the goods of this receipt were picked since, such as cabinets and their doors. */
-function productsMadeOfProducts({ id, lines }: StoredBill): string[] {
+function productsMadeOfProducts({ id, lines }: StoredBill) {
   const pickings = sql(
     `SELECT DISTINCT CAST(bill AS TEXT) AS bill FROM movement INDEXED BY movement_kind
      WHERE goods IN (SELECT value FROM json_each(?)) AND live = 1 AND kind = ${billTypes.picking} AND bill > ?`,
   ).all(JSON.stringify((lines as BillLine[]).map(({ goodsId }) => goodsId)), Number(id)) as { bill: string }[]
-  return pickings
-    .flatMap(({ bill }) => plannedWith(bills.get(bill)!))
-    .flatMap(receiptsOf)
-    .map(({ bill }) => bill)
+  return pickings.flatMap(({ bill }) => plannedWith(bills.get(bill)!)).flatMap(receiptsOf)
+}
+
+/** What the products cost for which a bill moves materials, by the lines of their receipts. */
+export function costsOfProducts(bill: StoredBill): Record<string, number> | undefined {
+  const pickings = isMaterialReturn(bill)
+    ? linksOf(bill.lines as BillLine[], billTypes.picking).flatMap(({ sourceBill }) => bills.get(sourceBill) ?? [])
+    : [bill]
+  const receipts =
+    bill.kind === billTypes.finishedGoods
+      ? productsMadeOfProducts(bill)
+      : calledLinesOf(bill) && pickings.flatMap(plannedWith).flatMap(receiptsOf)
+  return receipts && Object.fromEntries(receipts.map((one) => [`${one.bill}/${one.line}`, one.value]))
+}
+
+/** The receipts that were audited while a bill with materials for them was un-audited, and so without these. */
+function madeMeanwhile(bill: StoredBill): string[] {
+  const { formerCosts } = bill
+  const costs = (formerCosts && costsOfProducts(bill)) ?? {}
+  return Object.keys(costs)
+    .filter((line) => costs[line] !== formerCosts![line])
+    .map((line) => line.split('/')[0])
 }
 
 /**
@@ -406,17 +430,26 @@ function productsMadeOfProducts({ id, lines }: StoredBill): string[] {
  * A receipt that is audited again for such a reason names those of the products that were made of its goods.
  */
 export function outdatedProducts(bill: StoredBill, former: Quantities = {}, present: Quantities = {}): string[] {
+  const meanwhile = Object.keys(present).length ? madeMeanwhile(bill) : []
+  return [...new Set([...productsOutdatedBy(bill, former, present), ...meanwhile])]
+}
+
+function productsOutdatedBy(bill: StoredBill, former: Quantities, present: Quantities): string[] {
   if (bill.kind === billTypes.finishedGoods && bill.hasOldMaterials && Object.keys(present).length)
-    return [...new Set(productsMadeOfProducts(bill))]
+    return productsMadeOfProducts(bill).map((one) => one.bill)
   const called = calledLinesOf(bill)
   if (!called) return []
   const { formerCalls = called } = bill
+  const piecesIn = (lines: ProductionLine[]) => lines.filter(({ side }) => side === 'none').map(basicUnits)
+  // Without a template, the number of pieces tells how much each of them has taken, also those that were not picked for.
+  if (!isDeepStrictEqual(piecesIn(formerCalls), piecesIn(called)))
+    return plannedWith({ ...bill, lines: [...formerCalls, ...called] })
+      .flatMap(receiptsOf)
+      .map((one) => one.bill)
   const sourcesIn = (lines: ProductionLine[]) => new Set(lines.map(({ callDocumentId }) => callDocumentId))
+  if (isDeepStrictEqual(sourcesIn(formerCalls), sourcesIn(called))) return productsMadeOf(bill, former, present)
   // A bill that has called in the wrong plan or picking is corrected for the products of both.
-  const receipts = isDeepStrictEqual(sourcesIn(formerCalls), sourcesIn(called))
-    ? productsMadeOf(bill, former, present)
-    : [...productsMadeOf({ ...bill, lines: formerCalls }, former, {}), ...productsMadeOf(bill, {}, present)]
-  return [...new Set(receipts)]
+  return [...productsMadeOf({ ...bill, lines: formerCalls }, former, {}), ...productsMadeOf(bill, {}, present)]
 }
 
 export function doubtAboutProducts(receipts: string[]): string | undefined {
@@ -429,6 +462,16 @@ export function doubtAboutProducts(receipts: string[]): string | undefined {
 /** Lets products be computed anew when their receipts are audited again. */
 export const outdateProducts = (receipts: string[]): void =>
   receipts.forEach((id) => bills.change(id, { hasOldMaterials: true }))
+
+/**
+ * Other receipts of the same plans that are un-audited, too, are computed anew, since this one may take other materials than
+ * before. Else those that keep their value would leave a difference in production.
+ */
+export function recomputeWaiting(receipt: StoredBill): void {
+  for (const id of new Set(plannedWith(receipt).map(({ sourceBill }) => sourceBill)))
+    for (const { bill, status } of id ? executingLines(bills.get(id)!) : [])
+      if (status === billStatus.saved && bill !== receipt.id) bills.change(bill, { basis: undefined })
+}
 
 /**
  * The question about the bills that returned or wrote off the goods of a bill which is corrected or cancelled.
@@ -459,6 +502,28 @@ export function doubtAboutReturned({ kind, lines }: StoredBill): string | undefi
   })
   return doubts.length
     ? `${doubts.join('、')}已领用于未完工的生产计划。如果是该计划的余料，请用“调单”调用领料单退料，否则仍会计入成品成本。`
+    : undefined
+}
+
+/**
+ * Materials and products belong to a plan only if their bills call it in. Returns a question that names the open plan of each
+ * product for which somebody has chosen the goods himself.
+ */
+export function doubtAboutUncalledPlans({ kind, lines }: StoredBill): string | undefined {
+  if (kind !== billTypes.picking && kind !== billTypes.finishedGoods) return undefined
+  const openPlan = sql(
+    `SELECT bill.number FROM line INDEXED BY line_goods JOIN bill ON bill.id = line.bill
+     WHERE line.goods = ? AND line.kind = ${billTypes.plan} AND line.status = ${billStatus.audited}
+       AND line.execution = ${execution.open} AND line.executed < line.number ORDER BY line.date DESC, line.bill DESC LIMIT 1`,
+  )
+  const products = (lines as BillLine[]).filter(({ side }) => side === (kind === billTypes.picking ? 'none' : 'in'))
+  const uncalled = products.filter((line) => !linksOf([line], billTypes.plan).length)
+  const doubts = [...new Set(uncalled.map(({ goodsId }) => goodsId))].flatMap((id) => {
+    const found = openPlan.get(id) as { number: string } | undefined
+    return found ? `${goodsName(id)}（${found.number}）` : []
+  })
+  return doubts.length
+    ? `${doubts.join('、')}有未完工的生产计划。如果本单用于该计划，请用“调单”调用该计划，否则领用的材料不会计入成品成本。`
     : undefined
 }
 

@@ -158,6 +158,8 @@ interface Material {
 export interface Amount {
   need: number
   value: number
+  /** How much less was there than it counts for. */
+  saved?: number
 }
 
 /** For how many of the named pieces a material was picked, for how many in all it is enough, and what it is worth. */
@@ -229,6 +231,27 @@ function materialsOf(pickings: string[], needs: Map<string, number>[]): Material
   })
 }
 
+/** A material that was picked for a product without a template, and for how many pieces. */
+export interface Layer {
+  pieces: number
+  value: number
+}
+
+/**
+ * The materials of a product without a template, if pickings bring different ones for different numbers of pieces, such as the
+ * frames of five sofas and the leather of the first. Else they are for different pieces, or name more than they are for.
+ */
+export function layersOf(pickings: { ids: string[]; pieces: number }[], planned: number): Layer[] {
+  const layers = new Map<string, Layer>()
+  for (const { ids, pieces } of pickings)
+    for (const { goods: material, value } of materialsOf(ids, [])) {
+      const former = layers.get(material) ?? { pieces: 0, value: 0 }
+      layers.set(material, { pieces: former.pieces + pieces, value: former.value + value })
+    }
+  const isLayered = sumUnits(pickings, ({ pieces }) => pieces) > planned
+  return isLayered && [...layers.values()].every(({ pieces }) => pieces <= planned) ? [...layers.values()] : []
+}
+
 /** The products of a picking with their pieces, also by colour and size. */
 const piecesNamedIn = (id: string) =>
   productsOf(bills.get<ProductionBill>(id)!)
@@ -240,15 +263,22 @@ const piecesNamedIn = (id: string) =>
 
 /**
  * Whether a picking brings other materials for the same pieces as `former` ones, such as the cloth of six trousers today and
- * their zips tomorrow. A single material that is worth about as much as a single other one is for pieces of another kind.
+ * their zips tomorrow, or a little more of some of them. Materials that are worth about as much as the others are for pieces
+ * of another kind, such as the half of the kites that is made of cotton, unless only one of the pickings has a single one or
+ * there is a template. `mayAdd`: what is picked again is not for products that came in before their picking.
  */
-export function completes(id: string, former: string[]): boolean {
+export function completes(id: string, former: string[], mayAdd: boolean): boolean {
   if (piecesNamedIn(id) !== piecesNamedIn(former[0])) return false
   const [own, others] = [materialsOf([id], []), materialsOf(former, [])]
-  const isCommon = (one: Material) => others.some((other) => other.goods === one.goods)
   const worthOf = (materials: Material[]) => sumUnits(materials, ({ value }) => value)
-  const isOtherKind = own.length < 2 && others.length < 2 && replaces(worthOf(own), worthOf(others))
-  return !own.some(isCommon) && !isOtherKind
+  const isAlike = replaces(worthOf(own), worthOf(others))
+  const hasTemplate = productsOf(bills.get<ProductionBill>(id)!).some((one) => needsOf(one).size)
+  if (own.some((one) => others.some((other) => other.goods === one.goods))) {
+    const isLess = own.length < others.length && !isAlike && worthOf(own) < worthOf(others)
+    return mayAdd && !hasTemplate && isLess
+  }
+  const haveSeveral = [own, others].filter(({ length }) => length > 1).length
+  return !isAlike || haveSeveral === 1 || (haveSeveral === 2 && hasTemplate)
 }
 
 /** Separates what the templates need of a material from a rest that is too much for waste. */
@@ -539,7 +569,8 @@ export function pickedWith(
         const share = shares[index][which]
         const isAll = isWhole(part) && !(fitting && part < 1)
         const need = withWaste ? withWaste * needed : isAll ? needed : number
-        if (share) amounts.set(material, { need: need * share, value: value * share })
+        const saved = Math.max(0, need - number) * share
+        if (share) amounts.set(material, { need: need * share, value: value * share, saved })
       })
       for (const [material, number] of needs[index]) {
         const ofReplaced = Math.max(0, replaced - partOf(material))

@@ -297,7 +297,8 @@ test('what is typed on a receipt is the cost, without the discount and the tax o
   const plan = await audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
   const called = { ...terms, ...calling(plan.hmxProductionPlanInfoList[0], 37) }
   expect(await valueOfTables(2, 260, { ...called, discountUnitPrice: 234, taxUnitPrice: 264.42 })).toBe(520)
-  expect(await valueOfTables(2, 260, { discountRate: 90, discountUnitPrice: 234, taxUnitPrice: 234 })).toBe(468)
+  const uncalled = { discountRate: 90, discountUnitPrice: 234, taxUnitPrice: 234 }
+  expect(await valueOfTables(2, 260, uncalled, { compulsory: 1 })).toBe(468)
 })
 
 test('the delivery of tables, a service of their plan, takes none of their materials', async () => {
@@ -827,8 +828,10 @@ test.each(['the template is changed', 'others are picked by a new template', 'ot
       hmxProductionMaterialList: [{ goodsId: wood, count }],
     }))
     const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
-    const pick = (wooden: number, more = {}) =>
-      audited(pickings, picked(line(table, 12, 0, { claimMaterialType: 1, ...more }), line(wood, wooden, 0)))
+    const pick = (wooden: number, more = {}) => {
+      const bill = picked(line(table, 12, 0, { claimMaterialType: 1, ...more }), line(wood, wooden, 0))
+      return audited(pickings, bill, undefined, { compulsory: 1 })
+    }
     if (change === 'others were picked by an old template')
       await pick(36, { templateId: await shop.ask(`POST ${templates}/add`, larger) })
     const id = await shop.ask(`POST ${templates}/add`, smaller)
@@ -1567,6 +1570,30 @@ test.for([
   else await last
 })
 
+test('the audit asks if the template has the materials of a whole batch', async () => {
+  await addTemplate(table, { [wood]: 12, [screws]: 48 })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  const product = line(table, 12, 0, { claimMaterialType: 1, ...ofPlan })
+  await audited(pickings, picked(product, line(wood, 12, 0), line(screws, 48, 0)))
+  const first = audited(receipts, received(line(table, 5, 0, ofPlan)), 'productReceiveOrderPage')
+  await expect(first).rejects.toThrow('的领用数量远低于生产模板')
+})
+
+test('the audit asks if a picking or a receipt does not call in the open plan of its products', async () => {
+  await addTemplate(table, { [wood]: 1 })
+  const plan = await auditedPlan()
+  const ofPlan = calling(plan.hmxProductionPlanInfoList[0], 37)
+  const pick = (more = {}) =>
+    audited(pickings, picked(line(table, 12, 0, { claimMaterialType: 1, ...more }), line(wood, 12, 0)))
+  const receive = (more = {}) => audited(receipts, received(line(table, 12, 0, more)), 'productReceiveOrderPage')
+  const question = `桌子（${plan.orderNumber}）有未完工的生产计划`
+  await expect(pick()).rejects.toThrow(question)
+  await pick(ofPlan)
+  await expect(receive()).rejects.toThrow(question)
+  await receive(ofPlan)
+  await pick()
+})
+
 test('the audit asks about each part receipt if much less of one material was picked than its template needs', async () => {
   await addTemplate(table, { [wood]: 10, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
@@ -1810,6 +1837,14 @@ test.each([
   const pick = audited(pickings, picked(...named(...made.map((one) => one())), line(wood, boards, 0)))
   if (asks) await expect(pick).rejects.toThrow('不足以生产各计划的全部桌子')
   else await pick
+})
+
+test('the audit asks if a special product would cost nothing, since others of its plan seem to need all materials', async () => {
+  await addTemplate(table, { [wood]: 4, [screws]: 8 })
+  const [tables, benches] = await linesOfPlan(line(table, 5, 0), line(shop.addGoods('小凳'), 1, 0))
+  const materials = [line(wood, 21, 0), line(screws, 41, 0)]
+  await audited(pickings, picked(...named(tables(), benches()), ...materials), undefined, { compulsory: 1 })
+  await expect(audited(receipts, received(benches()), 'productReceiveOrderPage')).rejects.toThrow('小凳的成本价为0')
 })
 
 test('tables that are made of none of the materials of their template cost what was picked for them', async () => {

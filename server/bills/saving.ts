@@ -65,6 +65,7 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     endedOrders: stored?.endedOrders,
     formerQuantities: stored?.formerQuantities,
     formerCalls: stored?.formerCalls,
+    formerCosts: stored?.formerCosts,
     hasOldMaterials: stored?.hasOldMaterials,
     // A bill that was saved since its last audit is computed anew.
     basis: undefined,

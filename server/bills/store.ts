@@ -125,6 +125,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   formerQuantities?: Record<string, number>
   /** The lines that a picking or a return of materials had called in then. */
   formerCalls?: BillLine[]
+  /** What the products cost then for which it moves materials, by the lines of their receipts. */
+  formerCosts?: Record<string, number>
   /** When goods were added that the first save did not have, by the same places as the quantities. */
   addedTimes?: Record<string, string>
   /** The revision in which its partner, goods, quantities or prices were changed last; 0 if they never were. */

@@ -15,6 +15,7 @@ import {
   completes,
   hasKnownCost,
   isService,
+  layersOf,
   mostThrift,
   mostWaste,
   pickedWith,
@@ -22,6 +23,7 @@ import {
   templateNeeds,
   type Amount,
   type Coverage,
+  type Layer,
   type Picked,
 } from './pickedMaterials'
 import type { ProductionBill, ProductionLine, Taken } from './productionLines'
@@ -36,6 +38,9 @@ import { bills, lineRowsOf, lineRowWithId, type LineRow } from './store'
 
 const { plan, picking, finishedGoods } = billTypes
 const piece = toUnits(1)
+
+/** Which part of a plan can come in beyond it from the same materials. */
+const mostYield = 0.1
 const positive = (figure: number) => Math.max(0, figure)
 
 /** By which template a product is made: the one by which materials were last picked for it, else its newest recipe. */
@@ -80,6 +85,7 @@ function lastMadeCost(goodsId: string, bill: string): number {
 /** A line of a plan. What was received already is taken off all its pieces. */
 interface Planned {
   ids: string[]
+  planned: number
   open: number
   /** Those for which materials were picked, and all that the pickings have named. */
   picked: number
@@ -90,6 +96,7 @@ interface Planned {
   replaced: Map<string, number>
   /** The value of materials that no template names, less what typed costs have taken beyond the materials. */
   others: number
+  layers: Layer[]
   /** What the received pieces cost on average; 0 if there are none. */
   formerCost: number
   isComplete: boolean
@@ -185,13 +192,18 @@ interface PickedLine extends Pick<LineRow, 'goods' | 'number'> {
   ids: string[]
   isResold: boolean
   ownPickings: Picked[]
+  layers: Layer[]
 }
 
 /**
  * The pickings for a plan by the first of them, each with those that have completed it. If all pieces that were picked for
  * had come in before a picking, it is for others.
  */
-function pickingsTogether(planId: string, lines: { id: string }[]): Map<string, string[]> {
+function pickingsTogether(
+  planId: string,
+  lines: Pick<LineRow, 'id' | 'number'>[],
+  receiving: (planLines: string[]) => number,
+): Map<string, string[]> {
   const placeOf = memoize(postingOf)
   const callsTo = (line: { id: string }, kind: number) =>
     callsOf(planId, line.id, kind).map((call) => ({ ...call, place: placeOf(call.bill) }))
@@ -206,11 +218,20 @@ function pickingsTogether(planId: string, lines: { id: string }[]): Map<string, 
         ({ number }) => number,
       )
     const isOpen = calls.some(({ picked, received }) => numberBefore(picked) > numberBefore(received))
-    const former = isOpen && [...together.values()].reverse().find((pickings) => completes(bill, pickings))
+    const owed = calls.flatMap(({ received }) => received).filter((one) => takenBy(one.bill, one.line)?.owedPieces)
+    const mayAdd = owed.every((one) => one.place > place)
+    const former = isOpen && [...together.values()].reverse().find((pickings) => completes(bill, pickings, mayAdd))
     if (former) former.push(bill)
     else together.set(bill, [bill])
   }
-  return together
+  // If more products come in than these name, but just the planned ones were picked for, each picking had its own.
+  const areApart = calls.some(({ picked, received }, index) => {
+    const { id, number } = lines[index]
+    const namedIn = (all: typeof picked) => sumUnits(all, (one) => one.number)
+    const isMore = namedIn(received) + receiving([id]) > namedIn(picked.filter(({ bill }) => together.has(bill)))
+    return isMore && namedIn(picked) === number
+  })
+  return areApart ? new Map(inOrder.map(({ bill }) => [bill, [bill]])) : together
 }
 
 /**
@@ -226,11 +247,22 @@ function inProductionFor(
   isAuditedAgain: boolean,
 ): InProduction[] {
   const planned = lineRowsOf(planId)
-  const together = pickingsTogether(planId, planned)
+  const together = pickingsTogether(planId, planned, receiving)
   const pickedFor = (bill: string, names: 'right' | 'proposed') => pickedBy(together.get(bill)!.join(), names)
-  // The same dish can be planned for several customers or days. Nobody cares from which line its materials were called in.
-  const rows = [...new Set(planned.map(({ goods }) => goods))].map((goods) => {
+  // The same dish can be planned for several days, and nobody cares from which line its materials were called in. But
+  // banners to measure have their own pickings.
+  const groups = [...new Set(planned.map(({ goods }) => goods))].flatMap((goods) => {
     const lines = planned.filter((one) => one.goods === goods)
+    const pickings = lines.flatMap(({ id }) => callsOf(planId, id, picking))
+    const haveOwn = lines.every(({ id }) => {
+      const received = sumUnits(callsOf(planId, id, finishedGoods), ({ number }) => number) + receiving([id])
+      return received <= sumUnits(callsOf(planId, id, picking), ({ number }) => number)
+    })
+    const areApart = haveOwn && new Set(pickings.map(({ bill }) => bill)).size === pickings.length
+    return areApart ? lines.map((one) => [one]) : [lines]
+  })
+  const rows = groups.map((lines) => {
+    const { goods } = lines[0]
     const ids = lines.map(({ id }) => id)
     const named = ids.flatMap((id) => callsOf(planId, id, picking)).filter(({ bill }) => together.has(bill))
     const calls = named.filter(({ bill, line }) => pickedFor(bill, 'right').has(line))
@@ -278,7 +310,10 @@ function inProductionFor(
   )
   const lines = rows.map(({ calls, ...row }): PickedLine => {
     const named = calls.map(({ bill, line }) => pickedIn.get(bill)!.get(line)!)
-    return { ...row, ownPickings: [...named, ...[...pickedIn.values()].flatMap((one) => one.get(row.ids[0]) ?? [])] }
+    const ownPickings = [...named, ...[...pickedIn.values()].flatMap((one) => one.get(row.ids[0]) ?? [])]
+    const hasLayers = !shared.has(row.goods) && ownPickings.every(({ needs }) => !needs.size)
+    const pickings = calls.map(({ bill, number }) => ({ ids: together.get(bill)!, pieces: number }))
+    return { ...row, ownPickings, layers: hasLayers ? layersOf(pickings, row.number) : [] }
   })
   const heapOf = ({ goods }: PickedLine) => (shared.has(goods) ? '' : goods)
   return [...new Set(lines.map(heapOf))].map((heap) =>
@@ -329,6 +364,12 @@ function lyingTogether(
   const materials = new Map<string, Amount>()
   const pickings = rows.flatMap(({ ownPickings }) => ownPickings)
   for (const picked of pickings) for (const [id, { need, value }] of picked.materials) add(materials, id, need, value)
+  // The rests of several pickings can come back against one of them. What this one lacks then is no thrift.
+  for (const id of materials.keys()) {
+    const saved = sumUnits(pickings, (one) => one.materials.get(id)?.saved ?? 0)
+    const spare = sumUnits(pickings, (one) => positive((one.materials.get(id)?.need ?? 0) - (one.needs.get(id) ?? 0)))
+    add(materials, id, -Math.min(saved, spare), 0)
+  }
   // All of a material can have come back.
   const prices = new Map([...materials].map(([id, { need, value }]) => [id, need >= 1 ? value / need : 0]))
   const priceRanges = new Map(
@@ -340,7 +381,7 @@ function lyingTogether(
   )
 
   const unpaid = new Map<string, Amount>()
-  const lines = rows.map(({ ids, number, isResold, ownPickings }): Planned => {
+  const lines = rows.map(({ ids, number, isResold, ownPickings, layers }): Planned => {
     const named = sumUnits(ownPickings, ({ pieces }) => pieces)
     const needs = new Map<string, number>()
     for (const one of ownPickings)
@@ -407,6 +448,7 @@ function lyingTogether(
       needOfRest(material, ownPickings, covered, used.get(material)?.need ?? 0, received)
     return {
       ids,
+      planned: number,
       open: number - received,
       picked: Math.round(picked) - received,
       named: named - received,
@@ -416,6 +458,7 @@ function lyingTogether(
         sumUnits(ownPickings, ({ others }) => others) -
         sumUnits(receipts, ({ value, taken }) => value - valueOf(taken)) -
         (used.get('')?.value ?? 0),
+      layers,
       formerCost: received && sumUnits(receipts, ({ value }) => value) / received,
       isComplete: ownPickings.every((one) => one.isComplete),
       isResold,
@@ -493,7 +536,10 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     const [pieces, needs] = [basicUnits(line), needsOfPiece(line, product)]
     // The last pieces take what is there if a picking has named them: their template then says too much. But if these are
     // more than planned, a former receipt was wrong, such as one of another product, and has used their materials.
-    const areLastNamed = pieces >= product.open && pieces <= Math.min(product.named, mostWaste * product.open)
+    // A few more than planned are a good yield, such as 43 soaps from a pot for 40.
+    const isYield = pieces - product.open <= mostYield * product.planned && product.open - product.named < piece
+    const areLastNamed =
+      pieces >= product.open && (isYield || pieces <= Math.min(product.named, mostWaste * product.open))
     const unpicked = pieces - positive(product.picked)
     const isPicked = product.picked > 0 && (unpicked < piece || areLastNamed)
     const owedPieces = isPicked ? 0 : Math.min(pieces, unpicked)
@@ -523,8 +569,8 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
 
       let takes = isLast ? left : ofCovered
       if (!isLast) {
-        // A little more than all open pieces need is waste.
-        const isWaste = left >= ofAllOpen && left < mostWaste * ofAllOpen
+        // A little more than all open pieces need is waste. It is little beside the whole plan, since that of each day adds up.
+        const isWaste = left >= ofAllOpen && left - ofAllOpen < (mostWaste - 1) * needOf(({ planned }) => planned)
         const sharedBy = isWaste ? ofAllOpen : isShared && left < ofAllCovered ? ofAllCovered : ofCovered
         if (sharedBy > ofCovered) takes = (left * ofCovered) / sharedBy
         // Pieces for which nothing was picked use what the others leave.
@@ -550,19 +596,44 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
       if (isLast) spare.push({ id, value: (left - ofCovered - ofOwed) * cost })
     }
 
+    // Products without a template share what the others have left, also if more or less came back than was left of their own
+    // picking.
+    const hasNoTemplate = (one: Planned) => !one.needs.size && one.picked > 0
+    if (!needs.size && covered > 0)
+      for (const [id, { need, value }] of materials) {
+        if (lines.some((one) => one.open >= piece && one.needs.get(id))) continue
+        const part = covered / sumUnits(lines.filter(hasNoTemplate), coveredOf)
+        taken.materials.push([id, need * part, value * part])
+      }
+
     // What typed costs have taken too much makes only pieces cheaper for which materials were picked.
     const takesOthers = pieces >= product.open && (covered > 0 || product.others > 0)
-    const ofOthers = takesOthers ? product.others : (product.others * covered) / (coveredOf(product) || 1)
+    const received = product.planned - product.open
+    const valueBetween = (first: number, last: number) =>
+      sumUnits(
+        product.layers,
+        (one) => (one.value * (Math.min(one.pieces, last) - Math.min(one.pieces, first))) / one.pieces,
+      )
+    const ofLayers = valueBetween(received, product.planned)
+    const partOfOthers = ofLayers
+      ? valueBetween(received, received + covered) / ofLayers
+      : covered / (coveredOf(product) || 1)
+    const ofOthers = takesOthers ? product.others : product.others * partOfOthers
     const unknown = needs.size || !owedPieces ? { cost: 0, isComplete: true } : costOfProduct(line.goodsId)
     if (unknown.cost) taken.owed.push(['', 0, owedPieces * unknown.cost])
     const notable = spare.filter((one) => one.value > 0.01 * needed)
-    const isScarce = hasOthers && sumUnits(scarce, (one) => one.value) > 0.25 * needed
+    // Who types the recipe of a whole batch into a template picks enough for only one piece by it.
+    const isForFew = covered >= piece && owedPieces > 2 * covered
+    const isScarce = (hasOthers || isForFew) && sumUnits(scarce, (one) => one.value) > 0.25 * needed
+    const value = positive(roundToCents(valueOf(taken) + ofOthers))
+    // The others of its plan seem to need all of the materials.
+    const isLeftOut = !value && !needs.size && [...materials.values()].some((one) => one.value > 0)
     return {
-      value: positive(roundToCents(valueOf(taken) + ofOthers)),
+      value,
       usual:
         byTemplate ||
         pieces * (costByTemplate(line.goodsId)?.cost || product.formerCost || steadyCost(line.goodsId, planId)),
-      isComplete: isComplete && unknown.isComplete,
+      isComplete: isComplete && unknown.isComplete && !isLeftOut,
       taken,
       spare: sumUnits(spare, (one) => positive(one.value)) > 0.1 * needed ? notable.map(({ id }) => id) : [],
       scarce: isScarce ? scarce.map(({ id }) => id) : [],

@@ -180,6 +180,29 @@ function openWorkshop(isOwner: boolean) {
         for (const id of outdated) await worker.ask(`GET ${path(finishedGoods)}/changeStatus`, { id, ...codes, code })
       return outdated[0]
     },
+    /** Un-audits all receipts of products and audits them again, both from the top of the list: the latest first. */
+    async auditAllAgain() {
+      const made = bills.find({ kinds: [finishedGoods], status: [billStatus.audited] }).reverse()
+      for (const code of [commandCodes.unaudit, commandCodes.audit])
+        for (const { id } of made) await worker.ask(`GET ${path(finishedGoods)}/changeStatus`, { id, ...codes, code })
+    },
+    /** Does something while the last bill of a kind is un-audited, and audits that again unchanged. */
+    async whileUnaudited(kind: number, does: () => Promise<unknown>) {
+      const { id } = bills.find({ kinds: [kind], status: [billStatus.audited] }).at(-1)!
+      await worker.ask(`GET ${path(kind)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
+      await does()
+      return changeStatus(kind, id)
+    },
+    /** Corrects for how many pieces the last picking was. Its materials were right. */
+    async correctPieces(name: string, number: number) {
+      const { id } = bills.find({ kinds: [picking] }).at(-1)!
+      await owner.ask(`GET ${path(picking)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
+      const stored = await owner.ask(`GET ${path(picking)}/queryById`, { id })
+      const lines = stored.hmxClaimMaterialOrderInfoList as { goodsName: string }[]
+      const hmxClaimMaterialOrderInfoList = lines.map((one) => (one.goodsName === name ? { ...one, number } : one))
+      await owner.ask(`PUT ${path(picking)}/edit`, { ...stored, hmxClaimMaterialOrderInfoList })
+      return changeStatus(picking, id)
+    },
     /** Receives products without a plan, at the proposed price. */
     async receiveOther(name: string, number: number, more = {}) {
       return receive([lineOf(name, number, await proposal(name))], more)
@@ -339,6 +362,43 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'hats from felt that is fetched each day, of which one piece of 41 is torn': {
+    async open(shop) {
+      shop.addGoods(['毛毡胚', '礼帽'])
+      await shop.addTemplate('礼帽', '礼帽', { 毛毡胚: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 毛毡胚: [100, 40] }), 4000, 0],
+      [(shop) => shop.plan({ 礼帽: 40 }), 0, 0],
+      [(shop) => shop.pick({ 礼帽: 30 }, { 毛毡胚: 30 }), 1200, 1200],
+      [(shop) => shop.receivePlanned({ 礼帽: 30 }), 1200, 0],
+      [(shop) => shop.pick({ 礼帽: 10 }, { 毛毡胚: 11 }), 440, 440],
+      [(shop) => shop.receivePlanned({ 礼帽: 8 }), 352, 88],
+      [(shop) => shop.receivePlanned({ 礼帽: 2 }), 88, 0],
+    ],
+  },
+  'handrails to measure, of which the second takes a whole can of oil, and the rest comes back before it is received': {
+    async open(shop) {
+      shop.addGoods(['橡木板', '清漆', '木油', '扶手'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 橡木板: [20, 500], 清漆: [10, 60], 木油: [10, 80] }), 11_400, 0],
+      [(shop) => shop.plan({ 扶手: 2 }), 0, 0],
+      [(shop) => shop.pick({ 扶手: 1 }, { 橡木板: 1.2, 清漆: 0.4 }), 624, 624],
+      [(shop) => shop.receivePlanned({ 扶手: 1 }), 624, 0],
+      [(shop) => shop.pick({ 扶手: 1 }, { 橡木板: 1.2, 木油: 1 }), 680, 680],
+      [(shop) => shop.giveBack({ 木油: 0.7 }), 56, 624],
+      // The first one was made before, so nothing asks to compute it anew.
+      [
+        async (shop) => {
+          expect(await shop.auditNamedAgain()).toBeUndefined()
+          return shop.receivePlanned({ 扶手: 1 })
+        },
+        624,
+        0,
+      ],
+    ],
+  },
   'shirts, of which ten of twelve are cut first, with a little waste': {
     async open(shop) {
       shop.addGoods(['布料', '纽扣', '商标', '衬衫'])
@@ -453,6 +513,177 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 翻新洗衣机: 1 }), 40, 0],
     ],
   },
+  'cloaks whose receipts are all audited again, the latest first, after the cloth became dearer': {
+    async open(shop) {
+      shop.addGoods(['绒布', '花边', '披风'])
+      await shop.addTemplate('披风', '披风', { 绒布: 4, 花边: 5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 绒布: [40, 40], 花边: [100, 6] }), 2200, 0],
+      [(shop) => shop.plan({ 披风: 20 }), 0, 0],
+      [(shop) => shop.pick({ 披风: 10 }, { 绒布: 40, 花边: 50 }), 1900, 1900],
+      [(shop) => shop.receivePlanned({ 披风: 10 }), 1900, 0],
+      [(shop) => shop.buy({ 绒布: [40, 60] }), 2400, 0],
+      [(shop) => shop.pick({ 披风: 10 }, { 绒布: 40, 花边: 50 }), 2700, 2700],
+      [(shop) => shop.receivePlanned({ 披风: 10 }), 2700, 0],
+      [(shop) => shop.auditAllAgain(), undefined, 0],
+    ],
+  },
+  'masks without a template, of which the picking named 5 in place of 50': {
+    async open(shop) {
+      shop.addGoods(['里布', '羽毛', '面具'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 里布: [100, 12], 羽毛: [200, 3] }), 1800, 0],
+      [(shop) => shop.plan({ 面具: 50 }), 0, 0],
+      [(shop) => shop.pick({ 面具: 5 }, { 里布: 50, 羽毛: 100 }), 900, 900],
+      [(shop) => shop.receivePlanned({ 面具: 25 }), 900, 0],
+      [(shop) => shop.receivePlanned({ 面具: 25 }), 900, -900],
+      [(shop) => shop.correctPieces('面具', 50), 900, -900],
+      [(shop) => shop.auditNamedAgain(), 450, 0],
+    ],
+  },
+  'banners and kites without a template: a little more cloth for the same pieces, or the rest of it from another warehouse':
+    {
+      async open(shop) {
+        shop.addGoods(['印花布', '拉绳', '尼龙布', '碳杆', '横幅', '定制风筝'])
+      },
+      steps: [
+        [(shop) => shop.buy({ 印花布: [100, 12], 拉绳: [100, 0.8], 尼龙布: [100, 18], 碳杆: [100, 4] }), 3480, 0],
+        [(shop) => shop.plan({ 横幅: 6 }), 0, 0],
+        [(shop) => shop.pick({ 横幅: 2 }, { 印花布: 6, 拉绳: 8 }), 78.4, 78.4],
+        [(shop) => shop.pick({ 横幅: 2 }, { 印花布: 0.5 }), 6, 84.4],
+        [(shop) => shop.receivePlanned({ 横幅: 2 }), 84.4, 0],
+        [(shop) => shop.pick({ 横幅: 4 }, { 印花布: 12, 拉绳: 16 }), 156.8, 156.8],
+        [(shop) => shop.receivePlanned({ 横幅: 4 }), 156.8, 0],
+        [(shop) => shop.plan({ 定制风筝: 10 }), 0, 0],
+        [(shop) => shop.pick({ 定制风筝: 5 }, { 尼龙布: 7, 碳杆: 30 }), 246, 246],
+        [(shop) => shop.pick({ 定制风筝: 5 }, { 尼龙布: 3 }, '', '2'), 54, 300],
+        [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 300, 0],
+        [(shop) => shop.pick({ 定制风筝: 5 }, { 尼龙布: 10, 碳杆: 30 }), 300, 300],
+        [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 300, 0],
+      ],
+    },
+  'banners to measure, on a line of the plan for each customer': {
+    async open(shop) {
+      shop.addGoods(['印花布', '拉绳', '横幅'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 印花布: [100, 12], 拉绳: [100, 0.8] }), 1280, 0],
+      [(shop) => shop.plan({ 横幅: 1, '横幅#2': 1, '横幅#3': 1 }), 0, 0],
+      [(shop) => shop.pick({ 横幅: 1 }, { 印花布: 30, 拉绳: 40 }), 392, 392],
+      [(shop) => shop.pick({ '横幅#2': 1 }, { 印花布: 5, 拉绳: 8 }), 66.4, 458.4],
+      [(shop) => shop.receivePlanned({ '横幅#2': 1 }), 66.4, 392],
+      [(shop) => shop.pick({ '横幅#3': 1 }, { 印花布: 15, 拉绳: 20 }), 196, 588],
+      [(shop) => shop.receivePlanned({ 横幅: 1 }), 392, 196],
+      [(shop) => shop.receivePlanned({ '横幅#3': 1 }), 196, 0],
+    ],
+  },
+  'cloaks to measure that came in while their picking was un-audited': {
+    async open(shop) {
+      shop.addGoods(['绒布', '花边', '披风'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 绒布: [200, 40], 花边: [200, 6] }), 9200, 0],
+      [(shop) => shop.plan({ 披风: 10 }), 0, 0],
+      [(shop) => shop.pick({ 披风: 10 }, { 绒布: 40, 花边: 50 }), 1900, 1900],
+      [(shop) => shop.receivePlanned({ 披风: 10 }), 1900, 0],
+      [(shop) => shop.plan({ 披风: 10 }), 0, 0],
+      [(shop) => shop.pick({ 披风: 10 }, { 绒布: 50, 花边: 60 }), 2360, 2360],
+      [(shop) => shop.whileUnaudited(picking, () => shop.receivePlanned({ 披风: 10 })), 2360, 460],
+      [(shop) => shop.auditNamedAgain(), 2360, 0],
+    ],
+  },
+  'cloaks that came in while the return of the rest was un-audited': {
+    async open(shop) {
+      shop.addGoods(['绒布', '花边', '披风'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 绒布: [200, 40], 花边: [200, 6] }), 9200, 0],
+      [(shop) => shop.plan({ 披风: 10 }), 0, 0],
+      [(shop) => shop.pick({ 披风: 10 }, { 绒布: 53, 花边: 60 }), 2480, 2480],
+      [(shop) => shop.giveBack({ 绒布: 3 }), 120, 2360],
+      [(shop) => shop.whileUnaudited(materialReturn, () => shop.receivePlanned({ 披风: 10 })), 120, -120],
+      [(shop) => shop.auditNamedAgain(), 2360, 0],
+    ],
+  },
+  'benches to measure beside stools, of which the rest of the cloth comes back against one of two pickings': {
+    async open(shop) {
+      shop.addGoods(['皮料', '面料', '木方', '卡座', '凳子'])
+      await shop.addTemplate('凳子', '凳子', { 木方: 1, 面料: 0.8 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 皮料: [100, 150], 面料: [100, 60], 木方: [100, 12] }), 22_200, 0],
+      [(shop) => shop.plan({ 卡座: 2, 凳子: 10 }), 0, 0],
+      [(shop) => shop.pick({ 卡座: 1, 凳子: 5 }, { 皮料: 7, 面料: 10, 木方: 5 }), 1710, 1710],
+      [(shop) => shop.pick({ 卡座: 1, 凳子: 5 }, { 皮料: 7, 面料: 10, 木方: 5 }), 1710, 3420],
+      [(shop) => shop.receivePlanned({ 凳子: 10 }), 600, 2820],
+      [(shop) => shop.giveBack({ 面料: 10 }), 600, 2220],
+      [(shop) => shop.receivePlanned({ 卡座: 1 }), 1110, 1110],
+      [(shop) => shop.receivePlanned({ 卡座: 1 }), 1110, 0],
+    ],
+  },
+  'sofas without a template: the frames of all five, then the leather of one after the other': {
+    async open(shop) {
+      shop.addGoods(['木架', '真皮', '沙发'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 木架: [10, 100], 真皮: [50, 300] }), 16_000, 0],
+      [(shop) => shop.plan({ 沙发: 5 }), 0, 0],
+      [(shop) => shop.pick({ 沙发: 5 }, { 木架: 5 }), 500, 500],
+      [(shop) => shop.pick({ 沙发: 1 }, { 真皮: 5 }), 1500, 2000],
+      [(shop) => shop.receivePlanned({ 沙发: 1 }), 1600, 400],
+      [(shop) => shop.pick({ 沙发: 2 }, { 真皮: 10 }), 3000, 3400],
+      [(shop) => shop.receivePlanned({ 沙发: 2 }), 3200, 200],
+      [(shop) => shop.pick({ 沙发: 2 }, { 真皮: 10 }), 3000, 3200],
+      [(shop) => shop.receivePlanned({ 沙发: 2 }), 3200, 0],
+    ],
+  },
+  'sofas in two goes, of which the rest of both pieces of cloth comes back against one picking': {
+    async open(shop) {
+      shop.addGoods(['面料', '木方', '沙发'])
+      await shop.addTemplate('沙发', '沙发', { 木方: 6, 面料: 9 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 面料: [200, 60], 木方: [100, 12] }), 13_200, 0],
+      [(shop) => shop.plan({ 沙发: 6 }), 0, 0],
+      [(shop) => shop.pick({ 沙发: 3 }, { 面料: 30, 木方: 18 }), 2016, 2016],
+      [(shop) => shop.pick({ 沙发: 3 }, { 面料: 30, 木方: 18 }), 2016, 4032],
+      [(shop) => shop.giveBack({ 面料: 6 }), 360, 3672],
+      [(shop) => shop.receivePlanned({ 沙发: 2 }), 1224, 2448],
+      [(shop) => shop.receivePlanned({ 沙发: 4 }), 2448, 0],
+    ],
+  },
+  'custom kites, half of them of nylon and half of cotton': {
+    async open(shop) {
+      shop.addGoods(['尼龙布', '碳杆', '棉布', '竹条', '定制风筝'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 尼龙布: [100, 18], 碳杆: [100, 4], 棉布: [100, 10], 竹条: [100, 2] }), 3400, 0],
+      [(shop) => shop.plan({ 定制风筝: 10 }), 0, 0],
+      [(shop) => shop.pick({ 定制风筝: 5 }, { 尼龙布: 10, 碳杆: 30 }), 300, 300],
+      [(shop) => shop.pick({ 定制风筝: 5 }, { 棉布: 10, 竹条: 30 }), 160, 460],
+      [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 230, 230],
+      [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 230, 0],
+    ],
+  },
+  'kites and flags whose materials are entered each evening, after they came in': {
+    async open(shop) {
+      shop.addGoods(['尼龙布', '碳杆', '印花布', '拉绳', '风筝', '旗帜'])
+      await shop.addTemplate('风筝', '风筝', { 尼龙布: 1.5, 碳杆: 4 })
+      await shop.addTemplate('旗帜', '旗帜', { 印花布: 1.5, 拉绳: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 尼龙布: [100, 18], 碳杆: [100, 4], 印花布: [100, 12], 拉绳: [100, 1] }), 3500, 0],
+      [(shop) => shop.plan({ 风筝: 3, 旗帜: 10 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 风筝: 3, 旗帜: 4 }), 209, -209],
+      [(shop) => shop.pick({ 风筝: 3, 旗帜: 4 }, { 尼龙布: 4.5, 碳杆: 12, 印花布: 6, 拉绳: 8 }), 209, 0],
+      [(shop) => shop.receivePlanned({ 旗帜: 6 }), 120, -120],
+      [(shop) => shop.pick({ 旗帜: 6 }, { 印花布: 9, 拉绳: 12 }), 120, 0],
+      // All is right, so nothing is asked.
+      [async (shop) => (await shop.auditNamedAgain()) ?? '', 0, 0],
+    ],
+  },
   'trousers without a template: first the cloth, then the zips': {
     async open(shop) {
       shop.addGoods(['布料', '里布', '拉链', '裤子'])
@@ -466,6 +697,26 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 裤子: 9 }, { 布料: 11.7 }), 234, 234],
       [(shop) => shop.pick({ 裤子: 9 }, { 拉链: 9, 里布: 4.5 }), 81, 315],
       [(shop) => shop.receivePlanned({ 裤子: 9 }), 315, 0],
+    ],
+  },
+  'soap from pots that yield some more than planned': {
+    async open(shop) {
+      shop.addGoods(['油', '碱', '手工皂', '试做皂'])
+      await shop.addTemplate('手工皂', '手工皂', { 油: 0.1, 碱: 0.02 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 油: [100, 20], 碱: [100, 15] }), 3500, 0],
+      [(shop) => shop.plan({ 手工皂: 40 }), 0, 0],
+      [(shop) => shop.pick({ 手工皂: 40 }, { 油: 4, 碱: 0.8 }), 92, 92],
+      [(shop) => shop.receivePlanned({ 手工皂: 43 }), 92, 0],
+      [(shop) => shop.plan({ 手工皂: 40 }), 0, 0],
+      [(shop) => shop.pick({ 手工皂: 40 }, { 油: 4, 碱: 0.8 }), 92, 92],
+      [(shop) => shop.receivePlanned({ 手工皂: 20 }), 46, 46],
+      [(shop) => shop.receivePlanned({ 手工皂: 23 }), 46, 0],
+      [(shop) => shop.plan({ 试做皂: 40 }), 0, 0],
+      [(shop) => shop.pick({ 试做皂: 40 }, { 油: 4, 碱: 0.8 }), 92, 92],
+      [(shop) => shop.receivePlanned({ 试做皂: 20 }), 46, 46],
+      [(shop) => shop.receivePlanned({ 试做皂: 23 }), 46, 0],
     ],
   },
   'display frames of which the first ones have lights, picked by themselves or with the second half': {
