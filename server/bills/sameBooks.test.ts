@@ -2,6 +2,7 @@ import { getAction, postAction } from '@/common/http/interface'
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
 import { changeLine, changePrice } from '@/features/lines/billLine'
+import StorehouseRow from '@/features/lines/StorehouseRow.vue'
 import type { BillEditor } from '@/features/bill/editor'
 import { records, type Wire } from '@/features/bill/wire'
 import { entriesPicked, invoiceSources, linesOf, withMarks } from '@/features/invoice/entryChoice'
@@ -1683,6 +1684,27 @@ test.each([
     expect(messages.join().includes('仍计入')).toBe(Boolean(told))
   },
 )
+
+test.each([
+  ['销售出库', 'hmxStorehouseId'],
+  ['采购换货', 'hmxOutStorehouseId'],
+  ['生产计划', 'hmxStorehouseId'],
+])('%s: who copies a bill for another warehouse is told that its goods keep theirs', async (name, field) => {
+  const shop = createShop()
+  await signInTo(shop, shop.hire(allPermissions).user)
+  type WarehouseRow = { choose(id: string): Promise<void> }
+  const page = (await openBill(name, {}, [StorehouseRow, { field }])) as BillPage & WarehouseRow
+  await pick(page, ['圆钉'])
+  await saveAndAudit(page)
+  await page.editor.handleCopyBill()
+  const isTold = async (id: string) => {
+    messages.length = 0
+    await page.choose(id)
+    await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
+    return messages.join().includes('已有商品的仓库没有随之更改')
+  }
+  expect([await isTold('2'), await isTold('1')]).toEqual([true, false])
+})
 
 test.each([
   ['销售订单', '发货日期', 'edited'],
