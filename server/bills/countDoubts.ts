@@ -551,6 +551,12 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
          OR ?8 = 0 AND movement.date <= (SELECT date FROM movement WHERE id = ?1))
        AND ${piecesMoved} BETWEEN min(?3, ?4) AND max(?3, ?4)`,
   )
+  const enteredSince = sql(
+    `SELECT coalesce(sum(${piecesMoved}), 0) AS number FROM movement INDEXED BY movement_order JOIN bill ON bill.id = movement.bill
+     WHERE goods = ?2 AND live = 1 AND posting > coalesce((SELECT id FROM posting WHERE time <= ?1 ORDER BY id DESC LIMIT 1), 0)
+       AND movement.date <= ?4 AND bill.time > ?1 AND movement.storehouse = ?5 AND NOT ${isCorrection}
+       AND bill.id <> ?3`,
+  )
   const serialsMovedBy = sql(
     'SELECT first FROM serial WHERE came = (SELECT posting FROM movement WHERE id = ?) AND goods = ?',
   )
@@ -579,7 +585,26 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
         (line) => line.goodsId === goodsId && line.serialNumberList.some((one) => one.hmxSerialNumber1 === first),
       ),
     )
-  function includesBill({ id, count, pieces, isLater }: Correction, change: number, place: string[]): boolean {
+  /**
+   * Whether this bill and those that were entered for the day of a count after it are together just what the count has missed:
+   * 3 pieces were sold, and 2 were fetched from the store room to replace them. A sale of at most the missing pieces has asked.
+   */
+  function completesMissing({ id: correction, count, pieces }: Correction, change: number, place: string[]): boolean {
+    const [goodsId, storehouse, color, size] = place
+    const { preAuditTime, findings = {} } = head(count)
+    if (!isNew || pieces >= 0 || !preAuditTime || !findings[goodsId]) return false
+    if (formerBill.get(correction, goodsId, -1, pieces, storehouse, color, size, 0)) return false
+    const { number, attributeOrderInfoRequest: cells } = findings[goodsId].missing
+    const cell = cells.find(({ colorId, sizeId }) => colorId === color && sizeId === size)
+    const missing = toUnits(color ? Number(cell?.number ?? 0) : number)
+    const day = preAuditTime.slice(0, 10)
+    const others = enteredSince.get(preAuditTime, goodsId, Number(id), day, storehouse, color, size) as {
+      number: number
+    }
+    return others.number !== 0 && others.number + change === -missing
+  }
+  function includesBill(correction: Correction, change: number, place: string[]): boolean {
+    const { id, count, pieces, isLater } = correction
     const { status, preAuditTime } = head(count)
     // A count that waits for its final confirmation asks itself (`doubtAboutReasons`).
     if (status !== billStatus.audited) return false
@@ -594,6 +619,7 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     if (change < Math.min(pieces, 0) && date > preAuditTime.slice(0, 10)) return false
     // Cartons are of one size, so that the next one says nothing about that which came before the count.
     if (change > 0 && change === pieces && !fromCustomers.includes(billKind)) return true
+    if (completesMissing(correction, change, place)) return true
     return !formerBill.get(id, goodsId, change, pieces, storehouse, color, size, Number(enteredLate.includes(billKind)))
   }
   const places = Object.keys({ ...before, ...after })
@@ -610,12 +636,15 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     function correctedIn(storehouse: string, kind: number, since = isPrompt ? date : earliest) {
       const parameters = [Number(id), goodsId, kind, since, storehouse, color, size, bill.count ?? '']
       const rows = corrections.all(...parameters) as unknown as Correction[]
-      const found = rows.filter((row) => includesBill(row, change, [goodsId, storehouse, color, size]))
+      const place = [goodsId, storehouse, color, size]
+      const found = rows.filter((row) => includesBill(row, change, place))
       if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
-      return found.map(({ number, pieces, isLater }) => {
-        const takesMore = isLater === null && !isForgotten && change < Math.min(pieces, 0)
+      return found.map((row) => {
+        const { number, pieces, isLater } = row
+        const isLast = completesMissing(row, change, place)
+        const takesMore = isLater === null && !isForgotten && change < Math.min(pieces, 0) && !isLast
         const isPart = change * pieces > 0 && Math.abs(pieces) < Math.abs(change)
-        return { goodsId, number, kind, pieces, takesMore, isPart }
+        return { goodsId, number, kind, pieces, takesMore, isPart, isLast }
       })
     }
     if (change < 0) {
@@ -624,6 +653,8 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
       return correctedIn(storehouse, loss, earliest).filter(({ pieces }) => pieces === change)
     }
     const surplus = correctedIn(storehouse, overflow)
+    if (isNew && !fromCustomers.includes(billKind))
+      return [...surplus, ...correctedIn(storehouse, loss).filter(({ isLast }) => isLast)]
     if (!isTakenBack || isNumbered(goodsId)) return surplus
     // Also in the warehouses for which a sale can be entered again, if as many pieces are missing there.
     const missing = warehouses
@@ -666,7 +697,8 @@ export function doubtsAboutCounted(
     // Something else has hidden the rest, such as a theft. A loss or overflow that is taken off whole does not show it.
     const parts = differences.filter(({ isPart }) => isPart).map(({ goodsId }) => goodsId)
     const rest = parts.length ? `本单中${named(parts)}的数量多于差异，单据录齐后请核对实物，不符请重新盘点。` : ''
-    return `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由本单产生，${remedy}，否则会重复调整。${rest}`
+    const cause = differences.some(({ isLast }) => isLast) ? '本单和盘点后录入的其他单据' : '本单'
+    return `${named(ids)}盘点后已由${listed(numbers, '张单据')}调整。如果差异由${cause}产生，${remedy}，否则会重复调整。${rest}`
   }
   const losses = found.filter(({ kind }) => kind === loss)
   const overflows = found.filter(({ kind }) => kind === overflow)

@@ -392,6 +392,37 @@ test.for([
   expect(['1', '2'].map((storehouse) => stockOf(drills, storehouse).number)).toEqual([88, there])
 })
 
+test.each([
+  { name: 'the sale first', order: [delivery, transfer] },
+  { name: 'the transfer first', order: [transfer, delivery] },
+])(
+  'a sale and the pieces that have replaced it ask together about what a count has missed: $name',
+  async ({ order }) => {
+    const { shop, drills, enter } = shopWithDrills()
+    shop.command(
+      enter(receipt, 50, 'in', { lines: [line(drills, 50, 5, { side: 'in', hmxStorehouseId: '2' })] }),
+      audit,
+    )
+    vi.setSystemTime('2026-12-30T18:00')
+    // 3 of 100 were sold, and 2 were fetched from the store room.
+    await confirmCount(shop, [drills], 99)
+    const enterNext = (kind: number) => {
+      vi.setSystemTime(Date.now() + 60_000)
+      if (kind === delivery) return enter(kind, 3, 'out')
+      const lines = [line(drills, 2, 5, { hmxStorehouseId: '2' })]
+      return enter(kind, 2, 'out', { lines, hmxOutStorehouseId: '2', hmxStorehouseId: '1', commitType: '1' })
+    }
+    shop.command(enterNext(order[0]), audit)
+    const last = enterNext(order[1])
+    expect(() => shop.command(last, audit)).toThrow(/^钻头盘点后已由BSD\d+调整.*本单和盘点后录入的其他单据/)
+
+    const [missing] = bills.find<Difference>({ kinds: [loss] })
+    for (const code of [unaudit, cancel]) shop.command(missing.id, code)
+    shop.command(last, audit)
+    expect(stockOf(drills, '1').number).toBe(99)
+  },
+)
+
 test('goods that a count has missed ask at their next sale, and at others only if the loss is corrected', async () => {
   const { shop, drills, enter } = shopWithDrills()
   vi.setSystemTime('2026-12-30T10:00')
