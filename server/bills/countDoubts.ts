@@ -554,7 +554,7 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
   const enteredSince = sql(
     `SELECT coalesce(sum(${piecesMoved}), 0) AS number FROM movement INDEXED BY movement_order JOIN bill ON bill.id = movement.bill
      WHERE goods = ?2 AND live = 1 AND posting > coalesce((SELECT id FROM posting WHERE time <= ?1 ORDER BY id DESC LIMIT 1), 0)
-       AND movement.date <= ?4 AND bill.time > ?1 AND movement.storehouse = ?5 AND NOT ${isCorrection}
+       AND (movement.date <= ?4 OR movement.kind IN (${String(movedWithin)})) AND bill.time > ?1 AND movement.storehouse = ?5 AND NOT ${isCorrection}
        AND bill.id <> ?3`,
   )
   const serialsMovedBy = sql(
@@ -650,7 +650,7 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     if (change < 0) {
       const losses = correctedIn(storehouse, loss)
       if (losses.length || !isNew || !movedWithin.includes(billKind)) return losses
-      return correctedIn(storehouse, loss, earliest).filter(({ pieces }) => pieces === change)
+      return correctedIn(storehouse, loss, earliest).filter(({ pieces, isLast }) => pieces === change || isLast)
     }
     const surplus = correctedIn(storehouse, overflow)
     if (isNew && !fromCustomers.includes(billKind))

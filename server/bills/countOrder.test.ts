@@ -393,26 +393,27 @@ test.for([
 })
 
 test.each([
-  { name: 'the sale first', order: [delivery, transfer] },
-  { name: 'the transfer first', order: [transfer, delivery] },
+  { name: 'the transfer on the next day', order: [delivery, transfer], entered: '2026-12-31T01:00' },
+  { name: 'the transfer first', order: [transfer, delivery], entered: '2026-12-30T12:00' },
 ])(
   'a sale and the pieces that have replaced it ask together about what a count has missed: $name',
-  async ({ order }) => {
+  async ({ order, entered }) => {
     const { shop, drills, enter } = shopWithDrills()
     shop.command(
       enter(receipt, 50, 'in', { lines: [line(drills, 50, 5, { side: 'in', hmxStorehouseId: '2' })] }),
       audit,
     )
-    vi.setSystemTime('2026-12-30T18:00')
+    vi.setSystemTime('2026-12-30T10:00')
     // 3 of 100 were sold, and 2 were fetched from the store room.
     await confirmCount(shop, [drills], 99)
     const enterNext = (kind: number) => {
-      vi.setSystemTime(Date.now() + 60_000)
       if (kind === delivery) return enter(kind, 3, 'out')
       const lines = [line(drills, 2, 5, { hmxStorehouseId: '2' })]
       return enter(kind, 2, 'out', { lines, hmxOutStorehouseId: '2', hmxStorehouseId: '1', commitType: '1' })
     }
+    vi.setSystemTime('2026-12-30T11:00')
     shop.command(enterNext(order[0]), audit)
+    vi.setSystemTime(entered)
     const last = enterNext(order[1])
     expect(() => shop.command(last, audit)).toThrow(/^钻头盘点后已由BSD\d+调整.*本单和盘点后录入的其他单据/)
 
@@ -422,6 +423,18 @@ test.each([
     expect(stockOf(drills, '1').number).toBe(99)
   },
 )
+
+test('two transfers of the next day ask about a loss if they are together just what the store room has missed', async () => {
+  const { shop, drills, enter } = shopWithDrills()
+  vi.setSystemTime('2026-12-30T10:00')
+  await confirmCount(shop, [drills], 95)
+  vi.setSystemTime('2026-12-31T00:30')
+  const [first, second] = [2, 3].map((number) =>
+    enter(transfer, number, 'out', { hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType: '1' }),
+  )
+  shop.command(first, audit)
+  expect(() => shop.command(second, audit)).toThrow(/^钻头盘点后已由BSD\d+调整/)
+})
 
 test('goods that a count has missed ask at their next sale, and at others only if the loss is corrected', async () => {
   const { shop, drills, enter } = shopWithDrills()
