@@ -142,6 +142,18 @@ test('who goes on changing a bill that was audited without a reply is told that 
   expect(messages.at(-1)).toContain('修改没有保存')
 })
 
+test('who corrects a bill on a bad line while somebody else audits it learns that the correction may be lost', async () => {
+  const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)]))
+  const { editor } = await openBill({ id })
+  editor.bill.value.remark = '少送一个'
+  shop.command(id, commandCodes.audit)
+  lost = '/edit'
+  await editor.confirmSave().catch(() => undefined)
+  await settled()
+  expect(editor.bill.value).toMatchObject({ status: billStatus.audited, remark: '' })
+  expect(messages.at(-1)).toBe('单据已审核，请核对刚才的修改是否已保存')
+})
+
 /** Counts goods of which there are 9 pieces, and corrects the stock. */
 async function count(...found: [goodsId: string, number: number][]) {
   const path = billKinds[billTypes.count].path

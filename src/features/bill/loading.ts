@@ -1,8 +1,11 @@
 import { getAction } from '@/common/http/interface'
 import { readBill, useRetry } from '@/common/http/retry'
 import { afterChangesAbove, announceBillChange } from '@/common/utils/billChanges'
+import { showText } from '@/common/utils/toast'
 import { randomKey } from '@/platform/randomKey'
 import { usePage } from '@/platform/page'
+import { delays } from '@/platform/timing'
+import { getOrderStatusText } from '@rules/bill/status'
 import type { Bill, ExtensionField } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
 import { withEntered } from './extensionFields'
@@ -90,6 +93,14 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   async function attempt<T>(change: Promise<T | undefined>): Promise<T | undefined> {
     const { id } = bill.value
     const readAgain = async () => void (id && bill.value.id === id && (await reloadUnlessEdited()))
+    /** Tells the user if the bill is locked by now, since his changes give way to what is stored. */
+    async function readLate() {
+      const [wasChanged, { status }] = [changed(), bill.value]
+      await readAgain()
+      const now = bill.value
+      if (wasChanged && now.id === id && now.status !== status)
+        showText(`单据${getOrderStatusText(now.status)}，请核对刚才的修改是否已保存`, null, delays.noticeToast)
+    }
     try {
       const reply = await change
       if (!reply) await readAgain()
@@ -98,7 +109,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     } catch (error) {
       state.doubtStored()
       // The user is told at once. If the connection is still broken, the next command or added line reads the bill.
-      rereading = untilRead(readAgain)
+      rereading = untilRead(readLate)
       rereading()
       throw error
     } finally {
