@@ -592,7 +592,7 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
   function completesMissing({ id: correction, count, pieces }: Correction, change: number, place: string[]): boolean {
     const [goodsId, storehouse, color, size] = place
     const { preAuditTime, findings = {} } = head(count)
-    if (!isNew || pieces >= 0 || !preAuditTime || !findings[goodsId]) return false
+    if (!isNew || pieces >= 0 || !preAuditTime || !findings[goodsId] || isNumbered(goodsId)) return false
     if (formerBill.get(correction, goodsId, -1, pieces, storehouse, color, size, 0)) return false
     const { number, attributeOrderInfoRequest: cells } = findings[goodsId].missing
     const cell = cells.find(({ colorId, sizeId }) => colorId === color && sizeId === size)

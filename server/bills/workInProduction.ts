@@ -625,15 +625,12 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     // Who types the recipe of a whole batch into a template picks enough for only one piece by it.
     const isForFew = covered >= piece && owedPieces > 2 * covered
     const isScarce = (hasOthers || isForFew) && sumUnits(scarce, (one) => one.value) > 0.25 * needed
-    const value = positive(roundToCents(valueOf(taken) + ofOthers))
-    // The others of its plan seem to need all of the materials.
-    const isLeftOut = !value && !needs.size && [...materials.values()].some((one) => one.value > 0)
     return {
-      value,
+      value: positive(roundToCents(valueOf(taken) + ofOthers)),
       usual:
         byTemplate ||
         pieces * (costByTemplate(line.goodsId)?.cost || product.formerCost || steadyCost(line.goodsId, planId)),
-      isComplete: isComplete && unknown.isComplete && !isLeftOut,
+      isComplete: isComplete && unknown.isComplete,
       taken,
       spare: sumUnits(spare, (one) => positive(one.value)) > 0.1 * needed ? notable.map(({ id }) => id) : [],
       scarce: isScarce ? scarce.map(({ id }) => id) : [],
