@@ -4,7 +4,7 @@ import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
 import { commandCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
-import { currentBook } from '../access/books'
+import { currentBook, seesCosts } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
 import { cellsOf } from '../ledger/cells'
@@ -45,6 +45,7 @@ import {
 } from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
 import { withPresentSerials } from './moves'
+import { unbalancedPlans } from './planBalance'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
 import { closingStateOf, replaceLines } from './saving'
@@ -164,11 +165,16 @@ export const audit: Command = {
     storeNamedSerials(id, serials)
     const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
+    // What was there before a bill was audited again unchanged is not due to it.
+    const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, quantitiesMoved(rows))
+    const unbalanced = isSame ? { receipts: [] } : unbalancedPlans(bill, seesCosts(call.member))
+    refuseDoubts([unbalanced.doubt], consent)
+    outdateProducts(unbalanced.receipts)
     return {
       status: audited,
       auditName: nameOfUser(call),
       auditTime: time,
-      hasOldMaterials: undefined,
+      hasOldMaterials: unbalanced.receipts.includes(id) || undefined,
       formerCalls: undefined,
       formerCosts: undefined,
       sources: presentSources(bill),

@@ -654,8 +654,12 @@ test.for([
     const named = products.map((product) => ({ ...product, claimMaterialType: 1 }))
     await audited(pickings, picked(...named, ...materials(taken).map(([id, number]) => line(id, number, 0))))
     if (later) await addTemplate(chair, Object.fromEntries(materials(later)))
-    for (const part of [line(chair, 4, 0, chairs), line(table, 5, 0, tables), line(chair, 6, 0, chairs)])
-      await audited(receipts, received(part), 'productReceiveOrderPage')
+    const receive = (part: object, consent = {}) =>
+      audited(receipts, received(part), 'productReceiveOrderPage', consent)
+    for (const part of [line(chair, 4, 0, chairs), line(table, 5, 0, tables)]) await receive(part)
+    const last = line(chair, 6, 0, chairs)
+    if (left) await expect(receive(last)).rejects.toThrow('成品已全部入库，但其成本高于领用的材料，相差350.00')
+    await receive(last, { compulsory: 1 })
     expect([...[table, chair].map((goods) => stockOf(goods, '2').costPrice), inProduction()]).toEqual([...costs, left])
   },
 )

@@ -1,13 +1,14 @@
 import { billTypes } from '@rules/bill/numbers'
 import { fixed } from '@rules/exact'
 import { placesOfPrice } from '@rules/goods/units'
-import { fromUnits, sumUnits, toUnits } from '../../ledger/units'
+import { fromUnits, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
 import { seesCosts } from '../../access/books'
 import type { Call } from '../../core/api'
 import { doubtAboutByProducts, doubtAboutResold, doubtAboutScarce, doubtAboutSpare, goodsName } from '../checks'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
+import { restForReceipt } from '../planBalance'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import {
   atComputedValue,
@@ -18,6 +19,7 @@ import {
 } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
 import { computeProducts, takesMaterials } from '../proposedCosts'
+import type { StoredBill } from '../store'
 import { mostUnusual, productValues } from '../workInProduction'
 
 /** Finished goods receipt: brings products into stock at a typed or a computed cost, and executes a plan. */
@@ -65,16 +67,26 @@ function doubtAboutCosts(
 }
 
 /** Products without a typed cost are worth the materials that went into them. */
-function completeAtAudit({ id: bill, lines }: ProductionBill, { member }: Call) {
+function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
+  const { id, lines, hasOldMaterials } = bill
   const products = lines.filter(movesStock)
   const [typed, unpriced] = [products.filter((line) => !isUnpriced(line)), products.filter(isUnpriced)]
-  const valueOf = productValues(bill)
+  const valueOf = productValues(id)
   const valued = new Map(
     [...typed, ...unpriced].map((line) => [
       line.id,
       valueOf(line, isUnpriced(line) ? undefined : toUnits(typedValue(line))),
     ]),
   )
+  // What was computed anew must leave nothing in production, however it is divided.
+  const rest = hasOldMaterials && !typed.length ? restForReceipt(bill) : undefined
+  if (rest !== undefined) {
+    const shares = splitByWeight(
+      rest,
+      unpriced.map((line) => valued.get(line.id)!.value || 1),
+    )
+    unpriced.forEach(({ id }, index) => valued.set(id, { ...valued.get(id)!, value: shares[index] }))
+  }
   const computed = unpriced.map((line) => ({ ...valued.get(line.id)!, line }))
   const worthOf = (some: ProductionLine[]) => sumUnits(some, ({ id }) => valued.get(id)!.value)
   const byProducts = products.filter((line) => !takesMaterials(line))
