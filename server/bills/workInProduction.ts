@@ -328,13 +328,6 @@ function inProductionFor(
 
 const hasTemplateMaterials = ({ materials }: Picked) => materials.size > 0
 
-/**
- * Whether a picking has only a part of the materials that its pieces need. If another one has none of them, it completes
- * this one, such as acrylic for picture frames without glass, and is for no further pieces.
- */
-const lacksMaterial = (one: Picked) =>
-  hasTemplateMaterials(one) && [...one.needs.keys()].some((id) => !one.materials.has(id) && !isService(id))
-
 /** If products were made of none of the materials of their template, this tells nothing about them. */
 function withoutWrongNeeds(rows: PickedLine[]): PickedLine[] {
   const pickings = rows.flatMap(({ ownPickings }) => ownPickings)
@@ -387,11 +380,10 @@ function lyingTogether(
     for (const one of ownPickings)
       for (const [material, need] of one.needs) needs.set(material, (needs.get(material) ?? 0) + need / named)
     const covered = ownPickings.map(coveredBy)
-    const covering = ownPickings.some(lacksMaterial) ? ownPickings.filter(hasTemplateMaterials) : ownPickings
     // If the template has changed, the pieces of one picking do not lack what only those of another need.
-    const materialIds = new Set(covering.flatMap((one) => [...one.coverage.keys()]))
+    const materialIds = new Set(ownPickings.flatMap((one) => [...one.coverage.keys()]))
     const coverage = [...materialIds].map((material) =>
-      covering.map((one) => one.coverage.get(material) ?? coveredBy(one)),
+      ownPickings.map((one) => one.coverage.get(material) ?? coveredBy(one)),
     )
     const pickedPieces = typicalNumber(coverage, ({ pieces }) => pieces)
     const receipts = receiptsOf(planId, ids, isAuditedAgain).map((call) => {
