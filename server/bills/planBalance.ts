@@ -23,43 +23,74 @@ function plansOf({ kind, lines }: Pick<StoredBill, 'kind' | 'lines'>): string[] 
   return [...new Set(sources.flatMap((source) => (source.kind === plan ? source.bill : [])))]
 }
 
+/** Products of a plan that share pickings, and all that these have brought. */
 interface Balance {
+  /** The lines of the plan. */
+  planned: string[]
   /** What was picked, less what came back. */
   picked: number
   receipts: { bill: string; line: string; value: number }[]
 }
 
+interface Line {
+  id: string
+  goods: string
+  number: number
+  received: number
+  pickings: { bill: string; line: string; number: number }[]
+  receipts: Balance['receipts']
+}
+
 /**
- * The balance of a plan if it is known: its pickings are for no others, nobody has entered a cost of its products or materials,
- * and all products that came in were picked for. `receiving` tells how many more pieces of a line come in now.
+ * The lines of a plan, those of the same goods or with a common picking together. What came in before its picking can share any,
+ * since the page proposes only the products that are still open.
  */
-function balanceOf(planId: string, receiving: (planLine: string) => number = () => 0): Balance | undefined {
-  const lines = lineRowsOf(planId)
-    .filter(({ goods }) => !isService(goods))
-    .map(({ id, number }) => ({
-      number,
-      pickings: callsOf(planId, id, picking),
-      receipts: callsOf(planId, id, finishedGoods),
-      received: sumUnits(callsOf(planId, id, finishedGoods), (call) => call.number) + receiving(id),
-    }))
-  const isDone = bills.head(planId)!.execution === execution.completed
-  const isPickedFor = lines.every(({ pickings, received }) => sumUnits(pickings, ({ number }) => number) >= received)
-  if (!isPickedFor || lines.some(({ number, received }) => !isDone && received < number)) return undefined
-  const pickings = [...new Set(lines.flatMap((line) => line.pickings.map(({ bill }) => bill)))]
-  const receipts = lines.flatMap((line) => line.receipts)
-  const isForOthers = (id: string) => {
-    const { lines } = bills.get<ProductionBill>(id)!
-    return lines.some((line) => line.side === 'none' && lineRowWithId(line.callDocumentId)?.bill !== planId)
+function linesTogether(lines: Line[]): Line[][] {
+  const isRelated = (one: Line, other: Line) =>
+    one.goods === other.goods ||
+    [one, other].some(({ pickings, received }) => !pickings.length && received) ||
+    one.pickings.some(({ bill }) => other.pickings.some((call) => call.bill === bill))
+  const groups: Line[][] = []
+  for (const line of lines) {
+    const related = groups.filter((group) => group.some((one) => isRelated(one, line)))
+    groups.push([...related.flat(), line])
+    for (const group of related) groups.splice(groups.indexOf(group), 1)
   }
-  if (!pickings.length || pickings.some(isForOthers)) return undefined
-  const products = receipts.map(({ bill, line }) => bills.line<ProductionLine>(bill, line)!)
-  if (products.some(({ unpriced, costOfUnknown }) => !unpriced || costOfUnknown)) return undefined
-  const moved = sumUnits(pickings.flatMap(bookedMoves), ({ value }) => value)
-  const back = sumUnits(
-    pickings.flatMap((id) => linksTo(id, materialReturn)),
-    ({ value }) => value,
-  )
-  return { picked: -moved - back, receipts }
+  return groups
+}
+
+/**
+ * The balances of a plan as far as they are known: for products that are all in and were picked for, if their pickings name no
+ * other plan, and nobody has entered a cost of them or their materials. `receiving` tells how many more pieces of a line come
+ * in now.
+ */
+function balancesOf(planId: string, receiving: (planLine: string) => number = () => 0): Balance[] {
+  const lines = lineRowsOf(planId).flatMap(({ id, goods, number }): Line[] => {
+    const [pickings, receipts] = [picking, finishedGoods].map((kind) => callsOf(planId, id, kind))
+    // Goods that are only resold take no materials, and come in with their purchase.
+    const isResold =
+      pickings.length && pickings.every((call) => !bills.line<ProductionLine>(call.bill, call.line)!.needs)
+    if (isService(goods) || (isResold && !receipts.length)) return []
+    return [
+      { id, goods, number, received: sumUnits(receipts, (one) => one.number) + receiving(id), pickings, receipts },
+    ]
+  })
+  const isDone = bills.head(planId)!.execution === execution.completed
+  const isForOthers = (id: string) =>
+    bills
+      .get<ProductionBill>(id)!
+      .lines.some(({ side, callDocumentId }) => side === 'none' && lineRowWithId(callDocumentId)?.bill !== planId)
+  return linesTogether(lines).flatMap((group) => {
+    const isIn = group.every(({ number, received }) => isDone || received >= number)
+    const isPickedFor = group.every((line) => sumUnits(line.pickings, ({ number }) => number) >= line.received)
+    const pickings = [...new Set(group.flatMap((line) => line.pickings.map(({ bill }) => bill)))]
+    if (!isIn || !isPickedFor || !pickings.length || pickings.some(isForOthers)) return []
+    const receipts = group.flatMap((line) => line.receipts)
+    const products = receipts.map(({ bill, line }) => bills.line<ProductionLine>(bill, line)!)
+    if (products.some(({ unpriced, costOfUnknown }) => !unpriced || costOfUnknown)) return []
+    const moves = [...pickings.flatMap(bookedMoves), ...pickings.flatMap((id) => linksTo(id, materialReturn))]
+    return { planned: group.map(({ id }) => id), picked: -sumUnits(moves, ({ value }) => value), receipts }
+  })
 }
 
 /**
@@ -68,10 +99,8 @@ function balanceOf(planId: string, receiving: (planLine: string) => number = () 
  */
 export function unbalancedPlans(bill: StoredBill, isShown: boolean): { doubt?: string; receipts: string[] } {
   if (![picking, materialReturn, finishedGoods].includes(bill.kind)) return { receipts: [] }
-  const found = plansOf(bill).flatMap((id) => {
-    const balance = balanceOf(id)
-    if (!balance) return []
-    const { picked, receipts } = balance
+  const balances = plansOf(bill).flatMap((id) => balancesOf(id).map((balance) => ({ id, ...balance })))
+  const found = balances.flatMap(({ id, picked, receipts }) => {
     const rest = picked - sumUnits(receipts, ({ value }) => value)
     const owing = receipts.flatMap((one) => takenBy(one.bill, one.line) ?? []).filter(({ owedPieces }) => owedPieces)
     // The template of products that came in before their picking tells what is still to be picked.
@@ -83,7 +112,7 @@ export function unbalancedPlans(bill: StoredBill, isShown: boolean): { doubt?: s
     if (areWaiting || isExpected || Math.abs(rest) <= (mostWaste - 1) * Math.max(picked, picked - rest)) return []
     const amount = isShown ? `，相差${fixed(fromUnits(Math.abs(rest)), 2)}` : ''
     const numbers = [...new Set(receipts.map((one) => bills.head(one.bill)!.orderNumber))].join('、')
-    const doubt = `生产计划单${bills.head(id)!.orderNumber}的成品已全部入库，但其成本${rest > 0 ? '低于' : '高于'}领用的材料${amount}。请核对领料数量；审核后，将成品入库单${numbers}反审核后重新审核，即重新计算成本。`
+    const doubt = `生产计划单${bills.head(id)!.orderNumber}已领料的成品已全部入库，但其成本${rest > 0 ? '低于' : '高于'}领用的材料${amount}。请核对领料数量；审核后，将成品入库单${numbers}反审核后重新审核，即重新计算成本。`
     return { doubt, receipts: receipts.map((one) => one.bill) }
   })
   return {
@@ -104,7 +133,11 @@ export function restForReceipt({ id, lines }: ProductionBill): number | undefine
       lines.filter(({ callDocumentId }) => callDocumentId === planLine),
       (line) => lineRowWithId(line.id)!.number,
     )
-  const { picked, receipts } = balanceOf(planId, receiving) ?? {}
-  const isLast = receipts?.every(({ bill }) => bill !== id && !bills.head<ProductionBill>(bill)!.hasOldMaterials)
-  return isLast ? Math.max(0, picked! - sumUnits(receipts!, ({ value }) => value)) : undefined
+  const balance = balancesOf(planId, receiving).find(({ planned }) =>
+    lines.every(({ callDocumentId }) => planned.includes(callDocumentId)),
+  )
+  const isOld = ({ bill }: Balance['receipts'][0]) =>
+    bill === id || Boolean(bills.head<ProductionBill>(bill)!.hasOldMaterials)
+  if (!balance || balance.receipts.some(isOld)) return undefined
+  return Math.max(0, balance.picked - sumUnits(balance.receipts, ({ value }) => value))
 }
