@@ -608,9 +608,12 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     const { status, preAuditTime } = head(count)
     // A count that waits for its final confirmation asks itself (`doubtAboutReasons`).
     if (status !== billStatus.audited) return false
-    if (isLater !== null || !preAuditTime) return Boolean(isLater)
+    const key = place.filter(Boolean).join('/')
+    // A forgotten bill can have been entered with the wrong goods, or too few of them, and is corrected only now.
+    const isCompleted = change * (after[key] ?? 0) > 0
+    if (isLater || (isLater !== null && !isCompleted) || !preAuditTime) return Boolean(isLater)
     // A bill that somebody has set aside can have got the goods only after the count.
-    if (preAuditTime >= (addedTimes[place.filter(Boolean).join('/')] ?? createOrderDate)) return false
+    if (preAuditTime >= (addedTimes[key] ?? createOrderDate)) return false
     if (isForgotten && preAuditTime.slice(0, 10) >= date) return true
     const [goodsId, storehouse, color, size] = place
     // Missing serial numbers can't be sold. Found ones can come in once they have left again.
@@ -642,7 +645,7 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
       return found.map((row) => {
         const { number, pieces, isLater } = row
         const isLast = completesMissing(row, change, place)
-        const takesMore = isLater === null && !isForgotten && change < Math.min(pieces, 0) && !isLast
+        const takesMore = !isLater && !isForgotten && change < Math.min(pieces, 0) && !isLast
         const isPart = change * pieces > 0 && Math.abs(pieces) < Math.abs(change)
         return { goodsId, number, kind, pieces, takesMore, isPart, isLast }
       })

@@ -319,6 +319,27 @@ test.each([
 )
 
 test.each([
+  { name: 'the wrong goods', isWrongGoods: true, first: 3, left: 97 },
+  { name: 'too few pieces', isWrongGoods: false, first: 1, left: 98 },
+])('a forgotten sale that is entered after a count with $name asks when it is corrected', async (slip) => {
+  const { shop, drills, enter } = shopWithDrills()
+  const hammers = shop.addGoods('锤子')
+  shop.command(enter(receipt, 100, 'in', { lines: [line(hammers, 100, 5, { side: 'in' })] }), audit)
+  vi.setSystemTime('2026-12-30T10:00')
+  await confirmCount(shop, [drills], slip.left)
+
+  vi.setSystemTime('2026-12-31T09:00')
+  const sold = line(slip.isWrongGoods ? hammers : drills, slip.first, 5)
+  const sale = enter(delivery, 0, 'out', { isSupplement: true, date: '2026-12-29', lines: [sold] })
+  shop.command(sale, audit, { compulsory: true })
+  vi.setSystemTime('2026-12-31T09:30')
+  shop.command(sale, unaudit)
+  const { kind, lines, ...head } = bills.get<TradeBill>(sale)!
+  shop.save(kind, { ...head, lines: [{ ...lines[0], goodsId: drills, number: 3 }] })
+  expect(() => shop.command(sale, audit)).toThrow(/^钻头盘点后已由BSD\d+调整/)
+})
+
+test.each([
   { kind: loss, asks: true },
   { kind: billTypes.otherOut, asks: true },
   { kind: billTypes.purchaseReturn, asks: true },
