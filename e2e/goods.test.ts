@@ -238,6 +238,31 @@ test('goods in the cart take the price that the user corrects on a page above th
   await page.locator('article:visible').getByText('￥320.00 × 1').waitFor()
 })
 
+test('goods that are picked after the phone was put away have the price that a colleague has changed meanwhile', async ({
+  phone,
+  server,
+}) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const goodsName = '绣球花'
+  const goodsManyNorms = [{ unit: '盆', scale: 1, retailPrice: 20 }]
+  const goodsId = await call('POST', '/hmxGoods/hmxGoods/appAdd', { goodsName, goodsManyNorms })
+  await phone.signIn()
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  await phone.press('选择商品')
+  await phone.shows('pages/goods_info/goods_select')
+  await search(phone, goodsName)
+  await page.locator('.entry:visible').getByText('20.00').waitFor()
+  await call('POST', '/hmxGoods/hmxGoods/updatePriceInfoById', {
+    goodsManyNorms: [{ goodsId, typedFigures: ['retailPrice'], retailPrice: 35 }],
+  })
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await phone.settles()
+  await phone.press('加入')
+  await phone.press('确定')
+  await page.locator('article:visible').getByText('￥35.00 × 1').waitFor()
+})
+
 test('while a search is typed above the keyboard, the goods have the room of the cart, and do not move when it ends', async ({
   phone,
 }) => {
