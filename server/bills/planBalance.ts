@@ -4,9 +4,10 @@ import { fixed } from '@rules/exact'
 import { callsOf, linksTo } from '../ledger/links'
 import { bookedMoves } from '../ledger/postings'
 import { fromUnits, sumUnits } from '../ledger/units'
-import { isService, mostWaste, takenBy } from './pickedMaterials'
+import { isService, mostWaste, takenBy, templateNeeds } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, type StoredBill } from './store'
+import { templateFor } from './workInProduction'
 
 /**
  * Compares what was picked for a plan with what its products cost. Each receipt takes what was known at its audit, so this finds
@@ -29,6 +30,8 @@ interface Balance {
   planned: string[]
   /** What was picked, less what came back. */
   picked: number
+  /** Whether no other picking is to come. */
+  isWhole: boolean
   receipts: { bill: string; line: string; value: number }[]
 }
 
@@ -60,6 +63,21 @@ function linesTogether(lines: Line[]): Line[][] {
 }
 
 /**
+ * Whether pickings have brought the materials of all products that came in, whatever number they name: some of each, and all of
+ * one. Less of the others is thrift, not a picking that is still to be entered.
+ */
+function haveMaterials(made: ProductionLine[], moves: ReturnType<typeof bookedMoves>): boolean {
+  const needs = made.map((line) => templateNeeds({ ...line, templateId: templateFor(line.goodsId)?.id as string | undefined }))
+  const partOf = (material: string) =>
+    -sumUnits(moves, ({ goods, number }) => (goods === material ? number : 0)) /
+    sumUnits(needs, (one) => one.get(material) ?? 0)
+  return needs.every((one) => {
+    const parts = [...one.keys()].filter((id) => !isService(id)).map(partOf)
+    return Math.min(...parts) > 0 && Math.max(0, ...parts) > 2 - mostWaste
+  })
+}
+
+/**
  * The balances of a plan as far as they are known: for products that are all in and were picked for, if their pickings name no
  * other plan, and nobody has entered a cost of them or their materials. `receiving` tells how many more pieces of a line come
  * in now.
@@ -84,12 +102,22 @@ function balancesOf(planId: string, receiving: (planLine: string) => number = ()
     const isIn = group.every(({ number, received }) => isDone || received >= number)
     const isPickedFor = group.every((line) => sumUnits(line.pickings, ({ number }) => number) >= line.received)
     const pickings = [...new Set(group.flatMap((line) => line.pickings.map(({ bill }) => bill)))]
-    if (!isIn || !isPickedFor || !pickings.length || pickings.some(isForOthers)) return []
+    if (!isIn || !pickings.length || pickings.some(isForOthers)) return []
     const receipts = group.flatMap((line) => line.receipts)
     const products = receipts.map(({ bill, line }) => bills.line<ProductionLine>(bill, line)!)
     if (products.some(({ unpriced, costOfUnknown }) => !unpriced || costOfUnknown)) return []
-    const moves = [...pickings.flatMap(bookedMoves), ...pickings.flatMap((id) => linksTo(id, materialReturn))]
-    return { planned: group.map(({ id }) => id), picked: -sumUnits(moves, ({ value }) => value), receipts }
+    const moves = pickings.flatMap(bookedMoves)
+    const [moved, back] = [moves, pickings.flatMap((id) => linksTo(id, materialReturn))].map((all) =>
+      sumUnits(all, ({ value }: { value: number }) => value),
+    )
+    const made = group.map(({ id, received }) => {
+      const line = bills.line<ProductionLine>(planId, id)!
+      return { ...line, number: fromUnits(received), unitScale: 1 }
+    })
+    // If most of it has come back, others were picked without the plan.
+    const isWhole = -moved > 2 * back && haveMaterials(made, moves)
+    if (!isPickedFor && !isWhole) return []
+    return { planned: group.map(({ id }) => id), picked: -moved - back, isWhole, receipts }
   })
 }
 
@@ -100,7 +128,7 @@ function balancesOf(planId: string, receiving: (planLine: string) => number = ()
 export function unbalancedPlans(bill: StoredBill, isShown: boolean): { doubt?: string; receipts: string[] } {
   if (![picking, materialReturn, finishedGoods].includes(bill.kind)) return { receipts: [] }
   const balances = plansOf(bill).flatMap((id) => balancesOf(id).map((balance) => ({ id, ...balance })))
-  const found = balances.flatMap(({ id, picked, receipts }) => {
+  const found = balances.flatMap(({ id, picked, isWhole, receipts }) => {
     const rest = picked - sumUnits(receipts, ({ value }) => value)
     const owing = receipts.flatMap((one) => takenBy(one.bill, one.line) ?? []).filter(({ owedPieces }) => owedPieces)
     // The template of products that came in before their picking tells what is still to be picked.
@@ -108,7 +136,7 @@ export function unbalancedPlans(bill: StoredBill, isShown: boolean): { doubt?: s
       (one) => one.bill !== bill.id && bills.head<ProductionBill>(one.bill)!.hasOldMaterials,
     )
     const isExpected =
-      rest < 0 && owing.some(({ owed }) => bill.kind !== finishedGoods || owed.some(([goods]) => goods))
+      !isWhole && rest < 0 && owing.some(({ owed }) => bill.kind !== finishedGoods || owed.some(([goods]) => goods))
     if (areWaiting || isExpected || Math.abs(rest) <= (mostWaste - 1) * Math.max(picked, picked - rest)) return []
     const amount = isShown ? `，相差${fixed(fromUnits(Math.abs(rest)), 2)}` : ''
     const numbers = [...new Set(receipts.map((one) => bills.head(one.bill)!.orderNumber))].join('、')

@@ -684,6 +684,26 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [async (shop) => (await shop.auditNamedAgain()) ?? '', 0, 0],
     ],
   },
+  'brooms of which the first came in before their picking, and some coir comes back': {
+    async open(shop) {
+      shop.addGoods(['竹竿', '椰棕', '扫帚'])
+      await shop.addTemplate('扫帚', '扫帚', { 竹竿: 1, 椰棕: 0.6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 竹竿: [500, 2], 椰棕: [500, 9] }), 5500, 0],
+      [(shop) => shop.plan({ 扫帚: 50 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 扫帚: 20 }), 148, -148],
+      [(shop) => shop.pick({ 扫帚: 30 }, { 竹竿: 50, 椰棕: 30 }), 370, 222],
+      [(shop) => shop.receivePlanned({ 扫帚: 30 }), 222, 0],
+      [(shop) => shop.giveBack({ 椰棕: 6 }), 54, -54],
+      [(shop) => shop.auditNamedAgain(), 168, 0],
+      // All of them came in before their picking, and needed less than the template says.
+      [(shop) => shop.plan({ 扫帚: 50 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 扫帚: 50 }), 370, -370],
+      [(shop) => shop.pick({ 扫帚: 50 }, { 竹竿: 50, 椰棕: 22 }), 298, -72],
+      [(shop) => shop.auditNamedAgain(), 298, 0],
+    ],
+  },
   'trousers without a template: first the cloth, then the zips': {
     async open(shop) {
       shop.addGoods(['布料', '里布', '拉链', '裤子'])
