@@ -433,3 +433,26 @@ test('a command changes only chosen rows that the list still shows', async ({ ph
   })
   expect(stored.records.map(({ id }) => id)).toEqual([ids[0], ...ids.slice(2)])
 })
+
+test('全选 says that it has selected only the loaded records', async ({ phone, server }) => {
+  const { call } = await connect(server)
+  await phone.signIn()
+  for (const number of numbers(50)) {
+    const name = `竹器 #${number}号`
+    const units = { goodsNatureId: '1', goodsManyNorms: [{ unit: '个', scale: 1 }] }
+    await call('POST', '/hmxGoods/hmxGoods/appAdd', { ...units, goodsName: name })
+    await call('POST', '/hmxCompany/hmxCompany/add', { companyName: name })
+  }
+  for (const page of ['pages/goods_info/goods_list_manage_view', 'pages/wanglai_company/wanglai_company']) {
+    await phone.open(page)
+    await phone.page.locator('input:visible').last().fill('竹器')
+    await phone.page.keyboard.press('Enter')
+    await phone.rows('竹器').nth(9).waitFor()
+    await phone.press('管理')
+    await phone.press('全选')
+    await expect
+      .poll(() => phone.page.evaluate(() => messages.filter((one) => /已选中前\d+条/.test(one)).length))
+      .toBe(1)
+    await phone.page.evaluate(() => void messages.splice(0))
+  }
+})
