@@ -431,7 +431,13 @@ function madeMeanwhile(bill: StoredBill): string[] {
  */
 export function outdatedProducts(bill: StoredBill, former: Quantities = {}, present: Quantities = {}): string[] {
   const meanwhile = Object.keys(present).length ? madeMeanwhile(bill) : []
-  return [...new Set([...productsOutdatedBy(bill, former, present), ...meanwhile])]
+  const outdated = [...productsOutdatedBy(bill, former, present), ...meanwhile]
+  // Those that a former question has named still wait for their new cost. Otherwise the others could not take what they leave.
+  const plans = bill.kind === billTypes.finishedGoods ? [] : outdated.flatMap((id) => plannedWith(bills.get(id)!))
+  const waiting = [...new Set(plans.map(({ sourceBill }) => sourceBill))]
+    .flatMap((sourceBill) => lineRowsOf(sourceBill).flatMap(({ id }) => receiptsOf({ sourceBill, sourceLine: id })))
+    .filter((one) => bills.head<ProductionBill>(one.bill)!.hasOldMaterials)
+  return [...new Set([...waiting.map((one) => one.bill), ...outdated])]
 }
 
 function productsOutdatedBy(bill: StoredBill, former: Quantities, present: Quantities): string[] {

@@ -4,7 +4,7 @@ import { fixed } from '@rules/exact'
 import { callsOf, linksTo } from '../ledger/links'
 import { bookedMoves } from '../ledger/postings'
 import { fromUnits, sumUnits } from '../ledger/units'
-import { isService, mostWaste, takenBy, templateNeeds } from './pickedMaterials'
+import { isService, mostWaste, templateNeeds } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, type StoredBill } from './store'
 import { templateFor } from './workInProduction'
@@ -24,6 +24,12 @@ function plansOf({ kind, lines }: Pick<StoredBill, 'kind' | 'lines'>): string[] 
   return [...new Set(sources.flatMap((source) => (source.kind === plan ? source.bill : [])))]
 }
 
+/** A line of a receipt. */
+const productIn =
+  ({ id, lines }: StoredBill) =>
+  ({ bill, line }: { bill: string; line: string }): ProductionLine =>
+    (bill === id ? (lines as ProductionLine[]).find((one) => one.id === line) : undefined) ?? bills.line(bill, line)!
+
 /** Products of a plan that share pickings, and all that these have brought. */
 interface Balance {
   /** The lines of the plan. */
@@ -32,7 +38,7 @@ interface Balance {
   picked: number
   /** Whether no other picking is to come. */
   isWhole: boolean
-  receipts: { bill: string; line: string; value: number }[]
+  receipts: { bill: string; line: string; number: number; value: number }[]
 }
 
 interface Line {
@@ -67,7 +73,9 @@ function linesTogether(lines: Line[]): Line[][] {
  * one. Less of the others is thrift, not a picking that is still to be entered.
  */
 function haveMaterials(made: ProductionLine[], moves: ReturnType<typeof bookedMoves>): boolean {
-  const needs = made.map((line) => templateNeeds({ ...line, templateId: templateFor(line.goodsId)?.id as string | undefined }))
+  const needs = made.map((line) =>
+    templateNeeds({ ...line, templateId: templateFor(line.goodsId)?.id as string | undefined }),
+  )
   const partOf = (material: string) =>
     -sumUnits(moves, ({ goods, number }) => (goods === material ? number : 0)) /
     sumUnits(needs, (one) => one.get(material) ?? 0)
@@ -79,10 +87,10 @@ function haveMaterials(made: ProductionLine[], moves: ReturnType<typeof bookedMo
 
 /**
  * The balances of a plan as far as they are known: for products that are all in and were picked for, if their pickings name no
- * other plan, and nobody has entered a cost of them or their materials. `receiving` tells how many more pieces of a line come
- * in now.
+ * other plan, and nobody has entered a cost of them or their materials. `current` is the bill that is being audited, whose lines
+ * are not stored yet. `receiving` tells how many more pieces of a line come in now.
  */
-function balancesOf(planId: string, receiving: (planLine: string) => number = () => 0): Balance[] {
+function balancesOf(planId: string, current: StoredBill, receiving: (planLine: string) => number = () => 0): Balance[] {
   const lines = lineRowsOf(planId).flatMap(({ id, goods, number }): Line[] => {
     const [pickings, receipts] = [picking, finishedGoods].map((kind) => callsOf(planId, id, kind))
     // Goods that are only resold take no materials, and come in with their purchase.
@@ -104,7 +112,7 @@ function balancesOf(planId: string, receiving: (planLine: string) => number = ()
     const pickings = [...new Set(group.flatMap((line) => line.pickings.map(({ bill }) => bill)))]
     if (!isIn || !pickings.length || pickings.some(isForOthers)) return []
     const receipts = group.flatMap((line) => line.receipts)
-    const products = receipts.map(({ bill, line }) => bills.line<ProductionLine>(bill, line)!)
+    const products = receipts.map(productIn(current))
     if (products.some(({ unpriced, costOfUnknown }) => !unpriced || costOfUnknown)) return []
     const moves = pickings.flatMap(bookedMoves)
     const [moved, back] = [moves, pickings.flatMap((id) => linksTo(id, materialReturn))].map((all) =>
@@ -114,9 +122,16 @@ function balancesOf(planId: string, receiving: (planLine: string) => number = ()
       const line = bills.line<ProductionLine>(planId, id)!
       return { ...line, number: fromUnits(received), unitScale: 1 }
     })
+    // Without a template, only this tells that no picking is to come: more pieces were picked for than came in before the last.
+    const named = sumUnits(group, (line) => sumUnits(line.pickings, ({ number }) => number))
+    const isLastPickedFor = named > sumUnits(receipts.slice(0, -1), ({ number }) => number)
+    const hasNoTemplate = products.every(
+      ({ taken }) => taken && taken.owed.every(([goods]) => !goods) && !taken.materials.length,
+    )
     // If most of it has come back, others were picked without the plan.
-    const isWhole = -moved > 2 * back && haveMaterials(made, moves)
-    if (!isPickedFor && !isWhole) return []
+    const isWhole = -moved > 2 * back && (hasNoTemplate ? isLastPickedFor : haveMaterials(made, moves))
+    // Who audits a receipt again that was named by a question has said so.
+    if (!isPickedFor && !isWhole && !current.hasOldMaterials) return []
     return { planned: group.map(({ id }) => id), picked: -moved - back, isWhole, receipts }
   })
 }
@@ -127,10 +142,10 @@ function balancesOf(planId: string, receiving: (planLine: string) => number = ()
  */
 export function unbalancedPlans(bill: StoredBill, isShown: boolean): { doubt?: string; receipts: string[] } {
   if (![picking, materialReturn, finishedGoods].includes(bill.kind)) return { receipts: [] }
-  const balances = plansOf(bill).flatMap((id) => balancesOf(id).map((balance) => ({ id, ...balance })))
+  const balances = plansOf(bill).flatMap((id) => balancesOf(id, bill).map((balance) => ({ id, ...balance })))
   const found = balances.flatMap(({ id, picked, isWhole, receipts }) => {
     const rest = picked - sumUnits(receipts, ({ value }) => value)
-    const owing = receipts.flatMap((one) => takenBy(one.bill, one.line) ?? []).filter(({ owedPieces }) => owedPieces)
+    const owing = receipts.flatMap((one) => productIn(bill)(one).taken ?? []).filter(({ owedPieces }) => owedPieces)
     // The template of products that came in before their picking tells what is still to be picked.
     const areWaiting = receipts.some(
       (one) => one.bill !== bill.id && bills.head<ProductionBill>(one.bill)!.hasOldMaterials,
@@ -153,7 +168,8 @@ export function unbalancedPlans(bill: StoredBill, isShown: boolean): { doubt?: s
  * What the products of a receipt cost if it is the last one of its plan that is computed anew: all that the others have left.
  * Undefined if that is not known.
  */
-export function restForReceipt({ id, lines }: ProductionBill): number | undefined {
+export function restForReceipt(receipt: StoredBill<ProductionBill>): number | undefined {
+  const { id, lines } = receipt
   const [planId, ...others] = plansOf({ kind: finishedGoods, lines })
   if (!planId || others.length || !lines.every(({ callDocumentId }) => callDocumentId)) return undefined
   const receiving = (planLine: string) =>
@@ -161,7 +177,7 @@ export function restForReceipt({ id, lines }: ProductionBill): number | undefine
       lines.filter(({ callDocumentId }) => callDocumentId === planLine),
       (line) => lineRowWithId(line.id)!.number,
     )
-  const balance = balancesOf(planId, receiving).find(({ planned }) =>
+  const balance = balancesOf(planId, receipt, receiving).find(({ planned }) =>
     lines.every(({ callDocumentId }) => planned.includes(callDocumentId)),
   )
   const isOld = ({ bill }: Balance['receipts'][0]) =>

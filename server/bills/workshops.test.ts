@@ -704,6 +704,54 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.auditNamedAgain(), 298, 0],
     ],
   },
+  'brooms of which the first came in before their picking, and some coir comes back before the last': {
+    async open(shop) {
+      shop.addGoods(['竹竿', '椰棕', '扫帚'])
+      await shop.addTemplate('扫帚', '扫帚', { 竹竿: 1, 椰棕: 0.6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 竹竿: [500, 2], 椰棕: [500, 9] }), 5500, 0],
+      [(shop) => shop.plan({ 扫帚: 50 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 扫帚: 20 }), 148, -148],
+      [(shop) => shop.pick({ 扫帚: 30 }, { 竹竿: 50, 椰棕: 30 }), 370, 222],
+      [(shop) => shop.giveBack({ 椰棕: 6 }), 54, 168],
+      [(shop) => shop.receivePlanned({ 扫帚: 30 }), 222, -54],
+      [(shop) => shop.auditNamedAgain(), 148, 0],
+    ],
+  },
+  'brooms whose first question was needless, and whose rest comes back after the last': {
+    async open(shop) {
+      shop.addGoods(['竹竿', '椰棕', '扫帚'])
+      await shop.addTemplate('扫帚', '扫帚', { 竹竿: 1, 椰棕: 0.6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 竹竿: [500, 2], 椰棕: [500, 9] }), 5500, 0],
+      [(shop) => shop.plan({ 扫帚: 50 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 扫帚: 20 }), 148, -148],
+      [(shop) => shop.pick({ 扫帚: 50 }, { 竹竿: 50, 椰棕: 30 }), 370, 222],
+      [(shop) => shop.receivePlanned({ 扫帚: 30 }), 222, 0],
+      [(shop) => shop.giveBack({ 椰棕: 8 }), 72, -72],
+      [(shop) => shop.auditNamedAgain(), 148, 0],
+    ],
+  },
+  'special brushes that are cheaper than the last ones, of which the first came in before their picking': {
+    async open(shop) {
+      shop.addGoods(['木柄', '鬃毛', '定制刷'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 木柄: [500, 1.2], 鬃毛: [100, 80] }), 8600, 0],
+      [(shop) => shop.plan({ 定制刷: 50 }), 0, 0],
+      [(shop) => shop.pick({ 定制刷: 50 }, { 木柄: 50, 鬃毛: 7 }), 620, 620],
+      [(shop) => shop.receivePlanned({ 定制刷: 50 }), 620, 0],
+      [(shop) => shop.plan({ 定制刷: 50 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 定制刷: 16 }), 198.4, -198.4],
+      // The page proposes the 34 open pieces. The materials are those of all.
+      [(shop) => shop.pick({ 定制刷: 34 }, { 木柄: 50, 鬃毛: 5 }), 460, 261.6],
+      [(shop) => shop.receivePlanned({ 定制刷: 34 }), undefined, -198.4],
+      // The last receipt has asked. Who doesn't correct the picking gets the right sum at least.
+      [(shop) => shop.auditNamedAgain(), undefined, 0],
+    ],
+  },
   'trousers without a template: first the cloth, then the zips': {
     async open(shop) {
       shop.addGoods(['布料', '里布', '拉链', '裤子'])
