@@ -333,6 +333,13 @@ function madeOfReturned({ lines }: StoredBill): Link[] {
   })
 }
 
+/** The receipts of products that lacked what a return had brought, which is corrected now. */
+const receivedSinceReturn = (bill: StoredBill) =>
+  linksOf(isMaterialReturn(bill) ? (bill.lines as BillLine[]) : [], billTypes.picking)
+    .flatMap(({ sourceBill }) => plannedWith(bills.get(sourceBill)!))
+    .flatMap(receiptsOf)
+    .filter((one) => Number(one.bill) > Number(bill.id))
+
 const owedPieces = ({ bill, line }: { bill: string; line: string }) => takenBy(bill, line)?.owedPieces ?? 0
 
 /** The lines of plans whose products had all come in when a picking took more materials for them, such as forgotten hinges. */
@@ -381,9 +388,12 @@ function productsMadeOf(bill: StoredBill, former: Quantities, present: Quantitie
     : hasOthers || Object.keys(former).length
       ? plannedWith
       : madeBefore
-  const receipts = made(bill)
-    .flatMap(receiptsOf)
-    .filter((one) => hasOthers || owedPieces(one) < one.number)
+  const hasTaken = (one: ReturnType<typeof receiptsOf>[number]) =>
+    owedPieces(one) < one.number || takenBy(one.bill, one.line)!.materials.length > 0
+  const receipts = [
+    ...made(bill).flatMap(receiptsOf),
+    ...(Object.keys(former).length ? receivedSinceReturn(bill) : []),
+  ].filter((one) => hasOthers || hasTaken(one))
   // Products without a template that came in since can have left a part of their materials to these.
   const first = Math.min(...receipts.filter(owedPieces).map((one) => Number(one.bill)))
   const plans = isMaterialReturn(bill) ? [] : [...new Set(plannedWith(bill).map(({ sourceBill }) => sourceBill))]

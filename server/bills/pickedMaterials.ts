@@ -274,7 +274,8 @@ export function completes(id: string, former: string[], mayAdd: boolean): boolea
   const isAlike = replaces(worthOf(own), worthOf(others))
   const hasTemplate = productsOf(bills.get<ProductionBill>(id)!).some((one) => needsOf(one).size)
   if (own.some((one) => others.some((other) => other.goods === one.goods))) {
-    const isLess = own.length < others.length && !isAlike && worthOf(own) < worthOf(others)
+    // Of a single material, as much can be for fewer pieces. But a tenth is for none.
+    const isLess = worthOf(own) < (own.length < others.length ? 0.5 : 0.1) * worthOf(others)
     return mayAdd && !hasTemplate && isLess
   }
   const haveSeveral = [own, others].filter(({ length }) => length > 1).length

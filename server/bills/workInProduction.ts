@@ -217,7 +217,9 @@ function pickingsTogether(
         all.filter((one) => one.place < place),
         ({ number }) => number,
       )
-    const isOpen = calls.some(({ picked, received }) => numberBefore(picked) > numberBefore(received))
+    const isOpen = calls.some(
+      ({ picked, received }) => numberBefore(picked.filter((one) => together.has(one.bill))) > numberBefore(received),
+    )
     const owed = calls.flatMap(({ received }) => received).filter((one) => takenBy(one.bill, one.line)?.owedPieces)
     const mayAdd = owed.every((one) => one.place > place)
     const former = isOpen && [...together.values()].reverse().find((pickings) => completes(bill, pickings, mayAdd))

@@ -203,6 +203,16 @@ function openWorkshop(isOwner: boolean) {
       await owner.ask(`PUT ${path(picking)}/edit`, { ...stored, hmxClaimMaterialOrderInfoList })
       return changeStatus(picking, id)
     },
+    /** Corrects how much of a material the last return has brought. */
+    async correctReturn(name: string, number: number) {
+      const { id } = bills.find({ kinds: [materialReturn] }).at(-1)!
+      await owner.ask(`GET ${path(materialReturn)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
+      const stored = await owner.ask(`GET ${path(materialReturn)}/queryById`, { id })
+      const lines = stored.returnedMaterialOrderInfoList as { goodsName: string }[]
+      const returnedMaterialOrderInfoList = lines.map((one) => (one.goodsName === name ? { ...one, number } : one))
+      await owner.ask(`PUT ${path(materialReturn)}/edit`, { ...stored, returnedMaterialOrderInfoList })
+      return changeStatus(materialReturn, id)
+    },
     /** Receives products without a plan, at the proposed price. */
     async receiveOther(name: string, number: number, more = {}) {
       return receive([lineOf(name, number, await proposal(name))], more)
@@ -752,6 +762,46 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.auditNamedAgain(), undefined, 0],
     ],
   },
+  'skirts of cloth alone, and a little more of it for the same pieces': {
+    async open(shop) {
+      shop.addGoods(['面料', '纽扣', '裙子'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 面料: [500, 45], 纽扣: [500, 10] }), 27_500, 0],
+      [(shop) => shop.plan({ 裙子: 30 }), 0, 0],
+      [(shop) => shop.pick({ 裙子: 10 }, { 面料: 32 }), 1440, 1440],
+      [(shop) => shop.pick({ 裙子: 10 }, { 面料: 1 }), 45, 1485],
+      [(shop) => shop.receivePlanned({ 裙子: 10 }), 1485, 0],
+      [(shop) => shop.pick({ 裙子: 20 }, { 面料: 64 }), 2880, 2880],
+      [(shop) => shop.receivePlanned({ 裙子: 20 }), 2880, 0],
+      // Cloth for all of them, and the buttons of each day.
+      [(shop) => shop.plan({ 裙子: 20 }), 0, 0],
+      [(shop) => shop.pick({ 裙子: 20 }, { 面料: 40 }), 1800, 1800],
+      [(shop) => shop.pick({ 裙子: 20 }, { 面料: 2 }), 90, 1890],
+      [(shop) => shop.pick({ 裙子: 5 }, { 纽扣: 50 }), 500, 2390],
+      [(shop) => shop.receivePlanned({ 裙子: 5 }), 972.5, 1417.5],
+      [(shop) => shop.pick({ 裙子: 15 }, { 纽扣: 150 }), 1500, 2917.5],
+      [(shop) => shop.receivePlanned({ 裙子: 15 }), 2917.5, 0],
+    ],
+  },
+  'skirts in two goes each day, on one of them of another cloth': {
+    async open(shop) {
+      shop.addGoods(['面料', '麻布', '里布', '拉链', '裙子'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 面料: [100, 40], 麻布: [100, 25], 里布: [100, 12], 拉链: [100, 3] }), 8000, 0],
+      [(shop) => shop.plan({ 裙子: 15 }), 0, 0],
+      [(shop) => shop.pick({ 裙子: 5 }, { 面料: 10 }), 400, 400],
+      [(shop) => shop.pick({ 裙子: 5 }, { 里布: 5, 拉链: 5 }), 75, 475],
+      [(shop) => shop.receivePlanned({ 裙子: 5 }), 475, 0],
+      [(shop) => shop.pick({ 裙子: 5 }, { 麻布: 10 }), 250, 250],
+      [(shop) => shop.pick({ 裙子: 5 }, { 里布: 5, 拉链: 5 }), 75, 325],
+      [(shop) => shop.receivePlanned({ 裙子: 5 }), 325, 0],
+      [(shop) => shop.pick({ 裙子: 5 }, { 面料: 10 }), 400, 400],
+      [(shop) => shop.pick({ 裙子: 5 }, { 里布: 5, 拉链: 5 }), 75, 475],
+      [(shop) => shop.receivePlanned({ 裙子: 5 }), 475, 0],
+    ],
+  },
   'trousers without a template: first the cloth, then the zips': {
     async open(shop) {
       shop.addGoods(['布料', '里布', '拉链', '裤子'])
@@ -803,6 +853,37 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 展架: 5 }), 1600, 0],
       [(shop) => shop.pick({ 展架: 11 }, { 型材: 66, 喷绘: 22 }), 2420, 2420],
       [(shop) => shop.receivePlanned({ 展架: 11 }), 2420, 0],
+    ],
+  },
+  'signs without a template, of which ten times too much wood came back on paper': {
+    async open(shop) {
+      shop.addGoods(['木料', '清漆', '门牌'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 木料: [100, 28], 清漆: [100, 60] }), 8800, 0],
+      [(shop) => shop.plan({ 门牌: 40 }), 0, 0],
+      [(shop) => shop.pick({ 门牌: 40 }, { 木料: 33.6, 清漆: 6 }), 1300.8, 1300.8],
+      [(shop) => shop.giveBack({ 木料: 16 }), 448, 852.8],
+      [(shop) => shop.receivePlanned({ 门牌: 20 }), 426.4, 426.4],
+      [(shop) => shop.correctReturn('木料', 1.6), 44.8, 829.6],
+      [(shop) => shop.auditNamedAgain(), 628, 628],
+      [(shop) => shop.receivePlanned({ 门牌: 20 }), 628, 0],
+    ],
+  },
+  'toy cars of which the last ones lacked the wood that came back on paper': {
+    async open(shop) {
+      shop.addGoods(['木料', '清漆', '螺丝', '玩具车身'])
+      await shop.addTemplate('玩具车身', '玩具车身', { 木料: 0.5, 清漆: 0.05, 螺丝: 4 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 木料: [100, 28], 清漆: [100, 60], 螺丝: [1000, 0.1] }), 8900, 0],
+      [(shop) => shop.plan({ 玩具车身: 20 }), 0, 0],
+      [(shop) => shop.pick({ 玩具车身: 20 }, { 木料: 9.5, 清漆: 0.95, 螺丝: 80 }), 331, 331],
+      [(shop) => shop.receivePlanned({ 玩具车身: 14 }), 231.7, 99.3],
+      [(shop) => shop.giveBack({ 木料: 5 }), 140, -40.7],
+      [(shop) => shop.receivePlanned({ 玩具车身: 6 }), 43.3, -84],
+      [(shop) => shop.correctReturn('木料', 0.5), 14, 42],
+      [(shop) => shop.auditNamedAgain(), 221.9, 0],
     ],
   },
 }
