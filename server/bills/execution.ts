@@ -13,7 +13,7 @@ import { goodsName } from './checks'
 import { quantitiesMoved, type Quantities } from './countDoubts'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
-import { differsFromOwed, takenBy } from './pickedMaterials'
+import { differsFromOwed, mostWaste, takenBy } from './pickedMaterials'
 import { hasCalledPrice, sourceLine } from './prices'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
@@ -342,9 +342,36 @@ const receivedSinceReturn = (bill: StoredBill) =>
 
 const owedPieces = ({ bill, line }: { bill: string; line: string }) => takenBy(bill, line)?.owedPieces ?? 0
 
-/** The lines of plans whose products had all come in when a picking took more materials for them, such as forgotten hinges. */
+/**
+ * Whether products came in without a material that a picking now brings for them, too, such as paint that was noted a day
+ * later: it has more than the open pieces need or, without a template, names more than these.
+ */
+function isForgotten(bill: StoredBill, planned: Link): boolean {
+  const pickings = callsOf(planned.sourceBill, planned.sourceLine, billTypes.picking).filter(
+    (one) => one.bill !== bill.id,
+  )
+  const former = pickings.flatMap((one) => bills.get<ProductionBill>(one.bill)!.lines)
+  if (!former.length || !receiptsOf(planned).length) return false
+  const lines = bill.lines as ProductionLine[]
+  const materials = lines.filter(({ side }) => side === 'out')
+  const isNew = ({ goodsId }: ProductionLine) => former.every((one) => one.goodsId !== goodsId)
+  const needsOf = ({ line }: Link) => new Map(lines.find(({ id }) => id === line)!.needs)
+  const needs = needsOf(planned)
+  if (!needs.size) return materials.every(isNew) && planned.number > openPieces(planned)
+  const needOfOpen = (material: string) =>
+    sumUnits(plannedWith(bill), (one) => {
+      return ((needsOf(one).get(material) ?? 0) * Math.max(0, openPieces(one))) / one.number
+    })
+  return materials.some(
+    (line) => isNew(line) && needs.has(line.goodsId) && basicUnits(line) > mostWaste * needOfOpen(line.goodsId),
+  )
+}
+
+/** The lines of plans whose products had come in when a picking took more materials for them, such as forgotten hinges. */
 const madeBefore = (bill: StoredBill) =>
-  plannedWith(bill).filter((planned) => isReceived(planned) && !receiptsOf(planned).some(owedPieces))
+  plannedWith(bill).filter(
+    (planned) => !receiptsOf(planned).some(owedPieces) && (isReceived(planned) || isForgotten(bill, planned)),
+  )
 
 /** Whether a picking is for pieces that came in before it: it names more than are still open, which may never be made. */
 const isForReceived = (planned: Link) =>

@@ -886,6 +886,28 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.auditNamedAgain(), 221.9, 0],
     ],
   },
+  'gnomes of which one material is noted a day later, while others are still open': {
+    async open(shop) {
+      shop.addGoods(['石膏', '颜料', '纸箱', '树脂', '小矮人', '定制矮人'])
+      await shop.addTemplate('小矮人', '小矮人', { 石膏: 2.5, 颜料: 0.1, 纸箱: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 石膏: [200, 3], 颜料: [20, 60], 纸箱: [100, 2.5], 树脂: [100, 22] }), 4250, 0],
+      [(shop) => shop.plan({ 小矮人: 40 }), 0, 0],
+      [(shop) => shop.pick({ 小矮人: 40 }, { 石膏: 100, 纸箱: 40 }), 400, 400],
+      [(shop) => shop.receivePlanned({ 小矮人: 30 }), 300, 100],
+      [(shop) => shop.pick({ 小矮人: 10 }, { 颜料: 4 }), 240, 340],
+      [(shop) => shop.auditNamedAgain(), 480, 160],
+      [(shop) => shop.receivePlanned({ 小矮人: 10 }), 160, 0],
+      // Without a template, the number of pieces tells it.
+      [(shop) => shop.plan({ 定制矮人: 20 }), 0, 0],
+      [(shop) => shop.pick({ 定制矮人: 20 }, { 颜料: 4, 纸箱: 20 }), 290, 290],
+      [(shop) => shop.receivePlanned({ 定制矮人: 10 }), 145, 145],
+      [(shop) => shop.pick({ 定制矮人: 20 }, { 树脂: 60 }), 1320, 1465],
+      [(shop) => shop.auditNamedAgain(), 805, 805],
+      [(shop) => shop.receivePlanned({ 定制矮人: 10 }), 805, 0],
+    ],
+  },
 }
 
 const figures = () =>
