@@ -490,8 +490,8 @@ export function sharedMaterials(lines: ProductionLine[]): string[] {
  * For which part of the pieces the materials that no template names take the place of others; 0 if they are tools. They
  * replace those of which less was picked than of the rest or, if less was picked of all, than the products need.
  */
-function replacedPart(others: number, missingFor: (part: number) => number, mostPicked: number): number {
-  const replaced = [mostPicked, 1].find((part) => replaces(others, missingFor(part)))
+function replacedPart(others: number, missingFor: (part: number) => number, mostPicked: number, most: number): number {
+  const replaced = [mostPicked, most].find((part) => replaces(others, missingFor(part)))
   return replaced ?? (mostPicked ? 0 : others / (missingFor(1) || Infinity))
 }
 
@@ -552,7 +552,10 @@ export function pickedWith(
     sumUnits([...one], ([material, number]) => costOf(material, number * Math.max(0, part - partOf(material))))
   const missingFor = (part: number) => sumUnits(needs, (one) => missingOf(one, part))
   const mostPicked = Math.max(0, ...known.map(({ part }) => partNamed(Math.min(1, part))))
-  const replaced = areKnown ? replacedPart(othersValue, missingFor, mostPicked) : 0
+  // If there is about the same part of each material, it is for fewer pieces, and the template has forgotten the others.
+  const parts = needs.flatMap((one) => [...one.keys()].filter((id) => !isService(id)).map(partOf))
+  const isForFewer = parts.length > 1 && Math.min(...parts) >= mostThrift * mostPicked
+  const replaced = areKnown ? replacedPart(othersValue, missingFor, mostPicked, isForFewer ? mostPicked : 1) : 0
   // What has taken the place of missing materials is for the products that need these.
   const othersOf = splitByWeight(
     othersValue,

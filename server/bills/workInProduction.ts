@@ -387,7 +387,12 @@ function lyingTogether(
     const coverage = [...materialIds].map((material) =>
       ownPickings.map((one) => one.coverage.get(material) ?? coveredBy(one)),
     )
-    const pickedPieces = typicalNumber(coverage, ({ pieces }) => pieces)
+    // A drum that was picked for the pieces of one day can also be enough for those that later pickings name.
+    const pooled = coverage.map((same): Coverage[] => {
+      const enough = sumUnits(same, (one) => one.enough)
+      return [{ pieces: Math.min(named, enough), enough, value: sumUnits(same, ({ value }) => value) }]
+    })
+    const pickedPieces = typicalNumber(pooled, ({ pieces }) => pieces)
     const receipts = receiptsOf(planId, ids, isAuditedAgain).map((call) => {
       // Receipts of older versions have not noted what they have taken.
       function estimated(): Taken {

@@ -802,6 +802,53 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 裙子: 5 }), 475, 0],
     ],
   },
+  'dog biscuits for one half of the plan after the other, whose template has forgotten the meat': {
+    async open(shop) {
+      shop.addGoods(['面粉', '肉粉', '袋', '狗饼干'])
+      await shop.addTemplate('狗饼干', '狗饼干', { 面粉: 0.3, 袋: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 面粉: [500, 5], 肉粉: [500, 32], 袋: [500, 0.5] }), 18_750, 0],
+      [(shop) => shop.plan({ 狗饼干: 50 }), 0, 0],
+      [(shop) => shop.pick({ 狗饼干: 50 }, { 面粉: 7.5, 肉粉: 1.5, 袋: 25 }), 98, 98],
+      [(shop) => shop.receivePlanned({ 狗饼干: 25 }), 98, 0],
+      [(shop) => shop.pick({ 狗饼干: 25 }, { 面粉: 7.5, 肉粉: 1.5, 袋: 25 }), 98, 98],
+      [(shop) => shop.receivePlanned({ 狗饼干: 25 }), 98, 0],
+    ],
+  },
+  'shampoo and biscuits from a drum or a sack that is fetched on the first day': {
+    async open(shop) {
+      shop.addGoods(['基料', '香精', '新香精', '瓶', '洗发水', '面粉', '袋', '狗饼干', '护发素'])
+      await shop.addTemplate('洗发水', '洗发水', { 基料: 0.44, 瓶: 1 })
+      await shop.addTemplate('狗饼干', '狗饼干', { 面粉: 0.5, 袋: 1 })
+      await shop.addTemplate('护发素', '护发素', { 基料: 0.4, 香精: 0.006, 瓶: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 基料: [500, 10], 香精: [5, 200], 新香精: [5, 240], 瓶: [500, 1] }), 7700, 0],
+      [(shop) => shop.buy({ 面粉: [500, 6], 袋: [500, 0.5] }), 3250, 0],
+      // The template says a tenth too much.
+      [(shop) => shop.plan({ 洗发水: 60 }), 0, 0],
+      [(shop) => shop.pick({ 洗发水: 20 }, { 基料: 50, 瓶: 20 }), 520, 520],
+      [(shop) => shop.receivePlanned({ 洗发水: 20 }), 108, 412],
+      [(shop) => shop.pick({ 洗发水: 20 }, { 瓶: 20 }), 20, 432],
+      [(shop) => shop.receivePlanned({ 洗发水: 20 }), 108, 324],
+      [(shop) => shop.pick({ 洗发水: 20 }, { 瓶: 20 }), 20, 344],
+      [(shop) => shop.giveBack({ 基料: 26 }), 260, 84],
+      [(shop) => shop.receivePlanned({ 洗发水: 20 }), 84, 0],
+      // More biscuits than planned.
+      [(shop) => shop.plan({ 狗饼干: 40 }), 0, 0],
+      [(shop) => shop.pick({ 狗饼干: 20 }, { 面粉: 20, 袋: 20 }), 130, 130],
+      [(shop) => shop.receivePlanned({ 狗饼干: 20 }), 70, 60],
+      [(shop) => shop.pick({ 狗饼干: 20 }, { 袋: 20 }), 10, 70],
+      [(shop) => shop.receivePlanned({ 狗饼干: 23 }), 70, 0],
+      // Another perfume on the second day.
+      [(shop) => shop.plan({ 护发素: 50 }), 0, 0],
+      [(shop) => shop.pick({ 护发素: 25 }, { 基料: 20, 香精: 0.15, 瓶: 25 }), 255, 255],
+      [(shop) => shop.receivePlanned({ 护发素: 25 }), 155, 100],
+      [(shop) => shop.pick({ 护发素: 25 }, { 新香精: 0.15, 瓶: 25 }), 61, 161],
+      [(shop) => shop.receivePlanned({ 护发素: 25 }), 161, 0],
+    ],
+  },
   'trousers without a template: first the cloth, then the zips': {
     async open(shop) {
       shop.addGoods(['布料', '里布', '拉链', '裤子'])
