@@ -98,7 +98,7 @@ function tradeIn(hmxStorehouseId: string, pieces: number, price: number): [kind:
 }
 
 function trade(...where: Parameters<typeof tradeIn>) {
-  for (const sent of tradeIn(...where)) shop.command(shop.save(...sent).id, commandCodes.audit)
+  for (const sent of tradeIn(...where)) shop.command(shop.save(...sent).id, commandCodes.audit, { compulsory: true })
 }
 
 /** Requests about each goods that name both warehouses, one of them, or none; and requests without any field. */

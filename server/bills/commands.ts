@@ -153,7 +153,7 @@ export const audit: Command = {
       doubtAboutProducts(outdated),
       ...linesCalledSince(bill.kind, bill.lines, bill.id),
     ]
-    refuseDoubts([doubt, doubtAboutNewGoods(bill, moves), ...called, ...doubtsAboutCounted(...change)], consent)
+    const doubts = [doubt, doubtAboutNewGoods(bill, moves), ...called, ...doubtsAboutCounted(...change)]
     outdateProducts(outdated)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
@@ -168,7 +168,8 @@ export const audit: Command = {
     // What was there before a bill was audited again unchanged is not due to it.
     const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, quantitiesMoved(rows))
     const unbalanced = isSame ? { receipts: [] } : unbalancedPlans(bill, seesCosts(call.member))
-    refuseDoubts([unbalanced.doubt], consent)
+    // One consent answers all of them, so they have to come together.
+    refuseDoubts([...doubts, unbalanced.doubt], consent)
     outdateProducts(unbalanced.receipts)
     return {
       status: audited,

@@ -328,7 +328,8 @@ function madeOfReturned({ lines }: StoredBill): Link[] {
         ({ sourceBill, isOpen, materials }) =>
           isOpen && sourceBill === one.sourceBill && !(isUnknown && materials.length),
       )
-      return !makesUp || (isUnknown && isMoreThanRest(returned, one, called.sourceBill))
+      // Those with one have taken all of what it does not name, such as a whole bag of a substitute.
+      return !makesUp || (!one.materials.includes(line.goodsId) && isMoreThanRest(returned, one, called.sourceBill))
     })
   })
 }
@@ -373,9 +374,18 @@ const madeBefore = (bill: StoredBill) =>
     (planned) => !receiptsOf(planned).some(owedPieces) && (isReceived(planned) || isForgotten(bill, planned)),
   )
 
-/** Whether a picking is for pieces that came in before it: it names more than are still open, which may never be made. */
-const isForReceived = (planned: Link) =>
-  isReceived(planned) || (planned.number > openPieces(planned) && receiptsOf(planned).some(owedPieces))
+/** Products that came in before their picking, when nothing told what they cost. */
+const hasNoCost = ({ bill, line, value }: { bill: string; line: string; value: number }) =>
+  !value && !takenBy(bill, line)!.owed.length
+
+/**
+ * Whether a picking is for pieces that came in before it: it names more than are still open, which may never be made, or those
+ * have no cost yet.
+ */
+const isForReceived = (planned: Link) => {
+  const owing = receiptsOf(planned).filter(owedPieces)
+  return isReceived(planned) || (planned.number > openPieces(planned) && owing.length > 0) || owing.some(hasNoCost)
+}
 
 /**
  * Whether a picking takes more materials, or others, than its products owe that came in before it. If it is for pieces that
@@ -431,11 +441,19 @@ function productsMadeOf(bill: StoredBill, former: Quantities, present: Quantitie
 }
 
 /** The receipts of products for which the goods of this receipt were picked since, such as cabinets and their doors. */
-function productsMadeOfProducts({ id, lines }: StoredBill) {
+function productsMadeOfProducts(receipt: StoredBill) {
+  const { id, lines } = receipt
+  // They can be picked before the last of them come in.
+  const first = Math.min(
+    Number(id),
+    ...plannedWith(receipt)
+      .flatMap(receiptsOf)
+      .map((one) => Number(one.bill)),
+  )
   const pickings = sql(
     `SELECT DISTINCT CAST(bill AS TEXT) AS bill FROM movement INDEXED BY movement_kind
      WHERE goods IN (SELECT value FROM json_each(?)) AND live = 1 AND kind = ${billTypes.picking} AND bill > ?`,
-  ).all(JSON.stringify((lines as BillLine[]).map(({ goodsId }) => goodsId)), Number(id)) as { bill: string }[]
+  ).all(JSON.stringify((lines as BillLine[]).map(({ goodsId }) => goodsId)), first) as { bill: string }[]
   return pickings.flatMap(({ bill }) => plannedWith(bills.get(bill)!)).flatMap(receiptsOf)
 }
 
@@ -557,16 +575,16 @@ export function doubtAboutUncalledPlans({ kind, lines }: StoredBill): string | u
   const openPlan = sql(
     `SELECT bill.number FROM line INDEXED BY line_goods JOIN bill ON bill.id = line.bill
      WHERE line.goods = ? AND line.kind = ${billTypes.plan} AND line.status = ${billStatus.audited}
-       AND line.execution = ${execution.open} AND line.executed < line.number ORDER BY line.date DESC, line.bill DESC LIMIT 1`,
+       AND line.storehouse = ? AND line.execution = ${execution.open} AND line.executed < line.number ORDER BY line.date DESC, line.bill DESC LIMIT 1`,
   )
   const products = (lines as BillLine[]).filter(({ side }) => side === (kind === billTypes.picking ? 'none' : 'in'))
   const uncalled = products.filter((line) => !linksOf([line], billTypes.plan).length)
-  const doubts = [...new Set(uncalled.map(({ goodsId }) => goodsId))].flatMap((id) => {
-    const found = openPlan.get(id) as { number: string } | undefined
-    return found ? `${goodsName(id)}（${found.number}）` : []
+  const doubts = uncalled.flatMap(({ goodsId, hmxStorehouseId }) => {
+    const found = openPlan.get(goodsId, hmxStorehouseId) as { number: string } | undefined
+    return found ? `${goodsName(goodsId)}（${found.number}）` : []
   })
   return doubts.length
-    ? `${doubts.join('、')}有未完工的生产计划。如果本单用于该计划，请用“调单”调用该计划，否则领用的材料不会计入成品成本。`
+    ? `${[...new Set(doubts)].join('、')}有未完工的生产计划。如果本单用于该计划，请用“调单”调用该计划，否则领用的材料不会计入成品成本。`
     : undefined
 }
 

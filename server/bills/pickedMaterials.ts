@@ -265,13 +265,14 @@ const piecesNamedIn = (id: string) =>
  * Whether a picking brings other materials for the same pieces as `former` ones, such as the cloth of six trousers today and
  * their zips tomorrow, or a little more of some of them. Materials that are worth about as much as the others are for pieces
  * of another kind, such as the half of the kites that is made of cotton, unless only one of the pickings has a single one or
- * there is a template. `mayAdd`: what is picked again is not for products that came in before their picking.
+ * there is a template. `mayAdd`: what is picked again is not for products that came in before their picking. `mayDiffer`: the
+ * pickings name no more and no fewer pieces than planned.
  */
-export function completes(id: string, former: string[], mayAdd: boolean): boolean {
+export function completes(id: string, former: string[], mayAdd: boolean, mayDiffer: boolean): boolean {
   if (piecesNamedIn(id) !== piecesNamedIn(former[0])) return false
   const [own, others] = [materialsOf([id], []), materialsOf(former, [])]
   const worthOf = (materials: Material[]) => sumUnits(materials, ({ value }) => value)
-  const isAlike = replaces(worthOf(own), worthOf(others))
+  const isAlike = mayDiffer && replaces(worthOf(own), worthOf(others))
   const hasTemplate = productsOf(bills.get<ProductionBill>(id)!).some((one) => needsOf(one).size)
   if (own.some((one) => others.some((other) => other.goods === one.goods))) {
     // Of a single material, as much can be for fewer pieces. But a tenth is for none.

@@ -150,8 +150,7 @@ export function unbalancedPlans(bill: StoredBill, isShown: boolean): { doubt?: s
     const areWaiting = receipts.some(
       (one) => one.bill !== bill.id && bills.head<ProductionBill>(one.bill)!.hasOldMaterials,
     )
-    const isExpected =
-      !isWhole && rest < 0 && owing.some(({ owed }) => bill.kind !== finishedGoods || owed.some(([goods]) => goods))
+    const isExpected = !isWhole && rest < 0 && owing.some(({ owed }) => owed.some(([goods]) => goods))
     if (areWaiting || isExpected || Math.abs(rest) <= (mostWaste - 1) * Math.max(picked, picked - rest)) return []
     const amount = isShown ? `，相差${fixed(fromUnits(Math.abs(rest)), 2)}` : ''
     const numbers = [...new Set(receipts.map((one) => bills.head(one.bill)!.orderNumber))].join('、')

@@ -1586,9 +1586,13 @@ test('the audit asks if the template has the materials of a whole batch', async 
 test('the audit asks if a picking or a receipt does not call in the open plan of its products', async () => {
   await addTemplate(table, { [wood]: 1 })
   const plan = await auditedPlan()
+  openingOf(wood, '2', 50, 1000)
   const ofPlan = calling(plan.hmxProductionPlanInfoList[0], 37)
   const pick = (more = {}) =>
-    audited(pickings, picked(line(table, 12, 0, { claimMaterialType: 1, ...more }), line(wood, 12, 0)))
+    audited(pickings, {
+      ...picked(line(table, 12, 0, { claimMaterialType: 1, ...more }), line(wood, 12, 0)),
+      hmxOutStorehouseId: '2',
+    })
   const receive = (more = {}) => audited(receipts, received(line(table, 12, 0, more)), 'productReceiveOrderPage')
   const question = `桌子（${plan.orderNumber}）有未完工的生产计划`
   await expect(pick()).rejects.toThrow(question)

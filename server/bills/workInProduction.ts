@@ -209,6 +209,8 @@ function pickingsTogether(
     callsOf(planId, line.id, kind).map((call) => ({ ...call, place: placeOf(call.bill) }))
   const calls = lines.map((line) => ({ picked: callsTo(line, picking), received: callsTo(line, finishedGoods) }))
   const together = new Map<string, string[]>()
+  // Pieces of several kinds make up the whole plan.
+  const mayDiffer = calls.some(({ picked }, index) => sumUnits(picked, ({ number }) => number) === lines[index].number)
   const inOrder = calls.flatMap(({ picked }) => picked).sort((one, other) => one.place - other.place)
   for (const { bill, place } of inOrder) {
     if ([...together.values()].some((pickings) => pickings.includes(bill))) continue
@@ -222,7 +224,8 @@ function pickingsTogether(
     )
     const owed = calls.flatMap(({ received }) => received).filter((one) => takenBy(one.bill, one.line)?.owedPieces)
     const mayAdd = owed.every((one) => one.place > place)
-    const former = isOpen && [...together.values()].reverse().find((pickings) => completes(bill, pickings, mayAdd))
+    const former =
+      isOpen && [...together.values()].reverse().find((pickings) => completes(bill, pickings, mayAdd, mayDiffer))
     if (former) former.push(bill)
     else together.set(bill, [bill])
   }

@@ -849,6 +849,80 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 护发素: 25 }), 161, 0],
     ],
   },
+  'skirts whose first batch is of silk, and whose pickings are entered a day late after that': {
+    async open(shop) {
+      shop.addGoods(['丝绸', '面料', '裙子'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 丝绸: [100, 60], 面料: [100, 40] }), 10_000, 0],
+      [(shop) => shop.plan({ 裙子: 12 }), 0, 0],
+      [(shop) => shop.pick({ 裙子: 4 }, { 丝绸: 8 }), 480, 480],
+      [(shop) => shop.receivePlanned({ 裙子: 4 }), 480, 0],
+      [(shop) => shop.receivePlanned({ 裙子: 4 }), 480, -480],
+      [(shop) => shop.pick({ 裙子: 4 }, { 面料: 8 }), 320, -160],
+      [(shop) => shop.receivePlanned({ 裙子: 4 }), 480, -640],
+      [(shop) => shop.pick({ 裙子: 4 }, { 面料: 8 }), 320, -320],
+      [(shop) => shop.auditNamedAgain(), 373.33, 0],
+    ],
+  },
+  'a new dress of which the first ones came in before their picking, when nobody knew their cost': {
+    async open(shop) {
+      shop.addGoods(['面料', '礼服'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 面料: [100, 40] }), 4000, 0],
+      [(shop) => shop.plan({ 礼服: 20 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 礼服: 5 }), 0, 0],
+      [(shop) => shop.pick({ 礼服: 5 }, { 面料: 10 }), 400, 400],
+      [(shop) => shop.auditNamedAgain(), 400, 0],
+      [(shop) => shop.pick({ 礼服: 15 }, { 面料: 30 }), 1200, 1200],
+      [(shop) => shop.receivePlanned({ 礼服: 15 }), 1200, 0],
+    ],
+  },
+  'gates without a template: each day first the steel, then handles that are worth about as much': {
+    async open(shop) {
+      shop.addGoods(['方钢', '把手', '铁门'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 方钢: [200, 6.5], 把手: [20, 22] }), 1740, 0],
+      [(shop) => shop.plan({ 铁门: 18 }), 0, 0],
+      [(shop) => shop.pick({ 铁门: 6 }, { 方钢: 36 }), 234, 234],
+      [(shop) => shop.pick({ 铁门: 6 }, { 把手: 6 }), 132, 366],
+      [(shop) => shop.receivePlanned({ 铁门: 6 }), 366, 0],
+      [(shop) => shop.pick({ 铁门: 12 }, { 方钢: 72 }), 468, 468],
+      [(shop) => shop.pick({ 铁门: 12 }, { 把手: 12 }), 264, 732],
+      [(shop) => shop.receivePlanned({ 铁门: 12 }), 732, 0],
+    ],
+  },
+  'large and small gnomes in one receipt, which needed a tenth more than their templates say': {
+    async open(shop) {
+      shop.addGoods(['石膏', '颜料', '大矮人', '小矮人'])
+      await shop.addTemplate('大矮人', '大矮人', { 石膏: 6, 颜料: 0.25 })
+      await shop.addTemplate('小矮人', '小矮人', { 石膏: 2.5, 颜料: 0.1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 石膏: [1000, 3], 颜料: [100, 60] }), 9000, 0],
+      [(shop) => shop.plan({ 大矮人: 50, 小矮人: 6 }), 0, 0],
+      [(shop) => shop.pick({ 大矮人: 50, 小矮人: 6 }, { 石膏: 346.5, 颜料: 14.4 }), 1903.5, 1903.5],
+      [(shop) => shop.receivePlanned({ 大矮人: 50, 小矮人: 6 }), [1822.5, 81], 0],
+    ],
+  },
+  'dog biscuits with a whole bag of meat that the template has forgotten, of which the rest comes back': {
+    async open(shop) {
+      shop.addGoods(['面粉', '肉粉', '袋', '狗饼干'])
+      await shop.addTemplate('狗饼干', '狗饼干', { 面粉: 0.3, 袋: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 面粉: [500, 5], 肉粉: [500, 32], 袋: [500, 0.5] }), 18_750, 0],
+      [(shop) => shop.plan({ 狗饼干: 20 }), 0, 0],
+      [(shop) => shop.pick({ 狗饼干: 10 }, { 面粉: 3, 肉粉: 5, 袋: 10 }), 180, 180],
+      [(shop) => shop.receivePlanned({ 狗饼干: 10 }), 180, 0],
+      [(shop) => shop.pick({ 狗饼干: 10 }, { 面粉: 3, 袋: 10 }), 20, 20],
+      [(shop) => shop.giveBack({ 肉粉: 3.4 }), 108.8, -88.8],
+      [(shop) => shop.auditNamedAgain(), 45.6, 45.6],
+      [(shop) => shop.receivePlanned({ 狗饼干: 10 }), 45.6, 0],
+    ],
+  },
   'trousers without a template: first the cloth, then the zips': {
     async open(shop) {
       shop.addGoods(['布料', '里布', '拉链', '裤子'])

@@ -72,8 +72,12 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
   const products = lines.filter(movesStock)
   const [typed, unpriced] = [products.filter((line) => !isUnpriced(line)), products.filter(isUnpriced)]
   const valueOf = productValues(id)
+  // The last one takes what is left of the materials, so that is the one of which most is made.
+  const usualOf = productValues(id)
+  const usual = new Map(unpriced.length > 1 ? unpriced.map((line) => [line.id, usualOf(line).usual]) : [])
+  const inOrder = [...unpriced].sort((one, other) => (usual.get(one.id) ?? 0) - (usual.get(other.id) ?? 0))
   const valued = new Map(
-    [...typed, ...unpriced].map((line) => [
+    [...typed, ...inOrder].map((line) => [
       line.id,
       valueOf(line, isUnpriced(line) ? undefined : toUnits(typedValue(line))),
     ]),
