@@ -1207,6 +1207,17 @@ test('变价调拨 of goods whose unit has no retail price: they keep that of an
     },
   ))
 
+test.each(['变价调拨', '同价调拨'])('%s: a unit that is changed by mistake and set back keeps its 调拨单价', (name) =>
+  expectSameBooks(async () => {
+    const page = await openBill(name)
+    await pick(page, ['圆钉'], '12')
+    const [list] = page.goods.lists
+    for (const unit of ['1', '12']) await list.unitChange(list.lines.value[0], unit)
+    const { id } = await saveAndAudit(page)
+    expect(bills.get<Trade>(id)!.lines).toMatchObject([{ unit: '箱', allotPrice: 300 }])
+  }),
+)
+
 test.each([false, true])(
   '变价调拨 from another warehouse than the one where the goods were picked: they arrive at their cost there (saved before: %s)',
   (isSaved) =>

@@ -48,9 +48,13 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineS
   async function unitChange(line: BillLine, id: string) {
     const unit = line.goodsManyNorms.find((row) => row.id === id)
     if (!unit || id === line.unit_id) return
-    const [before, known] = [unitTerms(line), termsBack(line, id)]
+    const known = termsBack(line, id)
     if (known) return changeLine(line, { ...unitFields(unit), ...known })
-    changeLine(line, { ...unitFields(unit), ...pricesFor(line, unit), hasNewUnit: true })
+    const prices = pricesFor(line, unit)
+    // Some lines have more prices than these terms, such as the 调拨单价 of a transfer.
+    const replaced = Object.fromEntries(Object.keys(prices).map((name) => [name, line[name as keyof BillLine]]))
+    const before = { ...replaced, ...unitTerms(line) }
+    changeLine(line, { ...unitFields(unit), ...prices, hasNewUnit: true })
     await takeTrackedTerms(lineState, line)
     lastChoices.set(toRaw(line), { before, after: unitTerms(line) })
   }
