@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { longList, pageOf } from '@/components/paging'
+import { withNameInList } from '@/features/goods/names'
 import { storage } from '@/platform/storage'
 import { presetChoice, thisMonth, withPreset } from './dates'
 import type { ListDefinition } from './definition'
@@ -15,14 +16,16 @@ import {
   warehouse,
   withName,
 } from './commonFilters'
-import { partnersNamed } from './sources'
+import { firstGoods, partnersNamed } from './sources'
 import { formatAuxiliaryNum } from './families/stockCard'
 import { useList } from './useList'
 
 const many = Array.from({ length: longList }, (_, index) => ({ id: String(index) }))
 /** The requests in the order in which they were sent. */
 const sent = vi.hoisted(() => [] as { path: string; query: Record<string, unknown> }[])
+const goodsSent = vi.hoisted(() => [] as object[])
 vi.mock('@/common/http/interface', () => ({
+  getAction: async () => ({ success: true, result: goodsSent }),
   httpAction: async (_method: string, path: string, query: Record<string, unknown>) => {
     sent.push({ path, query })
     return { code: 200, result: path === '/sum' ? { total: 3 } : path === '/many' ? many : [{ id: '1' }] }
@@ -118,6 +121,15 @@ test('the stored partners whose name contains the search text are found by id', 
     { id: '2', companyName: '新街五金' },
   ])
   expect(['街', '五金', '码头', ''].map(partnersNamed)).toEqual(['1,2', '2', undefined, undefined])
+})
+
+test('where goods may share a name, the filter and the rows of a report tell them apart', async () => {
+  const record = { id: '1', goodsName: '语文一年级上册', specs: '苏教版', goodsNumber: '11112' }
+  goodsSent.push(record)
+  const shownNames = async () => [(await firstGoods()())[0].text, withNameInList(record).goodsName]
+  expect(await shownNames()).toEqual(['语文一年级上册', '语文一年级上册'])
+  storage.set('sysConfigList', { allow_goods_name_repeat: true })
+  expect(await shownNames()).toEqual(Array(2).fill('语文一年级上册 苏教版 11112'))
 })
 
 test('quantities in several units are shown without trailing zeros', () => {

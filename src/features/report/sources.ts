@@ -1,6 +1,7 @@
 import { getAction, type Page } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { warehouseList } from '@/common/utils/warehouses'
+import { nameInList } from '@/features/goods/names'
 import { storage } from '@/platform/storage'
 import type { Option, Picker, Query } from './filter'
 
@@ -25,8 +26,11 @@ async function read(path: string, how: ReadOptions = {}): Promise<ListedRecord[]
   if (how.showsError) showText(message)
 }
 
+const nameOf = (record: Record<string, unknown>, field: string) =>
+  field === 'goodsName' ? nameInList({ ...record, goodsName: String(record[field]) }) : String(record[field] ?? '')
+
 const toOptions = (records: ListedRecord[] = [], nameField: string): Option[] =>
-  records.map((record) => ({ value: String(record.id), text: String(record[nameField] ?? '') }))
+  records.map((record) => ({ value: String(record.id), text: nameOf(record, nameField) }))
 
 /** Returns a function that reads the options from the server. */
 const optionsFrom = (path: string, nameField: string, query?: Query) => async (how?: ReadOptions) =>
@@ -94,7 +98,7 @@ const picker =
       (await page.openForResult<[Record<string, unknown>]>(path, { ...params, from: event }, event)) ?? []
     if (!answer) return
     const value = String(answer[idField] ?? '')
-    return value && value !== '0' ? { value, text: String(answer[nameField]) } : { value: '', text: '全部' }
+    return value && value !== '0' ? { value, text: nameOf(answer, nameField) } : { value: '', text: '全部' }
   }
 
 export const pickPartner = picker('/pages/wanglai_company/wanglai_company', ['companyId', 'companyName'], {
