@@ -461,6 +461,43 @@ test('who takes back a correction whose reply was lost is asked before he leaves
   await onlyFailedRequests(phone)
 })
 
+/** Two orders for the suggestions of 智能补货. */
+const suggested = ['1', '2'].map((id) => ({
+  title: `单据${id}`,
+  disabled: false,
+  companyId: id,
+  companyName: `供应商${id}`,
+  list: [{ id, goodsId: id, goodsName: `商品${id}`, purchaseNumber: 5, purchasePrice: 2 }],
+}))
+
+test('pages with a question of their own say that a bill without a reply may be stored, too', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await page.route(/(PurchaseOrder|MoneyChange)\/add/, (route) => route.abort())
+  const question = page.getByRole('dialog').filter({ hasText: '可以再点一次“保存”，不会重复' })
+
+  await phone.open('pages/purchaseBills/purchaseOrder/purchaseOrder', { from: 'smart', params: suggested })
+  await phone.press('保存')
+  await phone.showsMessage('无法连接服务器')
+  await page.getByText('单据2', { exact: true }).click()
+  await question.getByRole('button', { name: '取消' }).click()
+
+  await page.evaluate(() => void (messages.length = 0))
+  await phone.open('pages/ziJinZengJia/ziJinZengJia')
+  const bill = new BillPage(phone)
+  await bill.choose('资金账户', '门店现金')
+  await phone.press('添加内容')
+  await page.getByRole('dialog').getByLabel('收入名称').fill('利息')
+  await page.getByRole('dialog').getByLabel('金额').fill('10')
+  await phone.press('确定')
+  await page.getByRole('textbox', { name: '调整原因' }).fill('对账')
+  await phone.press('保存')
+  await phone.showsMessage('无法连接服务器')
+  await phone.press('新增')
+  await question.getByRole('button', { name: '取消' }).click()
+  await onlyFailedRequests(phone)
+})
+
 test('the first name that is typed is saved with its initials, however late these come', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

@@ -35,7 +35,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const { show, ...loading } = useLoading(definition, state)
   const page = usePage()
   const browser = billBrowser(kind.path, requests.browse, words)
-  const mayLeave = useUnsavedGuard(state, parts)
+  const { mayLeave, doubt } = useUnsavedGuard(state, parts)
 
   // Some phones stay on bills all day, and never come by the home page, which reads the parameters, too.
   const followParameters = () => void loadParameters().catch(() => undefined)
@@ -97,6 +97,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     ...core,
     ...commands,
     definition,
+    doubt,
     /** Names the stopped records of the bill, such as its partner. */
     outOfUse: computed(() => parts.flatMap((part) => part.outOfUse?.() ?? [])),
     switchoverBill: (direction: 1 | 2) => loading.opens(switchoverBill(direction)),

@@ -14,7 +14,10 @@ const noReply = '刚才保存时没有收到回复。'
 const adviceForNew = `${noReply}可以再点一次“保存”，不会重复。否则${whereToLook}，以免重复录入。`
 const adviceForStored = `${noReply}请再点一次“保存”，否则单据可能是当时的内容。`
 
-/** Asks before unsaved changes are lost. Returns the function that asks before another bill is shown. */
+/**
+ * Asks before unsaved changes are lost. `mayLeave` asks before another bill is shown. `doubt` tells what the user must know
+ * first if the last reply was lost, and is empty otherwise.
+ */
 export function useUnsavedGuard<B extends Bill>(
   { bill, isEdited, isReplacedUnanswered }: BillState<B>,
   parts: EditorPart[],
@@ -23,10 +26,10 @@ export function useUnsavedGuard<B extends Bill>(
   const answerOfPart = () =>
     parts.reduce<Promise<boolean> | undefined>((answer, part) => answer ?? part.mayLeave?.(), undefined)
 
-  /** What the user must know if the server may have stored something else than he thinks. */
-  function advice(): string | undefined {
-    if (bill.value.id) return isReplacedUnanswered() ? adviceForStored : undefined
-    return mayBeStored(bill.value.draft) ? adviceForNew : undefined
+  /** The server may have stored something else than the user thinks. */
+  function doubt(): string {
+    if (bill.value.id) return isReplacedUnanswered() ? adviceForStored : ''
+    return mayBeStored(bill.value.draft) ? adviceForNew : ''
   }
   // Whoever leaves the bill has been told.
   watch(
@@ -36,8 +39,9 @@ export function useUnsavedGuard<B extends Bill>(
   )
   onScopeDispose(() => noteAnswered(bill.value.draft))
 
-  guardPage(isEdited, () => (advice() ? { title: inDoubt, content: `${advice()}是否离开？` } : {}))
+  guardPage(isEdited, () => (doubt() ? { title: inDoubt, content: `${doubt()}是否离开？` } : {}))
   const question = (title: string) =>
-    advice() ? confirmation(`${advice()}是否继续？`, inDoubt) : confirmation('是否继续？', title)
-  return async (title: string) => answerOfPart() ?? (!isEdited() || showDialog(question(title)))
+    doubt() ? confirmation(`${doubt()}是否继续？`, inDoubt) : confirmation('是否继续？', title)
+  const mayLeave = async (title: string) => answerOfPart() ?? (!isEdited() || showDialog(question(title)))
+  return { mayLeave, doubt }
 }
