@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { expect } from 'vitest'
 import { enterBook, openDatabase, sharedSql, sql } from '../server/core/database'
 import { BillPage } from './billPage'
@@ -63,6 +64,38 @@ test('a field that was set back to its earlier value is stored so, although two 
   const { call } = await connect(server)
   const orders = await call('GET', '/hmxSaleOrder/hmxSaleOrder/queryPageList', { pageSize: 1 })
   expect(orders).toMatchObject({ records: [{ remark: '上午送' }] })
+  expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
+})
+
+test('a colour and a group of colours that are set back to their names keep them, although a reply was lost', async ({
+  phone,
+}) => {
+  const { page } = phone
+  const setBack = async (field: Locator, path: string, save: string) => {
+    const name = await field.inputValue()
+    await loseReplies(phone, path)
+    await field.fill('翠绿')
+    await phone.press(save)
+    await page.waitForFunction(() => messages.length)
+    await page.unrouteAll()
+    await field.fill(name)
+    await phone.press(save)
+    await phone.settles()
+    await page.evaluate(() => void (messages.length = 0))
+    return name
+  }
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_color_choose', { type: 1 })
+  await phone.press('编辑')
+  const colour = await setBack(page.locator('main:visible input'), '**/attribute/edit', '完成')
+  await page.getByRole('button', { name: colour, exact: true }).waitFor()
+  await phone.press('编辑')
+  await phone.press('编辑分组')
+  const group = await setBack(page.getByRole('dialog').getByRole('textbox').first(), '**/attributeGroup/edit', '保存')
+  await phone.press('完成')
+  await page.getByText(group, { exact: true }).waitFor()
+  await phone.settles()
+  expect(await page.getByText('翠绿').count()).toBe(0)
   expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
 })
 
