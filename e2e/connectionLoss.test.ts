@@ -461,6 +461,30 @@ test('who takes back a correction whose reply was lost is asked before he leaves
   await onlyFailedRequests(phone)
 })
 
+test('who takes back a correction of opening stock whose reply was lost is asked before he leaves it', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.settles()
+  await page.evaluate(() => tabStorage!.remove('openAccountType'))
+  const line = { id: '1', goodsId: '1', goodsName: '螺丝', unit: '只', scale: 1, number: 10, costPrice: 1 }
+  const result = { id: '1', hmxStorehouseId: '1', hmxStorehouseId_dictText: '一号车', infoList: [line] }
+  await page.route('**/hmxInitialInventory/queryById*', (route) =>
+    route.fulfill({ json: { success: true, code: 200, result } }),
+  )
+  await page.route('**/editOpeningInventory', (route) => route.abort())
+  await phone.open('pages/opening/qichukucun', { billId: '1' })
+  const remark = page.getByRole('textbox', { name: '备 注' })
+  await remark.fill('旧货')
+  await phone.press('保存')
+  await phone.showsMessage('无法连接服务器')
+  await remark.fill('')
+  await page.goBack()
+  await phone.press('继续编辑')
+  await onlyFailedRequests(phone)
+})
+
 /** Two orders for the suggestions of 智能补货. */
 const suggested = ['1', '2'].map((id) => ({
   title: `单据${id}`,
