@@ -497,7 +497,7 @@ const suggested = ['1', '2'].map((id) => ({
 test('pages with a question of their own say that a bill without a reply may be stored, too', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
-  await page.route(/(PurchaseOrder|MoneyChange)\/add/, (route) => route.abort())
+  await page.route(/(PurchaseOrder|MoneyChange|CostOrder)\/add/, (route) => route.abort())
   const question = page.getByRole('dialog').filter({ hasText: '可以再点一次“保存”，不会重复' })
 
   await phone.open('pages/purchaseBills/purchaseOrder/purchaseOrder', { from: 'smart', params: suggested })
@@ -518,6 +518,18 @@ test('pages with a question of their own say that a bill without a reply may be 
   await phone.press('保存')
   await phone.showsMessage('无法连接服务器')
   await phone.press('新增')
+  await question.getByRole('button', { name: '取消' }).click()
+
+  await page.evaluate(() => void (messages.length = 0))
+  await phone.open('pages/paymentBills/billGeneralSettlement')
+  await bill.choose('付款账户', '门店现金')
+  await phone.press('添加费用')
+  await page.getByRole('dialog').getByLabel('费用名称').fill('运费')
+  await page.getByRole('dialog').getByLabel('金额').fill('10')
+  await phone.press('确定')
+  await phone.press('保存')
+  await phone.showsMessage('无法连接服务器')
+  await bill.choose('更多', '复制单据')
   await question.getByRole('button', { name: '取消' }).click()
   await onlyFailedRequests(phone)
 })

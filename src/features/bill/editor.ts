@@ -67,8 +67,11 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
 
   async function handleCopyBill() {
     // The page goes on with the copy, so unsaved corrections never reach the stored bill.
-    const question = state.bill.value.id && state.isEdited() ? words.copyEdited : words.copy
-    if (question && !(await showDialog(confirmation(question)))) return
+    const { id } = state.bill.value
+    const question = id && state.isEdited() ? words.copyEdited : words.copy
+    // The copy is another bill, which would be stored beside one that the server has.
+    const doubtAboutNew = id ? '' : doubt()
+    if (question && !(await showDialog(confirmation(doubtAboutNew + question)))) return
     browser.restart()
     state.bill.value = copyOf(state.bill.value, definition)
     showText(words.copied)
