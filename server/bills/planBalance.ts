@@ -4,7 +4,7 @@ import { fixed } from '@rules/exact'
 import { callsOf, linksTo } from '../ledger/links'
 import { bookedMoves } from '../ledger/postings'
 import { fromUnits, sumUnits } from '../ledger/units'
-import { isService, mostWaste, templateNeeds } from './pickedMaterials'
+import { isService, mostThrift, mostWaste, templateNeeds } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, type StoredBill } from './store'
 import { templateFor } from './workInProduction'
@@ -70,9 +70,10 @@ function linesTogether(lines: Line[]): Line[][] {
 
 /**
  * Whether pickings have brought the materials of all products that came in, whatever number they name: some of each, and all of
- * one. Less of the others is thrift, not a picking that is still to be entered.
+ * one. Less of the others is thrift, not a picking that is still to be entered. Nor is it if all pieces were picked for, and about
+ * the same part of each material is missing.
  */
-function haveMaterials(made: ProductionLine[], moves: ReturnType<typeof bookedMoves>): boolean {
+function haveMaterials(made: ProductionLine[], moves: ReturnType<typeof bookedMoves>, arePickedFor: boolean): boolean {
   const needs = made.map((line) =>
     templateNeeds({ ...line, templateId: templateFor(line.goodsId)?.id as string | undefined }),
   )
@@ -81,7 +82,8 @@ function haveMaterials(made: ProductionLine[], moves: ReturnType<typeof bookedMo
     sumUnits(needs, (one) => one.get(material) ?? 0)
   return needs.every((one) => {
     const parts = [...one.keys()].filter((id) => !isService(id)).map(partOf)
-    return Math.min(...parts) > 0 && Math.max(0, ...parts) > 2 - mostWaste
+    const [least, most] = [Math.min(...parts), Math.max(0, ...parts)]
+    return least > 0 && (most > 2 - mostWaste || (arePickedFor && least > mostThrift * most))
   })
 }
 
@@ -129,7 +131,7 @@ function balancesOf(planId: string, current: StoredBill, receiving: (planLine: s
       ({ taken }) => taken && taken.owed.every(([goods]) => !goods) && !taken.materials.length,
     )
     // If most of it has come back, others were picked without the plan.
-    const isWhole = -moved > 2 * back && (hasNoTemplate ? isLastPickedFor : haveMaterials(made, moves))
+    const isWhole = -moved > 2 * back && (hasNoTemplate ? isLastPickedFor : haveMaterials(made, moves, isPickedFor))
     // Who audits a receipt again that was named by a question has said so.
     if (!isPickedFor && !isWhole && !current.hasOldMaterials) return []
     return { planned: group.map(({ id }) => id), picked: -moved - back, isWhole, receipts }

@@ -923,6 +923,19 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 狗饼干: 10 }), 45.6, 0],
     ],
   },
+  'gnomes whose picking was voided, and that needed a fifth less than their template says': {
+    async open(shop) {
+      shop.addGoods(['石膏', '颜料', '小矮人'])
+      await shop.addTemplate('小矮人', '小矮人', { 石膏: 2.5, 颜料: 0.1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 石膏: [1000, 3], 颜料: [100, 60] }), 9000, 0],
+      [(shop) => shop.plan({ 小矮人: 24 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 小矮人: 24 }), 324, -324],
+      [(shop) => shop.pick({ 小矮人: 24 }, { 石膏: 48, 颜料: 1.92 }), 259.2, -64.8],
+      [(shop) => shop.auditNamedAgain(), 259.2, 0],
+    ],
+  },
   'trousers without a template: first the cloth, then the zips': {
     async open(shop) {
       shop.addGoods(['布料', '里布', '拉链', '裤子'])

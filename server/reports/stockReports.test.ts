@@ -32,7 +32,7 @@ function business() {
   const [nail, party] = [shop.addGoods('钉子'), shop.addPartner('老王')]
   const save = (kind: number, lines: ReturnType<typeof line>[], more = {}) =>
     shop.save(kind, bill(party, lines, more)).id
-  const audit: typeof save = (...given) => shop.command(save(...given), commandCodes.audit).id
+  const audit: typeof save = (...given) => shop.command(save(...given), commandCodes.audit, { compulsory: true }).id
   audit(billTypes.receipt, [line(nail, 100, 2, incoming)], { date: '2026-04-01' })
   return { shop, nail, party, save, audit }
 }
