@@ -280,6 +280,12 @@ const isReceived = (planned: Link) => openPieces(planned) <= 0
 /** The lines of plans for which the materials of a picking were taken. */
 const plannedWith = ({ lines }: StoredBill) => linksOf(lines as BillLine[], billTypes.plan)
 
+/** All receipts of the plans to which these lines belong. */
+const receiptsOfPlans = (planned: Link[]) =>
+  [...new Set(planned.map(({ sourceBill }) => sourceBill))].flatMap((sourceBill) =>
+    lineRowsOf(sourceBill).flatMap(({ id }) => receiptsOf({ sourceBill, sourceLine: id })),
+  )
+
 /** The part of a picked material that has come back with a return. */
 const partReturned = ({ sourceBill, sourceLine, number }: Link) =>
   (calledInQuantity(sourceBill, sourceLine, billTypes.materialReturn) + number) / lineRowWithId(sourceLine)!.number
@@ -433,10 +439,9 @@ function productsMadeOf(bill: StoredBill, former: Quantities, present: Quantitie
   ].filter((one) => hasOthers || hasTaken(one))
   // Products without a template that came in since can have left a part of their materials to these.
   const first = Math.min(...receipts.filter(owedPieces).map((one) => Number(one.bill)))
-  const plans = isMaterialReturn(bill) ? [] : [...new Set(plannedWith(bill).map(({ sourceBill }) => sourceBill))]
-  const others = plans
-    .flatMap((sourceBill) => lineRowsOf(sourceBill).flatMap(({ id }) => receiptsOf({ sourceBill, sourceLine: id })))
-    .filter((one) => Number(one.bill) > first && !owedPieces(one) && !takenBy(one.bill, one.line)?.materials.length)
+  const others = receiptsOfPlans(isMaterialReturn(bill) ? [] : plannedWith(bill)).filter(
+    (one) => Number(one.bill) > first && !owedPieces(one) && !takenBy(one.bill, one.line)?.materials.length,
+  )
   return [...receipts, ...others].map((one) => one.bill)
 }
 
@@ -488,10 +493,8 @@ export function outdatedProducts(bill: StoredBill, former: Quantities = {}, pres
   const meanwhile = Object.keys(present).length ? madeMeanwhile(bill) : []
   const outdated = [...productsOutdatedBy(bill, former, present), ...meanwhile]
   // Those that a former question has named still wait for their new cost. Otherwise the others could not take what they leave.
-  const plans = bill.kind === billTypes.finishedGoods ? [] : outdated.flatMap((id) => plannedWith(bills.get(id)!))
-  const waiting = [...new Set(plans.map(({ sourceBill }) => sourceBill))]
-    .flatMap((sourceBill) => lineRowsOf(sourceBill).flatMap(({ id }) => receiptsOf({ sourceBill, sourceLine: id })))
-    .filter((one) => bills.head<ProductionBill>(one.bill)!.hasOldMaterials)
+  const planned = bill.kind === billTypes.finishedGoods ? [] : outdated.flatMap((id) => plannedWith(bills.get(id)!))
+  const waiting = receiptsOfPlans(planned).filter((one) => bills.head<ProductionBill>(one.bill)!.hasOldMaterials)
   return [...new Set([...waiting.map((one) => one.bill), ...outdated])]
 }
 

@@ -96,12 +96,21 @@ interface Planned {
   replaced: Map<string, number>
   /** The value of materials that no template names, less what typed costs have taken beyond the materials. */
   others: number
+  /** What each of the materials without a template is for, if their pickings name different pieces. */
   layers: Layer[]
   /** What the received pieces cost on average; 0 if there are none. */
   formerCost: number
   isComplete: boolean
   /** Whether the pickings have named it as goods that are only resold. */
   isResold: boolean
+}
+
+/** Which part of what is left of the layers the next pieces take; undefined if there are none. */
+function partOfLayers({ planned, open, layers }: Planned, pieces: number): number | undefined {
+  const received = planned - open
+  const valueUpTo = (last: number) => sumUnits(layers, (one) => (one.value * Math.min(one.pieces, last)) / one.pieces)
+  const left = valueUpTo(planned) - valueUpTo(received)
+  return left ? (valueUpTo(received + pieces) - valueUpTo(received)) / left : undefined
 }
 
 /** What was picked for a plan and has not become products yet. */
@@ -351,6 +360,15 @@ function withoutWrongNeeds(rows: PickedLine[]): PickedLine[] {
   return rows.map((row) => ({ ...row, ownPickings: row.ownPickings.map(withoutNeeds) }))
 }
 
+function priceRangesOf(pickings: Picked[]): InProduction['priceRanges'] {
+  const ranges: InProduction['priceRanges'] = new Map()
+  for (const [id, { need, value }] of pickings.flatMap(({ materials }) => [...materials])) {
+    const [lowest, highest] = ranges.get(id) ?? [Infinity, 0]
+    if (need >= 1) ranges.set(id, [Math.min(lowest, value / need), Math.max(highest, value / need)])
+  }
+  return ranges
+}
+
 /** What is in production for lines of a plan whose materials lie together. */
 function lyingTogether(
   planId: string,
@@ -370,13 +388,7 @@ function lyingTogether(
   }
   // All of a material can have come back.
   const prices = new Map([...materials].map(([id, { need, value }]) => [id, need >= 1 ? value / need : 0]))
-  const priceRanges = new Map(
-    [...materials.keys()].map((id): [string, [number, number]] => {
-      const picked = pickings.flatMap((one) => one.materials.get(id) ?? []).filter(({ need }) => need >= 1)
-      const pricesOf = picked.map(({ need, value }) => value / need)
-      return [id, [Math.min(...pricesOf), Math.max(...pricesOf)]]
-    }),
-  )
+  const priceRanges = priceRangesOf(pickings)
 
   const unpaid = new Map<string, Amount>()
   const lines = rows.map(({ ids, number, isResold, ownPickings, layers }): Planned => {
@@ -610,16 +622,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
 
     // What typed costs have taken too much makes only pieces cheaper for which materials were picked.
     const takesOthers = pieces >= product.open && (covered > 0 || product.others > 0)
-    const received = product.planned - product.open
-    const valueBetween = (first: number, last: number) =>
-      sumUnits(
-        product.layers,
-        (one) => (one.value * (Math.min(one.pieces, last) - Math.min(one.pieces, first))) / one.pieces,
-      )
-    const ofLayers = valueBetween(received, product.planned)
-    const partOfOthers = ofLayers
-      ? valueBetween(received, received + covered) / ofLayers
-      : covered / (coveredOf(product) || 1)
+    const partOfOthers = partOfLayers(product, covered) ?? covered / (coveredOf(product) || 1)
     const ofOthers = takesOthers ? product.others : product.others * partOfOthers
     const unknown = needs.size || !owedPieces ? { cost: 0, isComplete: true } : costOfProduct(line.goodsId)
     if (unknown.cost) taken.owed.push(['', 0, owedPieces * unknown.cost])
