@@ -138,14 +138,14 @@ export const doubtAboutResold = (products: string[]): string | undefined =>
     ? `${goodsNames(products)}是采购的商品，没有为它领料，入库后库存会重复增加。如果不是自己生产的，请先从明细中删除。`
     : undefined
 
-/** What is left over from other products has a cost, too, but these keep all of their materials. */
-export const doubtAboutByProducts = (products: string[]): string | undefined =>
-  products.length
-    ? `${goodsNames(products)}没有生产计划和生产模板，其成本不会从其他成品的成本中扣除。如果是副产品或余料，请将单价填为0。`
-    : undefined
-
 /** Who may not see costs cannot type them either. */
 const typedBy = (seesCosts: boolean) => (seesCosts ? '请先' : '请由可查看成本的人员')
+
+/** What is left over from other products has a cost, too, but these keep all of their materials. */
+export const doubtAboutByProducts = (products: string[], seesCosts: boolean): string | undefined =>
+  products.length
+    ? `${goodsNames(products)}没有生产计划和生产模板，其成本不会从其他成品的成本中扣除。如果是副产品或余料，${typedBy(seesCosts)}将单价填为0。`
+    : undefined
 
 /** What goods are taken apart into is worth what has left, unless costs are typed. */
 export const doubtAboutWorthless = (parts: string[], seesCosts: boolean): string | undefined =>

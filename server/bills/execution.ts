@@ -334,8 +334,9 @@ function madeOfReturned({ lines }: StoredBill): Link[] {
         ({ sourceBill, isOpen, materials }) =>
           isOpen && sourceBill === one.sourceBill && !(isUnknown && materials.length),
       )
-      // Those with one have taken all of what it does not name, such as a whole bag of a substitute.
-      return !makesUp || (!one.materials.includes(line.goodsId) && isMoreThanRest(returned, one, called.sourceBill))
+      // If all have one, they have taken what none of these names, too, such as a whole bag of a substitute.
+      const hasTaken = isUnknown || (!isNamed && made.every(({ materials }) => materials.length))
+      return !makesUp || (hasTaken && isMoreThanRest(returned, one, called.sourceBill))
     })
   })
 }

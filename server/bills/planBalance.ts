@@ -3,7 +3,7 @@ import { execution } from '@rules/bill/types'
 import { fixed } from '@rules/exact'
 import { callsOf, linksTo } from '../ledger/links'
 import { bookedMoves } from '../ledger/postings'
-import { fromUnits, sumUnits } from '../ledger/units'
+import { fromUnits, sumUnits, toUnits } from '../ledger/units'
 import { isService, mostThrift, mostWaste, templateNeeds } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, type StoredBill } from './store'
@@ -124,16 +124,14 @@ function balancesOf(planId: string, current: StoredBill, receiving: (planLine: s
       const line = bills.line<ProductionLine>(planId, id)!
       return { ...line, number: fromUnits(received), unitScale: 1 }
     })
-    // Without a template, only this tells that no picking is to come: more pieces were picked for than came in before the last.
-    const named = sumUnits(group, (line) => sumUnits(line.pickings, ({ number }) => number))
-    const isLastPickedFor = named > sumUnits(receipts.slice(0, -1), ({ number }) => number)
     const hasNoTemplate = products.every(
       ({ taken }) => taken && taken.owed.every(([goods]) => !goods) && !taken.materials.length,
     )
     // If most of it has come back, others were picked without the plan.
-    const isWhole = -moved > 2 * back && (hasNoTemplate ? isLastPickedFor : haveMaterials(made, moves, isPickedFor))
-    // Who audits a receipt again that was named by a question has said so.
-    if (!isPickedFor && !isWhole && !current.hasOldMaterials) return []
+    const isWhole = -moved > 2 * back && haveMaterials(made, moves, isPickedFor)
+    // Nothing else tells what is still to be picked for products without a template, and the plan is complete. Who audits a receipt
+    // again that a question has named has said so.
+    if (!isPickedFor && !isWhole && !hasNoTemplate && !current.hasOldMaterials) return []
     return { planned: group.map(({ id }) => id), picked: -moved - back, isWhole, receipts }
   })
 }
@@ -153,10 +151,11 @@ export function unbalancedPlans(bill: StoredBill, isShown: boolean): { doubt?: s
       (one) => one.bill !== bill.id && bills.head<ProductionBill>(one.bill)!.hasOldMaterials,
     )
     const isExpected = !isWhole && rest < 0 && owing.some(({ owed }) => owed.some(([goods]) => goods))
-    if (areWaiting || isExpected || Math.abs(rest) <= (mostWaste - 1) * Math.max(picked, picked - rest)) return []
+    const isTrifle = Math.abs(rest) <= Math.max(toUnits(1), (mostWaste - 1) * Math.max(picked, picked - rest))
+    if (areWaiting || isExpected || isTrifle) return []
     const amount = isShown ? `，相差${fixed(fromUnits(Math.abs(rest)), 2)}` : ''
     const numbers = [...new Set(receipts.map((one) => bills.head(one.bill)!.orderNumber))].join('、')
-    const doubt = `生产计划单${bills.head(id)!.orderNumber}已领料的成品已全部入库，但其成本${rest > 0 ? '低于' : '高于'}领用的材料${amount}。请核对领料数量；审核后，将成品入库单${numbers}反审核后重新审核，即重新计算成本。`
+    const doubt = `生产计划单${bills.head(id)!.orderNumber}已领料的成品已全部入库，但其成本${rest > 0 ? '低于' : '高于'}领用的材料${amount}。请核对领料单的成品和材料数量；审核后，将成品入库单${numbers}反审核后重新审核，即重新计算成本。`
     return { doubt, receipts: receipts.map((one) => one.bill) }
   })
   return {

@@ -108,7 +108,7 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
       doubtAboutResold(products.filter(({ id }) => valued.get(id)!.isResold).map(({ goodsId }) => goodsId)) ??
       doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
       doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)) ??
-      doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : []) ??
+      doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : [], seesCosts(member)) ??
       doubtAboutCosts(computed, seesCosts(member)),
   }
 }
