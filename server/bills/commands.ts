@@ -143,7 +143,8 @@ export const audit: Command = {
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
-    const change = [bill, bill.formerQuantities, quantitiesMoved(rows)] as const
+    const moved = quantitiesMoved(rows)
+    const change = [bill, bill.formerQuantities, moved] as const
     const outdated = outdatedProducts(...change)
     const called = [
       doubtAboutReturned(bill),
@@ -166,7 +167,7 @@ export const audit: Command = {
     const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
     // What was there before a bill was audited again unchanged is not due to it.
-    const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, quantitiesMoved(rows))
+    const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, moved)
     const unbalanced = isSame ? { receipts: [] } : unbalancedPlans(bill, seesCosts(call.member))
     // One consent answers all of them, so they have to come together.
     refuseDoubts([...doubts, unbalanced.doubt], consent)

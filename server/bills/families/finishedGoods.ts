@@ -66,18 +66,22 @@ function doubtAboutCosts(
   return doubts.length ? `${doubts.join('；')}。请核对领料数量、已入库数量和生产模板${remedy}。` : undefined
 }
 
+/** The last product of a receipt takes what is left of the materials, so that is the one that is usually worth most. */
+function cheapestFirst(receipt: string, products: ProductionLine[]): ProductionLine[] {
+  if (products.length < 2) return products
+  const valueOf = productValues(receipt)
+  const usual = new Map(products.map((line) => [line, valueOf(line).usual]))
+  return [...products].sort((one, other) => usual.get(one)! - usual.get(other)!)
+}
+
 /** Products without a typed cost are worth the materials that went into them. */
 function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
   const { id, lines, hasOldMaterials } = bill
   const products = lines.filter(movesStock)
   const [typed, unpriced] = [products.filter((line) => !isUnpriced(line)), products.filter(isUnpriced)]
   const valueOf = productValues(id)
-  // The last one takes what is left of the materials, so that is the one of which most is made.
-  const usualOf = productValues(id)
-  const usual = new Map(unpriced.length > 1 ? unpriced.map((line) => [line.id, usualOf(line).usual]) : [])
-  const inOrder = [...unpriced].sort((one, other) => (usual.get(one.id) ?? 0) - (usual.get(other.id) ?? 0))
   const valued = new Map(
-    [...typed, ...inOrder].map((line) => [
+    [...typed, ...cheapestFirst(id, unpriced)].map((line) => [
       line.id,
       valueOf(line, isUnpriced(line) ? undefined : toUnits(typedValue(line))),
     ]),
