@@ -72,6 +72,26 @@ test(
     await phone.open(`${folder}/productionPlan/productionPlan`)
     await bill.choose('更多', '上一单')
     await phone.page.getByText('已领料 3.00 · 已完工 2.00 · 未完工 1.00').waitFor()
+
+    // Materials that come back after the last product lower the cost of all.
+    await phone.open(`${folder}/finishedProductWarehousing/finishedProductWarehousing`)
+    await callIn(phone, '生产计划单', plan)
+    await bill.press('保存')
+    await bill.press('审核')
+    await phone.page.getByText('各次入库成本相差很大').waitFor()
+    await bill.press('重新计算成本')
+    await phone.page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
+    await returnMaterial()
+    await bill.press('确定')
+    await bill.press('编辑')
+    await bill.enter('数量', '4')
+    await bill.press('保存')
+    await phone.showsMessage('商品编辑成功')
+    await bill.press('保存')
+    await bill.press('审核')
+    await phone.page.getByText('的成品成本与领用的材料不符').waitFor()
+    await bill.press('成本保持不变')
+    await phone.page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
   },
 )
 

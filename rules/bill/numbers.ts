@@ -100,4 +100,5 @@ export const refusalCodes = {
   adjustmentChanged: 732,
   doubtfulCount: 733,
   doubt: 734,
+  outdatedCosts: 735,
 }

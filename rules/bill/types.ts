@@ -226,4 +226,7 @@ export interface Consent {
   compulsoryCredit?: boolean
   negativeInventory?: boolean
   allowZeroCost?: boolean
+  /** The user has products computed anew that cost something else than what was picked for them, or leaves them as they are. */
+  recomputesCosts?: boolean
+  keepsCosts?: boolean
 }

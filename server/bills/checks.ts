@@ -114,10 +114,15 @@ export function refuseUnseenZeroCost({ lines }: { lines: BillLine[] }, { call }:
   if (names) throw new Refusal(`${names}还没有成本价，请由有查看成本价权限的人填写单价后审核`)
 }
 
-/** Asks about all doubts of a command in one question, since there is one answer. */
-export function refuseDoubts(doubts: (string | undefined)[], { compulsory }: Consent): void {
-  const question = doubts.filter(Boolean).join('\n')
-  if (question && !compulsory) throw new Refusal(question, refusalCodes.doubt)
+/**
+ * Asks about all doubts of a command in one question, since there is one answer. `aboutCosts` asks whether to compute products
+ * anew. A refusal undoes what was done already.
+ */
+export function refuseDoubts(doubts: (string | undefined)[], consent: Consent, aboutCosts?: string): void {
+  const asksAboutCosts = aboutCosts && !consent.recomputesCosts && !consent.keepsCosts
+  const open = [...(consent.compulsory ? [] : doubts), asksAboutCosts && aboutCosts]
+  const question = open.filter(Boolean).join('\n')
+  if (question) throw new Refusal(question, asksAboutCosts ? refusalCodes.outdatedCosts : refusalCodes.doubt)
 }
 
 /** Materials that come back after the last products no longer lower the cost of these. */
@@ -137,6 +142,10 @@ export const doubtAboutResold = (products: string[]): string | undefined =>
   products.length
     ? `${goodsNames(products)}是采购的商品，没有为它领料，入库后库存会重复增加。如果不是自己生产的，请先从明细中删除。`
     : undefined
+
+/** All products of a plan are in, and materials were picked for the others. */
+export const doubtAboutUnpicked = (products: string[]): string | undefined =>
+  products.length ? `${goodsNames(products)}没有领料，将按以往的成本入库。请核对领料单。` : undefined
 
 /** Who may not see costs cannot type them either. */
 const typedBy = (seesCosts: boolean) => (seesCosts ? '请先' : '请由可查看成本的人员')

@@ -4,7 +4,7 @@ import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
 import { commandCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
-import { currentBook, seesCosts } from '../access/books'
+import { currentBook } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
 import { cellsOf } from '../ledger/cells'
@@ -19,13 +19,8 @@ import { billFor } from './access'
 import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import {
   checkLinks,
-  calledLinesOf,
-  costsOfProducts,
   doubtAboutFollowers,
-  doubtAboutProducts,
-  outdatedProducts,
-  outdateProducts,
-  recomputeWaiting,
+  doubtAboutMade,
   doubtAboutReturned,
   doubtAboutUncalledPlans,
   doubtAboutSources,
@@ -45,7 +40,7 @@ import {
 } from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
 import { withPresentSerials } from './moves'
-import { unbalancedPlans } from './planBalance'
+import { balancePlans, differencesFor, repeatCosts, standingCosts, takeBackCosts } from './planBalance'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
 import { closingStateOf, replaceLines } from './saving'
@@ -93,7 +88,9 @@ function takeBack(bill: StoredBill, context: CommandContext, withdraw: (posting:
   const posting = postingOf(bill.id)
   checkTakingBack(posting, reversalOptionsOf(context.consent))
   const updateAffected = affectedBillsUpdater(posting, context)
+  const changed = standingCosts(bill)
   withdraw(posting, context.time)
+  takeBackCosts(changed)
   updateAffected()
 }
 
@@ -107,27 +104,24 @@ function postingOfBill(bill: StoredBill): Posting {
 }
 
 /** Completes the lines of a bill for its audit. Returns a doubt about their costs, too. */
-function completeForAudit(stored: StoredBill, { call, consent }: CommandContext): { bill: StoredBill; doubt?: string } {
+function completeForAudit(
+  stored: StoredBill,
+  { call, consent }: CommandContext,
+): { bill: StoredBill; doubt?: string; isUnusual?: boolean } {
   const lines = stored.lines.map(withPresentSerials)
   const bill = isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
   const audited = familyOf(bill.kind).completeAtAudit?.(bill, call)
   if (!audited || digestOf(audited) === bill.basis) return { bill }
-  recomputeWaiting(bill)
   audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
-  return { bill: replaceLines(bill, audited.lines), doubt: audited.doubt }
+  return { bill: replaceLines(bill, audited.lines), doubt: audited.doubt, isUnusual: audited.isUnusual }
 }
 
-/** Asks about what was made from a bill or has corrected the stock for it. `moved` is what the bill has moved. */
-function askBeforeCancelling(
-  bill: StoredBill,
-  moved: StoredBill['formerQuantities'],
-  { consent }: CommandContext,
-): void {
-  const outdated = outdatedProducts(bill, moved)
-  const followers = [doubtAboutFollowers(bill, moved), doubtAboutProducts(outdated)]
-  refuseDoubts([...followers, ...doubtsAboutCounted(bill, moved)], consent)
-  outdateProducts(outdated)
-}
+/** Questions about what was made from a bill or has corrected the stock for it. `moved` is what the bill has moved. */
+const doubtsAboutCancelling = (bill: StoredBill, moved: StoredBill['formerQuantities']) => [
+  doubtAboutFollowers(bill, moved),
+  moved && doubtAboutMade(bill),
+  ...doubtsAboutCounted(bill, moved),
+]
 
 export const audit: Command = {
   right: 'verify',
@@ -137,7 +131,7 @@ export const audit: Command = {
     const { call, consent, time } = context
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const family = familyOf(stored.kind)
-    const { bill, doubt } = completeForAudit(stored, context)
+    const { bill, doubt, isUnusual } = completeForAudit(stored, context)
     const [columns, rows] = [family.columns(bill), postingOfBill(bill)]
     const { moves = [], serials = [], entries = [], links = [] } = rows
     checkDate(bill, call)
@@ -145,17 +139,14 @@ export const audit: Command = {
     checkLinks(links, columns, bill)
     const moved = quantitiesMoved(rows)
     const change = [bill, bill.formerQuantities, moved] as const
-    const outdated = outdatedProducts(...change)
     const called = [
       doubtAboutReturned(bill),
       doubtAboutUncalledPlans(bill),
       doubtAboutSources(bill),
       doubtAboutFollowers(...change),
-      doubtAboutProducts(outdated),
       ...linesCalledSince(bill.kind, bill.lines, bill.id),
     ]
     const doubts = [doubt, doubtAboutNewGoods(bill, moves), ...called, ...doubtsAboutCounted(...change)]
-    outdateProducts(outdated)
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
@@ -166,19 +157,17 @@ export const audit: Command = {
     storeNamedSerials(id, serials)
     const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
-    // What was there before a bill was audited again unchanged is not due to it.
     const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, moved)
-    const unbalanced = isSame ? { receipts: [] } : unbalancedPlans(bill, seesCosts(call.member))
+    const repeated = isSame ? repeatCosts(bill) : []
+    const { changes, question } = balancePlans(bill, call, consent, isUnusual)
+    const changedCosts = [...repeated, ...changes]
     // One consent answers all of them, so they have to come together.
-    refuseDoubts([...doubts, unbalanced.doubt], consent)
-    outdateProducts(unbalanced.receipts)
+    refuseDoubts(doubts, consent, question)
     return {
       status: audited,
       auditName: nameOfUser(call),
       auditTime: time,
-      hasOldMaterials: unbalanced.receipts.includes(id) || undefined,
-      formerCalls: undefined,
-      formerCosts: undefined,
+      changedCosts: changedCosts.length ? changedCosts : undefined,
       sources: presentSources(bill),
       lines: bill.lines,
     }
@@ -192,7 +181,11 @@ export const voidBill: Command = {
   allows: (bill) => bill.status === saved || (bill.status === audited && bill.execution === terminated),
   run(bill, context) {
     if (bill.status === audited) takeBack(bill, context, erase)
-    else askBeforeCancelling(bill, bill.formerQuantities, context)
+    else {
+      const doubts = doubtsAboutCancelling(bill, bill.formerQuantities)
+      const balanced = bill.formerQuantities && balancePlans(bill, context.call, context.consent)
+      refuseDoubts(doubts, context.consent, balanced?.question)
+    }
     releaseReservation(bill.id)
     return { status: voided }
   },
@@ -207,6 +200,7 @@ export const unaudit: Command = {
     const posting = postingOf(bill.id)
     const endedOrders = sourceBillsOf(posting).filter((id) => bills.head(id)!.execution === terminated)
     const oldRules = hasOldRules(posting)
+    const formerDifferences = differencesFor(bill)
     takeBack(bill, context, erase)
     // A piece that was sold, returned and sold again can be reserved by the second sale, which was un-audited before.
     // It belongs to the first sale now, which has to be audited again first.
@@ -214,12 +208,11 @@ export const unaudit: Command = {
     reserve(bill.id, rows, { takesOver: !family.takesReserved?.(bill) })
     const formerQuantities = quantitiesMoved(rows)
     const audited = family.completeAtAudit?.(bill, context.call)
-    const basis = audited && !bill.hasOldMaterials ? digestOf(audited) : undefined
+    const basis = audited && digestOf(audited)
     const remembered = {
       endedOrders,
       formerQuantities,
-      formerCalls: calledLinesOf(bill),
-      formerCosts: costsOfProducts(bill),
+      formerDifferences,
       basis,
       hasOldRules: oldRules,
     }
@@ -233,8 +226,9 @@ export const redReverse: Command = {
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
     const booked = { moves: bookedMoves(bill.id), cells: cellsOf(postingOf(bill.id)) }
-    askBeforeCancelling(bill, quantitiesMoved(booked), context)
+    const doubts = doubtsAboutCancelling(bill, quantitiesMoved(booked))
     takeBack(bill, context, reverse)
+    refuseDoubts(doubts, context.consent, balancePlans(bill, context.call, context.consent).question)
     deleteMarksOfBill(bill.id)
     return { status: reversed }
   },

@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes, executedBy, executedKind } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
@@ -8,14 +7,12 @@ import { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { fromUnits, sumUnits, toUnits } from '../ledger/units'
-import { calledInQuantity, callsOf, type Link } from '../ledger/links'
+import { calledInQuantity, type Link } from '../ledger/links'
 import { goodsName } from './checks'
 import { quantitiesMoved, type Quantities } from './countDoubts'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
-import { differsFromOwed, mostWaste, takenBy } from './pickedMaterials'
 import { hasCalledPrice, sourceLine } from './prices'
-import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
 
 /** Links lines to the bills from which they were called in (调单), and tracks how far orders and plans are executed. */
@@ -268,274 +265,15 @@ function doubtAboutLossesAndLoans(bill: StoredBill, former?: Quantities, present
   return numbers ? `${what}，${fault}，请核对。` : undefined
 }
 
-const receiptsOf = ({ sourceBill, sourceLine }: Pick<Link, 'sourceBill' | 'sourceLine'>) =>
-  callsOf(sourceBill, sourceLine, billTypes.finishedGoods)
-
-/** How many pieces of a line of a plan have not been received yet. */
-const openPieces = (planned: Link) =>
-  lineRowWithId(planned.sourceLine)!.number - sumUnits(receiptsOf(planned), (one) => one.number)
-
-const isReceived = (planned: Link) => openPieces(planned) <= 0
-
-/** The lines of plans for which the materials of a picking were taken. */
-const plannedWith = ({ lines }: StoredBill) => linksOf(lines as BillLine[], billTypes.plan)
-
-/** All receipts of the plans to which these lines belong. */
-const receiptsOfPlans = (planned: Link[]) =>
-  [...new Set(planned.map(({ sourceBill }) => sourceBill))].flatMap((sourceBill) =>
-    lineRowsOf(sourceBill).flatMap(({ id }) => receiptsOf({ sourceBill, sourceLine: id })),
+/** The question before a picking is cancelled whose products have come in. */
+export function doubtAboutMade({ kind, lines }: StoredBill): string | undefined {
+  if (kind !== billTypes.picking) return undefined
+  const planned = linksOf(lines as BillLine[], billTypes.plan).map(({ sourceLine }) => ({ id: sourceLine }))
+  const made = executingLines({ kind: billTypes.plan, lines: planned }).filter(
+    ({ status }) => status === billStatus.audited,
   )
-
-/** The part of a picked material that has come back with a return. */
-const partReturned = ({ sourceBill, sourceLine, number }: Link) =>
-  (calledInQuantity(sourceBill, sourceLine, billTypes.materialReturn) + number) / lineRowWithId(sourceLine)!.number
-
-/**
- * Whether so much comes back of what was picked for a product without a template that the received pieces have cost too
- * much. The later ones cannot make up for more than they need, nor for most of it, as after ten times too much was picked.
- * But what comes back just for the open pieces is picked again when these are made.
- */
-function isMoreThanRest(returned: number, planned: Link, picking: string): boolean {
-  const { sourceBill, sourceLine, number } = planned
-  // Those that came in before the picking were made of other materials, unless these had been forgotten.
-  const isMadeOf = (one: { bill: string; line: string }) => Number(one.bill) > Number(picking) || owedPieces(one) > 0
-  if (!receiptsOf(planned).some(isMadeOf)) return false
-  const named = sumUnits(callsOf(sourceBill, sourceLine, billTypes.picking), (one) => one.number)
-  const received = sumUnits(receiptsOf(planned), (one) => one.number)
-  const notMade = Math.min(1, Math.max(0, named - received) / number)
-  return returned > openPieces(planned) / number + 0.05 || (returned > 0.4 && Math.abs(returned - notMade) > 0.1)
-}
-
-/**
- * The lines of plans whose products were made of materials that come back, if the last of those that need them are received.
- * Products without a template can need all of them.
- */
-function madeOfReturned({ lines }: StoredBill): Link[] {
-  const plannedIn = memoize((id: string) => {
-    const picking = bills.get<ProductionBill>(id)!
-    const materialsOf = new Map(picking.lines.map(({ id, needs = [] }) => [id, needs.map(([material]) => material)]))
-    return plannedWith(picking).map((one) => ({
-      ...one,
-      materials: materialsOf.get(one.line)!,
-      isOpen: !isReceived(one),
-    }))
-  })
-  return (lines as BillLine[]).flatMap((line) => {
-    const [called] = linksOf([line], billTypes.picking)
-    if (!called?.sourceBill) return []
-    const planned = plannedIn(called.sourceBill)
-    const isNamed = planned.some(({ materials }) => materials.includes(line.goodsId))
-    const made = planned.filter(({ materials }) => !isNamed || !materials.length || materials.includes(line.goodsId))
-    const returned = partReturned(called)
-    return made.filter((one) => {
-      const isUnknown = !one.materials.length
-      // Products without a template have taken what the others do not need.
-      const makesUp = made.some(
-        ({ sourceBill, isOpen, materials }) =>
-          isOpen && sourceBill === one.sourceBill && !(isUnknown && materials.length),
-      )
-      // If all have one, they have taken what none of these names, too, such as a whole bag of a substitute.
-      const hasTaken = isUnknown || (!isNamed && made.every(({ materials }) => materials.length))
-      return !makesUp || (hasTaken && isMoreThanRest(returned, one, called.sourceBill))
-    })
-  })
-}
-
-/** The receipts of products that lacked what a return had brought, which is corrected now. */
-const receivedSinceReturn = (bill: StoredBill) =>
-  linksOf(isMaterialReturn(bill) ? (bill.lines as BillLine[]) : [], billTypes.picking)
-    .flatMap(({ sourceBill }) => plannedWith(bills.get(sourceBill)!))
-    .flatMap(receiptsOf)
-    .filter((one) => Number(one.bill) > Number(bill.id))
-
-const owedPieces = ({ bill, line }: { bill: string; line: string }) => takenBy(bill, line)?.owedPieces ?? 0
-
-/**
- * Whether products came in without a material that a picking now brings for them, too, such as paint that was noted a day
- * later: it has more than the open pieces need or, without a template, names more than these.
- */
-function isForgotten(bill: StoredBill, planned: Link): boolean {
-  const pickings = callsOf(planned.sourceBill, planned.sourceLine, billTypes.picking).filter(
-    (one) => one.bill !== bill.id,
-  )
-  const former = pickings.flatMap((one) => bills.get<ProductionBill>(one.bill)!.lines)
-  if (!former.length || !receiptsOf(planned).length) return false
-  const lines = bill.lines as ProductionLine[]
-  const materials = lines.filter(({ side }) => side === 'out')
-  const isNew = ({ goodsId }: ProductionLine) => former.every((one) => one.goodsId !== goodsId)
-  const needsOf = ({ line }: Link) => new Map(lines.find(({ id }) => id === line)!.needs)
-  const needs = needsOf(planned)
-  if (!needs.size) return materials.every(isNew) && planned.number > openPieces(planned)
-  const needOfOpen = (material: string) =>
-    sumUnits(plannedWith(bill), (one) => {
-      return ((needsOf(one).get(material) ?? 0) * Math.max(0, openPieces(one))) / one.number
-    })
-  return materials.some(
-    (line) => isNew(line) && needs.has(line.goodsId) && basicUnits(line) > mostWaste * needOfOpen(line.goodsId),
-  )
-}
-
-/** The lines of plans whose products had come in when a picking took more materials for them, such as forgotten hinges. */
-const madeBefore = (bill: StoredBill) =>
-  plannedWith(bill).filter(
-    (planned) => !receiptsOf(planned).some(owedPieces) && (isReceived(planned) || isForgotten(bill, planned)),
-  )
-
-/** Products that came in before their picking, when nothing told what they cost. */
-const hasNoCost = ({ bill, line, value }: { bill: string; line: string; value: number }) =>
-  !value && !takenBy(bill, line)!.owed.length
-
-/**
- * Whether a picking is for pieces that came in before it: it names more than are still open, which may never be made, or those
- * have no cost yet.
- */
-const isForReceived = (planned: Link) => {
-  const owing = receiptsOf(planned).filter(owedPieces)
-  return isReceived(planned) || (planned.number > openPieces(planned) && owing.length > 0) || owing.some(hasNoCost)
-}
-
-/**
- * Whether a picking takes more materials, or others, than its products owe that came in before it. If it is for pieces that
- * are still open, the last ones take what is left.
- */
-function takesOthersThanOwed(bill: StoredBill): boolean {
-  const planned = plannedWith(bill)
-  const receipts = planned.flatMap(receiptsOf).filter(owedPieces)
-  // Others that were entered after the receipts have brought a part of it already.
-  const pickings = planned.flatMap((one) => callsOf(one.sourceBill, one.sourceLine, billTypes.picking))
-  const isLater = (id: string) => id !== bill.id && receipts.some((one) => Number(one.bill) < Number(id))
-  const earlier = [...new Set(pickings.map((one) => one.bill))].filter(isLater)
-  const together = [bill, ...earlier.map((id) => bills.get(id)!)]
-  const lines = together.flatMap((one) => one.lines as ProductionLine[])
-  // These can have been for other products, too.
-  const products = new Map(together.flatMap(plannedWith).map((one) => [one.sourceLine, one]))
-  const owing = [...products.values()].flatMap(receiptsOf).filter(owedPieces)
-  const owed = owing.flatMap((one) => takenBy(one.bill, one.line)?.owed ?? [])
-  const isForAll = planned.every((one) => one.number >= sumUnits(receiptsOf(one), owedPieces))
-  return planned.every(isForReceived) && differsFromOwed(lines, owed, isForAll)
-}
-
-const isMaterialReturn = ({ kind }: Pick<StoredBill, 'kind'>) => kind === billTypes.materialReturn
-
-/** What a picking or a return of materials called in before it was un-audited, so that its correction finds the products. */
-export const calledLinesOf = ({ kind, lines }: StoredBill): ProductionLine[] | undefined =>
-  kind === billTypes.picking || kind === billTypes.materialReturn
-    ? (lines as ProductionLine[]).filter(({ callDocumentId }) => callDocumentId)
-    : undefined
-
-/** The finished goods receipts that were made of materials which a bill now brings, takes back or counts anew. */
-function productsMadeOf(bill: StoredBill, former: Quantities, present: Quantities): string[] {
-  if (isDeepStrictEqual(former, present)) return []
-  const hasOthers = !isMaterialReturn(bill) && Object.keys(present).length > 0 && takesOthersThanOwed(bill)
-  const made = isMaterialReturn(bill)
-    ? madeOfReturned
-    : hasOthers || Object.keys(former).length
-      ? plannedWith
-      : madeBefore
-  const hasTaken = (one: ReturnType<typeof receiptsOf>[number]) =>
-    owedPieces(one) < one.number || takenBy(one.bill, one.line)!.materials.length > 0
-  const receipts = [
-    ...made(bill).flatMap(receiptsOf),
-    ...(Object.keys(former).length ? receivedSinceReturn(bill) : []),
-  ].filter((one) => hasOthers || hasTaken(one))
-  // Products without a template that came in since can have left a part of their materials to these.
-  const first = Math.min(...receipts.filter(owedPieces).map((one) => Number(one.bill)))
-  const others = receiptsOfPlans(isMaterialReturn(bill) ? [] : plannedWith(bill)).filter(
-    (one) => Number(one.bill) > first && !owedPieces(one) && !takenBy(one.bill, one.line)?.materials.length,
-  )
-  return [...receipts, ...others].map((one) => one.bill)
-}
-
-/** The receipts of products for which the goods of this receipt were picked since, such as cabinets and their doors. */
-function productsMadeOfProducts(receipt: StoredBill) {
-  const { id, lines } = receipt
-  // They can be picked before the last of them come in.
-  const first = Math.min(
-    Number(id),
-    ...plannedWith(receipt)
-      .flatMap(receiptsOf)
-      .map((one) => Number(one.bill)),
-  )
-  const pickings = sql(
-    `SELECT DISTINCT CAST(bill AS TEXT) AS bill FROM movement INDEXED BY movement_kind
-     WHERE goods IN (SELECT value FROM json_each(?)) AND live = 1 AND kind = ${billTypes.picking} AND bill > ?`,
-  ).all(JSON.stringify((lines as BillLine[]).map(({ goodsId }) => goodsId)), first) as { bill: string }[]
-  return pickings.flatMap(({ bill }) => plannedWith(bills.get(bill)!)).flatMap(receiptsOf)
-}
-
-/** What the products cost for which a bill moves materials, by the lines of their receipts. */
-export function costsOfProducts(bill: StoredBill): Record<string, number> | undefined {
-  const pickings = isMaterialReturn(bill)
-    ? linksOf(bill.lines as BillLine[], billTypes.picking).flatMap(({ sourceBill }) => bills.get(sourceBill) ?? [])
-    : [bill]
-  const receipts =
-    bill.kind === billTypes.finishedGoods
-      ? productsMadeOfProducts(bill)
-      : calledLinesOf(bill) && pickings.flatMap(plannedWith).flatMap(receiptsOf)
-  return receipts && Object.fromEntries(receipts.map((one) => [`${one.bill}/${one.line}`, one.value]))
-}
-
-/** The receipts that were audited while a bill with materials for them was un-audited, and so without these. */
-function madeMeanwhile(bill: StoredBill): string[] {
-  const { formerCosts } = bill
-  const costs = (formerCosts && costsOfProducts(bill)) ?? {}
-  return Object.keys(costs)
-    .filter((line) => costs[line] !== formerCosts![line])
-    .map((line) => line.split('/')[0])
-}
-
-/**
- * The finished goods receipts whose cost lacks the materials of a new picking, or includes those of one that counts with
- * other quantities than before, or no longer: products of 7 kg of which 0.7 kg were entered at first. Likewise if materials
- * come back after the last of the products for which they were picked. What comes back earlier makes the later ones cheaper.
- * A receipt that is audited again for such a reason names those of the products that were made of its goods.
- */
-export function outdatedProducts(bill: StoredBill, former: Quantities = {}, present: Quantities = {}): string[] {
-  const meanwhile = Object.keys(present).length ? madeMeanwhile(bill) : []
-  const outdated = [...productsOutdatedBy(bill, former, present), ...meanwhile]
-  // Those that a former question has named still wait for their new cost. Otherwise the others could not take what they leave.
-  const planned = bill.kind === billTypes.finishedGoods ? [] : outdated.flatMap((id) => plannedWith(bills.get(id)!))
-  const waiting = receiptsOfPlans(planned).filter((one) => bills.head<ProductionBill>(one.bill)!.hasOldMaterials)
-  return [...new Set([...waiting.map((one) => one.bill), ...outdated])]
-}
-
-function productsOutdatedBy(bill: StoredBill, former: Quantities, present: Quantities): string[] {
-  if (bill.kind === billTypes.finishedGoods && bill.hasOldMaterials && Object.keys(present).length)
-    return productsMadeOfProducts(bill).map((one) => one.bill)
-  const called = calledLinesOf(bill)
-  if (!called) return []
-  const { formerCalls = called } = bill
-  const piecesIn = (lines: ProductionLine[]) => lines.filter(({ side }) => side === 'none').map(basicUnits)
-  // Without a template, the number of pieces tells how much each of them has taken, also those that were not picked for.
-  if (!isDeepStrictEqual(piecesIn(formerCalls), piecesIn(called)))
-    return plannedWith({ ...bill, lines: [...formerCalls, ...called] })
-      .flatMap(receiptsOf)
-      .map((one) => one.bill)
-  const sourcesIn = (lines: ProductionLine[]) => new Set(lines.map(({ callDocumentId }) => callDocumentId))
-  if (isDeepStrictEqual(sourcesIn(formerCalls), sourcesIn(called))) return productsMadeOf(bill, former, present)
-  // A bill that has called in the wrong plan or picking is corrected for the products of both.
-  return [...productsMadeOf({ ...bill, lines: formerCalls }, former, {}), ...productsMadeOf(bill, {}, present)]
-}
-
-export function doubtAboutProducts(receipts: string[]): string | undefined {
-  const numbers = receipts.map((id) => bills.head(id)!.orderNumber)
-  return numbers.length
-    ? `成品入库单${numbers.join('、')}的成本不会随本单更改。如果本单的材料用于其成品，将其反审核后重新审核，即重新计算成本。`
-    : undefined
-}
-
-/** Lets products be computed anew when their receipts are audited again. */
-export const outdateProducts = (receipts: string[]): void =>
-  receipts.forEach((id) => bills.change(id, { hasOldMaterials: true }))
-
-/**
- * Other receipts of the same plans that are un-audited, too, are computed anew, since this one may take other materials than
- * before. Else those that keep their value would leave a difference in production.
- */
-export function recomputeWaiting(receipt: StoredBill): void {
-  for (const id of new Set(plannedWith(receipt).map(({ sourceBill }) => sourceBill)))
-    for (const { bill, status } of id ? executingLines(bills.get(id)!) : [])
-      if (status === billStatus.saved && bill !== receipt.id) bills.change(bill, { basis: undefined })
+  const numbers = [...new Set(made.map(({ orderNumber }) => orderNumber))].join('、')
+  return numbers ? `成品入库单${numbers}的成品已入库。如果本单的材料已用于生产，请重新录入领料单。` : undefined
 }
 
 /**

@@ -34,6 +34,8 @@ export interface AuditedLines<Lines = AnyBill['lines']> {
   withoutCost: string[]
   /** What the audit asks first, since a computed cost may not be what the user expects. */
   doubt?: string
+  /** Whether it asks since a computed cost differs much from the usual one. */
+  isUnusual?: boolean
 }
 
 export interface Family<B extends AnyBill = AnyBill> {

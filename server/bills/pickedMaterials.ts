@@ -1,6 +1,6 @@
 import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
-import { linksTo } from '../ledger/links'
+import { callsOf, linksTo } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
 import { bookedMoves } from '../ledger/postings'
 import { stockOf } from '../ledger/stock'
@@ -9,14 +9,11 @@ import { goods } from '../records/goods'
 import { costsToMake, recipeOf, scaleOf, templates, type Template } from '../records/productionTemplates'
 import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
-import type { ProductionBill, ProductionLine, Taken } from './productionLines'
+import type { ProductionBill, ProductionLine } from './productionLines'
 import { quantityOnOrder } from './replenishment'
 import { bills, lineRowWithId } from './store'
 
 /** Which materials a picking took for each of its products, and for how many pieces. */
-
-/** What a line of a finished goods receipt has taken. */
-export const takenBy = (receipt: string, line: string) => bills.line<ProductionLine>(receipt, line)?.taken
 
 export const isService = (id: string) => goods.get(id)?.goodsNatureId === nature.service
 
@@ -38,8 +35,7 @@ function isResold(line: ProductionLine): boolean {
   const { goodsId: goods } = line
   const made = findLastLine({ goods, kind: billTypes.finishedGoods })
   // Somebody may have received resold goods with the products of their plan. Then they have taken no materials.
-  const taken = made && takenBy(made.bill, made.id)
-  const wasMade = made && !(taken?.owedPieces && !taken.materials.length)
+  const wasMade = made && !bills.line<ProductionLine>(made.bill, made.id)!.isResold
   if (templateNeeds(line).size || wasMade) return false
   const ordered = quantityOnOrder(goods)
   const wasBought = ordered > 0 || findLastLine({ goods, kind: billTypes.receipt })
@@ -194,39 +190,44 @@ export const hasKnownCost = (id: string) =>
 export const mostWaste = 1.05
 export const mostThrift = 0.8
 
-/**
- * Whether a picking takes more than `owed`, or other or dearer materials, but for a little waste. The value of products
- * without a template is owed as a whole, so a picking that is `forAll` of them can also take less.
- */
-export function differsFromOwed(lines: ProductionLine[], owed: Taken['owed'], forAll: boolean): boolean {
-  const materials = new Set(lines.filter(({ side }) => side === 'out').map(({ goodsId }) => goodsId))
-  const worthOf = (material: string) => pickedOf(lines, material) * (knownCostOf(material) ?? 0)
-  const more = sumUnits([...materials], (material) => {
-    const ofMaterial = sumUnits(owed, ([id, , value]) => (id === material ? value : 0))
-    return Math.max(0, worthOf(material) - ofMaterial)
-  })
-  const ofUnknown = sumUnits(owed, ([id, , value]) => (id ? 0 : Math.max(0, value)))
-  const all = sumUnits(owed, ([, , value]) => value)
-  const isLess = forAll && ofUnknown > 0 && sumUnits([...materials], worthOf) < (2 - mostWaste) * all
-  return isLess || more - ofUnknown > (mostWaste - 1) * all
+/** The pickings for the same products of a plan. */
+function pickingsForSame(id: string): string[] {
+  const productsIn = (bill: string) =>
+    bills
+      .get<ProductionBill>(bill)!
+      .lines.flatMap(({ side, callDocumentId }) => (side === 'none' && callDocumentId) || [])
+      .sort()
+      .join()
+  const products = productsIn(id)
+  const [first] = products.split(',')
+  const planned = first ? lineRowWithId(first) : undefined
+  if (!planned) return [id]
+  const calls = callsOf(planned.bill, planned.id, billTypes.picking).map(({ bill }) => bill)
+  return [...new Set([id, ...calls])].filter((one) => one === id || productsIn(one) === products)
 }
 
-/** The materials of pickings. `needs` is empty if their products share all of them. */
-function materialsOf(pickings: string[], needs: Map<string, number>[]): Material[] {
+/**
+ * The materials of pickings. `needs` is empty if their products share all of them. `areReturnsShared`: the rests of several
+ * pickings can have come back against one of them.
+ */
+function materialsOf(pickings: string[], needs: Map<string, number>[], areReturnsShared = false): Material[] {
   const taken = pickings.flatMap(bookedMoves)
-  const returns = pickings.flatMap((id) => linksTo(id, billTypes.materialReturn))
+  const others = (areReturnsShared ? pickingsForSame(pickings[0]) : []).filter((id) => !pickings.includes(id))
+  const all = [...taken, ...others.flatMap(bookedMoves)]
+  const returns = [...pickings, ...others].flatMap((id) => linksTo(id, billTypes.materialReturn))
+  const pickedIn = (moves: typeof taken) => 0 - sumUnits(moves, (move) => move.number)
   return [...new Set(taken.map((move) => move.goods))].map((material) => {
-    const lines = taken.filter((move) => move.goods === material)
-    const back = returns.filter(({ sourceLine }) => lines.some(({ line }) => line === sourceLine))
-    const picked = 0 - sumUnits(lines, (move) => move.number)
-    const number = picked - sumUnits(back, (one) => one.number)
+    const [lines, allLines] = [taken, all].map((moves) => moves.filter((move) => move.goods === material))
+    const back = returns.filter(({ sourceLine }) => allLines.some(({ line }) => line === sourceLine))
+    const share = pickedIn(lines) / pickedIn(allLines)
+    const number = pickedIn(lines) - share * sumUnits(back, (one) => one.number)
     const needed = sumUnits(needs, (one) => one.get(material) ?? 0)
     return {
       goods: material,
       number,
-      value: 0 - sumUnits(lines, (move) => move.value) - sumUnits(back, (one) => one.value),
+      value: 0 - sumUnits(lines, (move) => move.value) - share * sumUnits(back, (one) => one.value),
       needed,
-      part: number / (needed || picked),
+      part: number / (needed || pickedIn(lines)),
     }
   })
 }
@@ -521,7 +522,7 @@ export function pickedWith(
   // whole pieces of the others are for these, unless it is a single one, which fits any number. But if the plan was picked
   // before, that replaces a spoiled one.
   const areKnown = needs.every(({ size }) => size)
-  const byNeed = materialsOf(pickings, needs)
+  const byNeed = materialsOf(pickings, needs, !areKnown)
   const divided = areKnown ? byNeed : byNeed.flatMap(withoutRest)
   const isForOthers = () =>
     byNeed.every(({ part }) => part >= mostThrift) ||
@@ -532,7 +533,7 @@ export function pickedWith(
         byNeed.filter(({ part }) => part > 0),
       ))
   const shareAll = !areKnown && divided.every(({ needed }) => needed) && !isForOthers()
-  const materials = shareAll ? materialsOf(pickings, []) : divided
+  const materials = shareAll ? materialsOf(pickings, [], true) : divided
   const takesOthers = needs.map(({ size }) => areKnown || shareAll || !size)
   const known = materials.filter(({ needed }) => needed)
   const others = materials.filter(({ needed }) => !needed)

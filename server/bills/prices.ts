@@ -143,6 +143,13 @@ export function hasCalledPrice(line: BillLine): boolean {
   return Boolean(source) && hasPrice(line, priceInUnit(source!.salePrice, source!.unitScale, line.unitScale))
 }
 
+/** The amount of a quantity at a price per unit of the line. */
+export function amountAt(price: number, { number, goodsName }: Pick<BillLine, 'number' | 'goodsName'>): number {
+  const amount = round(accMul(price, number), 2)
+  if (Math.abs(amount) > largestFigure) throw new Refusal(`${goodsName}的金额过大！`)
+  return amount
+}
+
 /**
  * Whether the user has not typed the price: it is 0, or the page took it from the called-in line or the retail price.
  */

@@ -254,7 +254,7 @@ test('a cost that nobody has typed is computed again where a page takes it over 
       .ask(`POST ${receipts}/add`, received(line(table, 1, price, more)))
       .then((reply) => reply.productReceiveOrderPage)
   const costAtAudit = async ({ id }: { id: string }) => {
-    await command(receipts, id, commandCodes.audit, { compulsory: 1 })
+    await command(receipts, id, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
     return (await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage.orderAllPrice
   }
 
@@ -298,7 +298,7 @@ test('what is typed on a receipt is the cost, without the discount and the tax o
   const called = { ...terms, ...calling(plan.hmxProductionPlanInfoList[0], 37) }
   expect(await valueOfTables(2, 260, { ...called, discountUnitPrice: 234, taxUnitPrice: 264.42 })).toBe(520)
   const uncalled = { discountRate: 90, discountUnitPrice: 234, taxUnitPrice: 234 }
-  expect(await valueOfTables(2, 260, uncalled, { compulsory: 1 })).toBe(468)
+  expect(await valueOfTables(2, 260, uncalled, { compulsory: 1, recomputesCosts: 1 })).toBe(468)
 })
 
 test('the delivery of tables, a service of their plan, takes none of their materials', async () => {
@@ -324,7 +324,7 @@ test('a template that was saved while spare parts were taken from a table tells 
   await addTemplate(table, { [wood]: 2 })
   await addTemplate(table, { [wood]: 5 }, { templateName: '桌子拆装模板', isAssembled: true })
   await expect(valueOfTables(2, 0)).rejects.toThrow('桌子的成本为40.00，通常约120.00')
-  expect(await valueOfTables(2, 0, {}, { compulsory: 1 })).toBe(80)
+  expect(await valueOfTables(2, 0, {}, { compulsory: 1, recomputesCosts: 1 })).toBe(80)
 })
 
 test('a template that was saved while a table was put together tells the cost of tables, also edited or copied', async () => {
@@ -334,10 +334,10 @@ test('a template that was saved while a table was put together tells the cost of
   expect(await valueOfTables(2, 0)).toBe(84)
   const seen = await shop.ask(`GET ${templates}/queryById`, { id })
   await shop.ask(`PUT ${templates}/edit`, { ...seen, hmxProductionMaterialList: [{ goodsId: wood, count: 3 }] })
-  expect(await valueOfTables(2, 0, {}, { compulsory: 1 })).toBe(120)
+  expect(await valueOfTables(2, 0, {}, { compulsory: 1, recomputesCosts: 1 })).toBe(120)
   const copy = { ...seen, id: '', copiedId: id, hmxProductionMaterialList: [{ goodsId: wood, count: 4 }] }
   await shop.ask(`POST ${templates}/add`, copy)
-  expect(await valueOfTables(2, 0, {}, { compulsory: 1 })).toBe(160)
+  expect(await valueOfTables(2, 0, {}, { compulsory: 1, recomputesCosts: 1 })).toBe(160)
 })
 
 test('lines of one receipt share what was picked, and a typed cost comes first', async () => {
@@ -418,7 +418,7 @@ test.for([
       [1, 2],
       [1, 0],
     ],
-    costs: [140, 20],
+    costs: [114.286, 28.57133333333333],
     left: 0,
   },
 ])(
@@ -438,7 +438,12 @@ test.for([
       )
     async function receive(numbers: number[]) {
       const { id } = (await shop.ask(`POST ${receipts}/add`, received(...linesOf(numbers)))).productReceiveOrderPage
-      await shop.ask(`GET ${receipts}/changeStatus`, { id, code: commandCodes.audit, compulsory: 1 })
+      await shop.ask(`GET ${receipts}/changeStatus`, {
+        id,
+        code: commandCodes.audit,
+        compulsory: 1,
+        recomputesCosts: 1,
+      })
     }
     for (const numbers of early) await receive(numbers)
     await audited(pickings, picked(...linesOf(named, { claimMaterialType: 1 }), line(wood, taken, 0)))
@@ -658,8 +663,8 @@ test.for([
       audited(receipts, received(part), 'productReceiveOrderPage', consent)
     for (const part of [line(chair, 4, 0, chairs), line(table, 5, 0, tables)]) await receive(part)
     const last = line(chair, 6, 0, chairs)
-    if (left) await expect(receive(last)).rejects.toThrow('成品已全部入库，但其成本高于领用的材料，相差350.00')
-    await receive(last, { compulsory: 1 })
+    if (left) await expect(receive(last)).rejects.toThrow('椅子没有领料')
+    await receive(last, { compulsory: 1, recomputesCosts: 1 })
     expect([...[table, chair].map((goods) => stockOf(goods, '2').costPrice), inProduction()]).toEqual([...costs, left])
   },
 )
@@ -834,7 +839,7 @@ test.each(['the template is changed', 'others are picked by a new template', 'ot
     const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
     const pick = (wooden: number, more = {}) => {
       const bill = picked(line(table, 12, 0, { claimMaterialType: 1, ...more }), line(wood, wooden, 0))
-      return audited(pickings, bill, undefined, { compulsory: 1 })
+      return audited(pickings, bill, undefined, { compulsory: 1, recomputesCosts: 1 })
     }
     if (change === 'others were picked by an old template')
       await pick(36, { templateId: await shop.ask(`POST ${templates}/add`, larger) })
@@ -891,7 +896,10 @@ test('a spoiled board is replaced for the tables, not for the bench without a te
   await audited(pickings, picked(...named(tables(), benches()), ...materials))
   await audited(receipts, received(tables(3)), 'productReceiveOrderPage')
   await audited(pickings, picked(...named(tables(2), benches()), line(wood, 4, 0)))
-  await audited(receipts, received(tables(2), benches()), 'productReceiveOrderPage', { compulsory: true })
+  await audited(receipts, received(tables(2), benches()), 'productReceiveOrderPage', {
+    compulsory: 1,
+    recomputesCosts: 1,
+  })
   expect([stockOf(table, '2').costPrice, stockOf(bench, '2').costPrice]).toEqual([98, 30])
 })
 
@@ -993,7 +1001,8 @@ test.for([
   await addTemplate(chair, { [wood]: 0.8, [screws]: 1 })
   const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2' }
   const planned = [table, chair].map((goods, index) => line(goods, [12, 20][index], 0))
-  const receive = (made: object) => audited(receipts, received(made), 'productReceiveOrderPage', { compulsory: 1 })
+  const receive = (made: object) =>
+    audited(receipts, received(made), 'productReceiveOrderPage', { compulsory: 1, recomputesCosts: 1 })
   const worth = (ids: string[]) =>
     ids.reduce((sum, id) => sum + bookedMoves(id).reduce((all, { value }) => all + fromUnits(value), 0), 0)
   for (const isTableFirst of [true, false]) {
@@ -1001,7 +1010,10 @@ test.for([
     const plan = await audited(plans, { productionPlanPage }, 'productionPlanOrderPage')
     const [ofTables, ofChairs] = plan.hmxProductionPlanInfoList.map((one: { id: string }) => calling(one, 37))
     const pick = (product: object, ...materials: object[]) =>
-      audited(pickings, picked({ ...product, claimMaterialType: 1 }, ...materials), undefined, { compulsory: 1 })
+      audited(pickings, picked({ ...product, claimMaterialType: 1 }, ...materials), undefined, {
+        compulsory: 1,
+        recomputesCosts: 1,
+      })
     const [ofTable, ofChair] = each.wood.map((number) => line(wood, number, 0))
     const picking = await pick(line(table, 12, 0, ofTables), ofTable)
     await pick(line(chair, 20, 0, ofChairs), ofChair, line(screws, 20, 0))
@@ -1020,12 +1032,12 @@ test.for([
       const { id } = await shop.ask(`POST ${returns}/add`, sent)
       // The chairs that may be open yet were not made of this wood.
       await expect(command(returns, id, commandCodes.audit)).rejects.toThrow('成品入库单')
-      await command(returns, id, commandCodes.audit, { compulsory: 1 })
+      await command(returns, id, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
     }
     if (isTableFirst) made[1] = await chairs()
     for (const id of made.flat())
       for (const code of [commandCodes.unaudit, commandCodes.audit])
-        await command(receipts, id, code, { compulsory: 1 })
+        await command(receipts, id, code, { compulsory: 1, recomputesCosts: 1 })
     expect([...made.map(worth), inProduction()]).toEqual([...each.costs, 0])
   }
 })
@@ -1035,12 +1047,15 @@ test('materials that come back after most of the tables came in lower the cost o
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const taken = await pickForTables(12, ofPlan)
   const receive = (number: number) =>
-    audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage', { compulsory: 1 })
+    audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage', {
+      compulsory: 1,
+      recomputesCosts: 1,
+    })
   await receive(8)
   // The tables were glued.
   await giveBack(taken, [0, 48])
   const { id } = await receive(4)
-  expect([fromUnits(bookedMoves(id)[0].value), inProduction()]).toEqual([12 * 20 - 8 * 22, 0])
+  expect([fromUnits(bookedMoves(id)[0].value), inProduction()]).toEqual([4 * 20, 0])
 })
 
 test('spare materials that come back before the last tables are received lower the cost of these', async () => {
@@ -1092,7 +1107,7 @@ test('a return asks about materials of an open plan whose picking it does not ca
   const product = line(table, 12, 0, { claimMaterialType: 1, ...ofPlan })
   const { orderNumber } = await audited(pickings, picked(product, line(wood, 12, 0)))
   await expect(giveBackByHand([wood, screws])).rejects.toThrow(`木板（${orderNumber}）已领用于未完工的生产计划`)
-  await giveBackByHand([wood], { compulsory: 1 })
+  await giveBackByHand([wood], { compulsory: 1, recomputesCosts: 1 })
 
   await audited(receipts, received(line(table, 12, 0, ofPlan)), 'productReceiveOrderPage')
   await giveBackByHand([wood])
@@ -1149,14 +1164,14 @@ test('spare materials that do not come back are a part of the last products', as
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   await pickForTables(24, ofPlan, 12)
   const { id } = (await shop.ask(`POST ${receipts}/add`, received(line(table, 12, 0, ofPlan)))).productReceiveOrderPage
-  await shop.ask(`GET ${receipts}/changeStatus`, { id, code: commandCodes.audit, compulsory: 1 })
+  await shop.ask(`GET ${receipts}/changeStatus`, { id, code: commandCodes.audit, compulsory: 1, recomputesCosts: 1 })
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([44, 0])
 })
 
 test.for([
   { sizes: [6, 6], back: 12, values: [132, 132] },
   { sizes: [5, 7], back: 12, values: [110, 154] },
-  { sizes: [5, 7], back: 0, values: [110, 418] },
+  { sizes: [5, 7], back: 0, values: [220, 308] },
 ])(
   'tables are made from the whole boxes that were picked for the first of them: %o',
   async ({ sizes, back, values }) => {
@@ -1174,7 +1189,7 @@ test.for([
     await shop.ask(`GET ${receipts}/changeStatus`, {
       id: last,
       code: commandCodes.audit,
-      ...(!back && { compulsory: 1 }),
+      ...(!back && { compulsory: 1, recomputesCosts: 1 }),
     })
     expect([first, last].map((id) => fromUnits(bookedMoves(id)[0].value))).toEqual(values)
     expect(inProduction()).toBe(0)
@@ -1189,15 +1204,15 @@ test('tables keep their cost if their receipts are un-audited together after the
   for (const number of [4, 3, 5]) {
     const saved = await shop.ask(`POST ${receipts}/add`, received(line(table, number, 0, ofPlan)))
     const { id } = saved.productReceiveOrderPage
-    await shop.ask(`GET ${receipts}/changeStatus`, { id, code: commandCodes.audit, compulsory: 1 })
+    await shop.ask(`GET ${receipts}/changeStatus`, { id, code: commandCodes.audit, compulsory: 1, recomputesCosts: 1 })
     ids.push(id)
   }
   const values = () => ids.map((id) => fromUnits(bookedMoves(id)[0].value))
-  expect(values()).toEqual([88, 66, 374])
+  expect(values()).toEqual([176, 132, 220])
   const corrected = ids.slice(0, 2)
   for (const code of [commandCodes.unaudit, commandCodes.audit])
     for (const id of corrected) await command(receipts, id, code)
-  expect(values()).toEqual([88, 66, 374])
+  expect(values()).toEqual([176, 132, 220])
 })
 
 test('tables cost what was used of the boxes that were picked for them, also if that is less than their template says', async () => {
@@ -1241,7 +1256,8 @@ test.each([
   }))
   const materials = [line(wood, 20, 0), line(screws, 80, 0), line(cloth, 5, 0), line(clamp, 2, 0)]
   const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), ...materials)
-  const taken = (await audited(pickings, sent, undefined, { compulsory: 1 })).hmxClaimMaterialOrderInfoList
+  const taken = (await audited(pickings, sent, undefined, { compulsory: 1, recomputesCosts: 1 }))
+    .hmxClaimMaterialOrderInfoList
   await giveBack(taken.slice(products.length), [0, 0, 0, back])
   await audited(receipts, received(...products), 'productReceiveOrderPage')
   expect([...[table, chair, cushion].map((one) => stockOf(one, '2').costPrice), inProduction()]).toEqual([...costs, 0])
@@ -1265,7 +1281,7 @@ test.each([[[5]], [[2, 3]]])(
     const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), ...materials)
     const taken = (await audited(pickings, sent)).hmxClaimMaterialOrderInfoList
     await audited(receipts, received(products[0]), 'productReceiveOrderPage')
-    await giveBack(taken.slice(products.length), [1], { compulsory: 1 })
+    await giveBack(taken.slice(products.length), [1], { keepsCosts: 1 })
     // The plan offers no table any more for which the other frame could be picked.
     await audited(pickings, picked(line(frame, 1, 0)))
     for (const part of parts)
@@ -1530,7 +1546,10 @@ test.each([
   const [ofSmall, ofLarge] = await linesOfPlan(line(small, 40, 0), line(large, 10, 0))
   const pick = (made: object, ...materials: object[]) => audited(pickings, picked(...named(made), ...materials))
   const receive = async (made: object) => {
-    const { id } = await audited(receipts, received(made), 'productReceiveOrderPage', { compulsory: 1 })
+    const { id } = await audited(receipts, received(made), 'productReceiveOrderPage', {
+      compulsory: 1,
+      keepsCosts: 1,
+    })
     return fromUnits(bookedMoves(id)[0].value)
   }
 
@@ -1612,9 +1631,12 @@ test('the audit asks about each part receipt if much less of one material was pi
   for (const number of [4, 8]) {
     const saved = await shop.ask(`POST ${receipts}/add`, received(line(table, number, 0, ofPlan)))
     made.unshift(saved.productReceiveOrderPage.id)
-    await expect(command(receipts, made[0], commandCodes.audit)).rejects.toThrow('木板的领用数量远低于生产模板')
-    await command(receipts, made[0], commandCodes.audit, { compulsory: 1 })
+    const question = number === 4 ? '木板的领用数量远低于生产模板' : '桌子的成本为0.00，通常约202.00'
+    await expect(command(receipts, made[0], commandCodes.audit)).rejects.toThrow(question)
+    await command(receipts, made[0], commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
   }
+  const values = () => made.map((id) => fromUnits(bookedMoves(id)[0].value))
+  expect(values()).toEqual([8 * 22, 4 * 22])
 
   // The template is corrected, and the materials are picked by it.
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
@@ -1622,7 +1644,7 @@ test('the audit asks about each part receipt if much less of one material was pi
   for (const code of [commandCodes.unaudit, commandCodes.cancel]) await command(pickings, picking.id, code)
   await pick()
   for (const id of made) await command(receipts, id, commandCodes.audit)
-  expect(made.map((id) => fromUnits(bookedMoves(id)[0].value))).toEqual([8 * 22, 4 * 22])
+  expect(values()).toEqual([8 * 22, 4 * 22])
 })
 
 test('a picking asks before several products without a template share its materials by pieces', async () => {
@@ -1649,7 +1671,7 @@ test('a picking asks before different products share a material that only one cu
   await pick([sheds(), beds()], ...standard, line(wool, 2, 0))
   await pick([sheds()], line(wool, 20, 0))
   for (const made of [sheds(), beds()])
-    await audited(receipts, received(made), 'productReceiveOrderPage', { compulsory: 1 })
+    await audited(receipts, received(made), 'productReceiveOrderPage', { compulsory: 1, recomputesCosts: 1 })
   // The 2 m² that are worth no more than a little waste are shared.
   const costs = [shed, bed].map((goods) => stockOf(goods, '2').costPrice)
   expect(costs).toEqual([(800 + 32 + 360) / 2, (100 + 4) / 2])
@@ -1702,7 +1724,7 @@ test('a picking whose quantity is corrected or cancelled names the products that
 
   await correct(6)
   await expect(again()).rejects.toThrow(receipt.orderNumber)
-  await again({ compulsory: 1 })
+  await again({ compulsory: 1, recomputesCosts: 1 })
   for (const code of [commandCodes.unaudit, commandCodes.audit]) await command(receipts, receipt.id, code)
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([30, 0])
   await command(pickings, picking.id, commandCodes.unaudit)
@@ -1725,19 +1747,24 @@ test.for([
   const right = each.wrong === 'plan' ? others : chairs
   await audited(pickings, picked(...named(tables()), line(wood, 10, 0)))
   const wrong = picked(...named(tables(8)), line(wood, 8, 0))
-  const { id } = await audited(pickings, wrong, undefined, { compulsory: 1 })
+  const { id } = await audited(pickings, wrong, undefined, { compulsory: 1, recomputesCosts: 1 })
   const made = []
   for (const products of [tables(), right()])
     made.push(
-      await audited(receipts, received(products), 'productReceiveOrderPage', { compulsory: 1, allowZeroCost: 1 }),
+      await audited(receipts, received(products), 'productReceiveOrderPage', {
+        compulsory: 1,
+        recomputesCosts: 1,
+        allowZeroCost: 1,
+      }),
     )
 
   await command(pickings, id, commandCodes.unaudit)
   await shop.ask(`PUT ${pickings}/edit`, { id, ...picked(...named(right()), line(wood, 8, 0)) })
   await expect(command(pickings, id, commandCodes.audit)).rejects.toThrow(made[0].orderNumber)
-  await command(pickings, id, commandCodes.audit, { compulsory: 1 })
+  await command(pickings, id, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
   for (const code of [commandCodes.unaudit, commandCodes.audit])
-    for (const one of made) await command(receipts, one.id, code, { compulsory: 1, negativeInventory: 1 })
+    for (const one of made)
+      await command(receipts, one.id, code, { compulsory: 1, recomputesCosts: 1, negativeInventory: 1 })
   expect(made.map((one) => fromUnits(bookedMoves(one.id)[0].value))).toEqual([200, 160])
   expect(inProduction()).toBe(0)
 })
@@ -1779,27 +1806,32 @@ test.for([
   const [tables] = await linesOfPlan(line(table, 100, 0))
   const picking = await audited(pickings, picked(...named(tables()), line(wood, 100, 0), line(screws, 4000, 0)))
   const receive = (number: number) =>
-    audited(receipts, received(tables(number)), 'productReceiveOrderPage', { compulsory: 1, allowZeroCost: 1 })
+    audited(receipts, received(tables(number)), 'productReceiveOrderPage', {
+      compulsory: 1,
+      recomputesCosts: 1,
+      allowZeroCost: 1,
+    })
   const made = []
   for (const number of each.before) made.push(await receive(number))
   const back = giveBack(picking.hmxClaimMaterialOrderInfoList.slice(1), [90, 3600])
   if (each.before.length) {
     await expect(back).rejects.toThrow(made[0].orderNumber)
     const [{ id }] = (await shop.ask(`GET ${returns}/list`, { pageSize: 1 })).records
-    await command(returns, id, commandCodes.audit, { compulsory: 1 })
+    await command(returns, id, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
   } else await back
   for (const code of [commandCodes.unaudit, commandCodes.audit])
-    for (const { id } of made) await command(receipts, id, code, { compulsory: 1 })
+    for (const { id } of made) await command(receipts, id, code, { compulsory: 1, recomputesCosts: 1 })
   for (const number of each.after) made.push(await receive(number))
   expect(made.map(({ id }) => fromUnits(bookedMoves(id)[0].value))).toEqual([160, 240])
   expect(inProduction()).toBe(0)
 })
 
-test('a receipt that is audited again after its picking was corrected names those of the products made of its goods', async () => {
+test('products are computed anew with those that were made of them', async () => {
   shop.setParameter('allow_negative_inventory', '1')
   const set = shop.addGoods('桌椅套装')
   const pick = async (made: object, ...materials: object[]) =>
-    (await audited(pickings, picked(...named(made), ...materials), undefined, { compulsory: 1 })).id as string
+    (await audited(pickings, picked(...named(made), ...materials), undefined, { compulsory: 1, recomputesCosts: 1 }))
+      .id as string
   const receive = async (made: object) =>
     (await audited(receipts, received(made), 'productReceiveOrderPage')).id as string
   const [tables] = await linesOfPlan(line(table, 10, 0))
@@ -1812,13 +1844,9 @@ test('a receipt that is audited again after its picking was corrected names thos
 
   await command(pickings, ofTables, commandCodes.unaudit)
   await shop.ask(`PUT ${pickings}/edit`, { id: ofTables, ...picked(...named(tables()), line(wood, 10, 0)) })
-  await command(pickings, ofTables, commandCodes.audit, { compulsory: 1 })
-  await command(receipts, made[0], commandCodes.unaudit, { negativeInventory: 1 })
-  const { orderNumber } = bills.head(made[1])!
-  await expect(command(receipts, made[0], commandCodes.audit)).rejects.toThrow(orderNumber)
-  await command(receipts, made[0], commandCodes.audit, { compulsory: 1 })
-  for (const code of [commandCodes.unaudit, commandCodes.audit])
-    await command(receipts, made[1], code, { compulsory: 1 })
+  for (const id of made)
+    await expect(command(pickings, ofTables, commandCodes.audit)).rejects.toThrow(bills.head(id)!.orderNumber)
+  await command(pickings, ofTables, commandCodes.audit, { recomputesCosts: 1 })
   expect([stockOf(set, '2').costPrice, inProduction()]).toEqual([20, 0])
 })
 
@@ -1851,7 +1879,10 @@ test('the audit asks if a special product would cost nothing, since others of it
   await addTemplate(table, { [wood]: 4, [screws]: 8 })
   const [tables, benches] = await linesOfPlan(line(table, 5, 0), line(shop.addGoods('小凳'), 1, 0))
   const materials = [line(wood, 21, 0), line(screws, 41, 0)]
-  await audited(pickings, picked(...named(tables(), benches()), ...materials), undefined, { compulsory: 1 })
+  await audited(pickings, picked(...named(tables(), benches()), ...materials), undefined, {
+    compulsory: 1,
+    recomputesCosts: 1,
+  })
   await expect(audited(receipts, received(benches()), 'productReceiveOrderPage')).rejects.toThrow('小凳的成本价为0')
 })
 
@@ -1864,7 +1895,7 @@ test('tables that are made of none of the materials of their template cost what 
   await audited(pickings, picked(...named(tables()), line(screws, 20, 0)))
   await expect(audited(receipts, received(tables(4)), 'productReceiveOrderPage')).rejects.toThrow('通常约100.00')
   for (const number of [4, 1])
-    await audited(receipts, received(tables(number)), 'productReceiveOrderPage', { compulsory: 1 })
+    await audited(receipts, received(tables(number)), 'productReceiveOrderPage', { compulsory: 1, recomputesCosts: 1 })
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([22, 0])
 })
 
@@ -1882,10 +1913,10 @@ test('materials that come back after the last product name the receipts, which t
     audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage', consent)
   const first = await receive(4)
   await command(returns, await back(1), commandCodes.audit)
-  const last = await receive(8, { compulsory: 1 })
+  const last = await receive(8, { compulsory: 1, recomputesCosts: 1 })
   const late = await back(11)
   await expect(command(returns, late, commandCodes.audit)).rejects.toThrow(last.orderNumber)
-  await command(returns, late, commandCodes.audit, { compulsory: 1 })
+  await command(returns, late, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
   for (const { id } of [first, last])
     for (const code of [commandCodes.unaudit, commandCodes.audit]) await command(receipts, id, code)
   expect([first, last].map(({ id }) => fromUnits(bookedMoves(id)[0].value))).toEqual([80, 160])
@@ -1901,14 +1932,17 @@ test.each([false, true])(
     const made = []
     for (const number of [4, 2, 6])
       made.push(
-        await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage', { compulsory: 1 }),
+        await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage', {
+          compulsory: 1,
+          recomputesCosts: 1,
+        }),
       )
     await command(pickings, picking.id, commandCodes.unaudit)
     const stored = await shop.ask(`GET ${pickings}/queryById`, { id: picking.id })
     const [tables, boards] = stored.hmxClaimMaterialOrderInfoList
     const hmxClaimMaterialOrderInfoList = [tables, { ...boards, number: 12 }]
     await shop.ask(`PUT ${pickings}/edit`, { ...stored, hmxClaimMaterialOrderInfoList })
-    await command(pickings, picking.id, commandCodes.audit, { compulsory: 1 })
+    await command(pickings, picking.id, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
 
     for (const { id } of made) {
       await command(receipts, id, commandCodes.unaudit)
@@ -1932,7 +1966,7 @@ test('materials that only tables need name their receipts, too, if they come bac
   await giveBack([allScrews], [2])
   await expect(giveBack([boards], [1])).rejects.toThrow(made.orderNumber)
   const [{ id }] = (await shop.ask(`GET ${returns}/list`, { pageSize: 1 })).records
-  await command(returns, id, commandCodes.audit, { compulsory: 1 })
+  await command(returns, id, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
   for (const code of [commandCodes.unaudit, commandCodes.audit]) await command(receipts, made.id, code)
   await audited(receipts, received(chairs()), 'productReceiveOrderPage')
   expect(stockOf(table, '2').costPrice).toBe(61)
@@ -1950,7 +1984,7 @@ test.each([true, false])(
     if (isPicked) {
       await expect(pick(line(screws, 32, 0))).rejects.toThrow(made.orderNumber)
       const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
-      await command(pickings, id, commandCodes.audit, { compulsory: 1 })
+      await command(pickings, id, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
       for (const code of [commandCodes.unaudit, commandCodes.audit]) await command(receipts, made.id, code)
     } else await pick(line(wood, 4, 0), line(screws, 32, 0))
     expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([24, 0])
@@ -1976,9 +2010,9 @@ test.each(['new', 'corrected', 'dearer'])(
       await expect(command(pickings, id, commandCodes.audit)).rejects.toThrow(made.orderNumber)
     }
     const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
-    await command(pickings, id, commandCodes.audit, { compulsory: 1 })
+    await command(pickings, id, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
     for (const code of [commandCodes.unaudit, commandCodes.audit])
-      await command(receipts, made.id, code, { compulsory: 1 })
+      await command(receipts, made.id, code, { compulsory: 1, recomputesCosts: 1 })
     expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([34, 0])
   },
 )
@@ -1994,9 +2028,9 @@ test.each([9, 6])(
     const materials = picked(...named(tables(number)), line(remnants, number, 0), line(screws, number, 0))
     await expect(audited(pickings, materials)).rejects.toThrow(made.orderNumber)
     const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
-    await command(pickings, id, commandCodes.audit, { compulsory: 1 })
+    await command(pickings, id, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
     for (const code of [commandCodes.unaudit, commandCodes.audit])
-      await command(receipts, made.id, code, { compulsory: 1 })
+      await command(receipts, made.id, code, { compulsory: 1, recomputesCosts: 1 })
     expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([10.5, 0])
   },
 )
@@ -2020,7 +2054,7 @@ test.for([
   const products = [line(table, 4, 0, ofTable), line(chair, 6, 0, { ...ofChair, ...chosen })]
   const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), line(wood, 10, 0))
   // There is much less wood than the templates say, so each audit asks.
-  const accepted = { compulsory: 1 }
+  const accepted = { compulsory: 1, recomputesCosts: 1 }
   const { id } = await audited(pickings, sent, undefined, accepted)
   // Their shares would tell the costs of the templates.
   const seen = await shop.hire({ 生产领料: ['view'] }).ask(`GET ${pickings}/queryById`, { id })
@@ -2111,7 +2145,7 @@ test('the audit asks before several new goods that are filled from one sack get 
   const first = await fill()
   await expect(first()).rejects.toThrow('50克、250克还没有成本，将按数量平均分摊，每件成本相同。如果不对，请先填写单价')
   await expect(first({}, clerk)).rejects.toThrow('请由可查看成本的人员填写单价')
-  await first({ compulsory: 1 })
+  await first({ compulsory: 1, recomputesCosts: 1 })
   await (
     await fill()
   )()
@@ -2204,7 +2238,7 @@ test.for([
   const audit = (consent = {}) => shop.ask(`GET ${disassemblies}/audit`, { id, ...consent })
   if (asks) {
     await expect(audit()).rejects.toThrow('螺丝的成本将为0')
-    await audit({ compulsory: 1 })
+    await audit({ compulsory: 1, recomputesCosts: 1 })
   } else await audit()
   expect(bookedMoves(id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))).toEqual(values)
 })
@@ -2256,7 +2290,7 @@ test.for([
     }
     const audit = await disassemble()
     if (asks) await expect(audit()).rejects.toThrow('面板的成本将为0')
-    const { id } = await audit(asks ? { compulsory: 1 } : {})
+    const { id } = await audit(asks ? { compulsory: 1, recomputesCosts: 1 } : {})
     expect(bookedMoves(id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))).toEqual(values)
     // Who has accepted it, as for bones, is not asked each time.
     await (
@@ -2287,7 +2321,10 @@ test('a typed price of 0 is the cost of a by-product, but that of a product is c
   const sawdust = shop.addGoods('木屑')
   const typed = (goodsId: string, price: number, more = {}) => line(goodsId, 1, price, { isPriceTyped: true, ...more })
   const valuesOf = async (...products: object[]) => {
-    const { id } = await audited(receipts, received(...products), 'productReceiveOrderPage', { compulsory: 1 })
+    const { id } = await audited(receipts, received(...products), 'productReceiveOrderPage', {
+      compulsory: 1,
+      recomputesCosts: 1,
+    })
     return bookedMoves(id).map(({ value }) => fromUnits(value))
   }
   expect(await valuesOf(typed(sawdust, 2), typed(table, 30))).toEqual([2, 30])

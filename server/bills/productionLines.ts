@@ -4,10 +4,10 @@ import { priceInUnit } from '@rules/goods/units'
 import { entersCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
-import { fromUnits } from '../ledger/units'
 import type { RequestRecord } from './head'
+import { withoutDiscountAndTax } from './computedCosts'
 import { hasPrice, isProposedPrice, pricedLines, pricedLineConverter, readPricedLine } from './prices'
-import { amountAt, atBookedValue, costMask } from './stockBills'
+import { atBookedValue, costMask } from './stockBills'
 import type { StoredBill } from './store'
 
 /** Lines of disassemblies, pickings, material returns and finished goods receipts. Their prices are costs. */
@@ -22,40 +22,15 @@ export type ProductionLine = BillLine & {
   weight?: number
   /** On an audited picking, how many pieces of each material the product needs. */
   needs?: [goods: string, pieces: number][]
-  /** On an audited receipt of finished goods, what the product has taken of the picked materials. */
-  taken?: Taken
+  /** On an audited receipt of finished goods, that the goods were bought, so that no materials were picked for them. */
+  isResold?: boolean
   /** There, what a basic unit costs beyond its known materials, because others never came in and have no cost. */
   costOfUnknown?: number
-}
-
-/**
- * What a product has taken of each material, and what it owes for pieces for which nothing was picked: by material, and
- * with '' for the part of their cost that belongs to no known material.
- */
-export interface Taken {
-  materials: [goods: string, need: number, value: number][]
-  owedPieces: number
-  owed: [goods: string, need: number, value: number][]
 }
 
 export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
   department?: string
 }
-
-export const withoutDiscountAndTax = <Price>(price: Price) => ({
-  discountRate: 100,
-  taxRate: 0,
-  discountUnitPrice: price,
-  taxUnitPrice: price,
-})
-
-/** Sets the price of a line, without discount and tax. */
-export const atPlainPrice = (line: ProductionLine, salePrice: number): ProductionLine => ({
-  ...line,
-  ...withoutDiscountAndTax(salePrice),
-  salePrice,
-  allPrice: amountAt(salePrice, line),
-})
 
 export const readProductionLine = (sent: RequestRecord, side: Side): ProductionLine => ({
   ...readPricedLine(sent, side),
@@ -92,19 +67,6 @@ export const keepsPrice = (line: ProductionLine, former?: ProductionLine): forme
 export const hasNoTypedCost = (line: ProductionLine, former?: ProductionLine, isTyped = false): boolean =>
   !isTyped && ((keepsPrice(line, former) ? former.unpriced : undefined) ?? isProposedPrice(line))
 
-/** Whether a saved line has no typed cost. Old lines, which lack the field `unpriced`, are judged by their price. */
-export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)
-
-/** A line with a value that the server has computed, in ledger units. */
-export const atComputedValue = (line: ProductionLine, value: number): ProductionLine => ({
-  ...atPlainPrice(line, priceInUnit(fromUnits(value), line.number, 1)),
-  unpriced: true,
-  isComputed: undefined,
-})
-
-/** The value of an incoming line: its amount after discount, without tax. */
-export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))
-
 /** The lines of a bill. If it is audited, their prices and amounts are the booked costs. */
 export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
@@ -118,6 +80,7 @@ export function productionLineConverter(bill: string, call: Call) {
     // Worked out from costs, which not every user may see.
     weight: undefined,
     needs: undefined,
+    // Older versions have noted here what each material cost.
     taken: undefined,
     hmxAccountBookId: call.book.id,
     price: costMask(call)(line.salePrice),

@@ -7,6 +7,7 @@ import { knownCostOf } from '../ledger/movements'
 import { stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { scaleOf, templates } from '../records/productionTemplates'
+import { atPlainPrice, withoutDiscountAndTax, typedValue } from './computedCosts'
 import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
 import { movesStock } from './moves'
@@ -21,7 +22,7 @@ import {
   sourceLine,
   takesUnitPrice,
 } from './prices'
-import { atPlainPrice, computeLines, keepsPrice, typedValue, withoutDiscountAndTax } from './productionLines'
+import { computeLines, keepsPrice } from './productionLines'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
 import { templateFor } from './workInProduction'

@@ -91,7 +91,7 @@ test.for([
     const chosen = random.pick(commands)
     if (!id) return
     const opposite = [audit, unaudit].find((other) => other !== chosen && commands.includes(other))
-    const isRestored = [audit, unaudit].includes(chosen) && opposite && !bills.get(id)!.hasOldMaterials
+    const isRestored = [audit, unaudit].includes(chosen) && opposite
     const before = isRestored && !random.roll(3) && allFigures()
     if (run(chosen, id).status === audited) wasAudited.add(kind)
     if (chosen === audit) checkAudited?.(bills.get(id)!)
@@ -134,7 +134,6 @@ test.for([
 
   // Chains of bills are taken back from the end, and audited again from the beginning. Products whose materials were
   // corrected would get their new cost by that.
-  bills.find({}).forEach(({ id, hasOldMaterials }) => hasOldMaterials && bills.change(id, { hasOldMaterials: false }))
   const before = allFigures()
   const audits = sql(
     'SELECT kind, CAST(bill AS TEXT) AS id FROM posting WHERE live AND bill ORDER BY posting.id DESC',

@@ -64,9 +64,7 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     formerlyFinished: stored?.formerlyFinished,
     endedOrders: stored?.endedOrders,
     formerQuantities: stored?.formerQuantities,
-    formerCalls: stored?.formerCalls,
-    formerCosts: stored?.formerCosts,
-    hasOldMaterials: stored?.hasOldMaterials,
+    formerDifferences: stored?.formerDifferences,
     // A bill that was saved since its last audit is computed anew.
     basis: undefined,
     hasOldRules: undefined,

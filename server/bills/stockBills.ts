@@ -1,10 +1,10 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import type { Bill, Side } from '@rules/bill/types'
-import { accMul, round } from '@rules/exact'
+import { accMul } from '@rules/exact'
 import { priceInUnit, roundUnitPrice } from '@rules/goods/units'
 import { seesCosts } from '../access/books'
 import { Refusal, type Call } from '../core/api'
-import { field, largestFigure, longestList } from '../core/input'
+import { field, longestList } from '../core/input'
 import { fromUnits } from '../ledger/units'
 import { bookedMoves } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
@@ -26,6 +26,7 @@ import {
 } from './goodsLines'
 import type { GoodsLine } from './goodsLines'
 import { withDictText, masking, readHead, commonHeadToReply, type HeadNames, type RequestRecord } from './head'
+import { amountAt } from './prices'
 import { bills, type BillColumns, type Head } from './store'
 
 /**
@@ -106,12 +107,6 @@ export const allInWarehouse = <Line extends GoodsLine>(hmxStorehouseId: string, 
 
 export const unitCostOf = ({ goodsId, hmxStorehouseId, unitScale }: GoodsLine) =>
   roundUnitPrice(accMul(costOf(goodsId, hmxStorehouseId), unitScale), 2)
-
-export function amountAt(price: number, { number, goodsName }: GoodsLine): number {
-  const amount = round(accMul(price, number), 2)
-  if (Math.abs(amount) > largestFigure) throw new Refusal(`${goodsName}的金额过大！`)
-  return amount
-}
 
 /**
  * Computes the amounts of the lines. If the user may not see costs, the cost of the warehouse replaces the sent one,

@@ -1,7 +1,7 @@
 import type { BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
-import type { Bill, BillLine, Side } from '@rules/bill/types'
+import type { Bill, Side } from '@rules/bill/types'
 import { defineSchema, onceInTransaction, sql } from '../core/database'
 import { noteEffect } from '../core/effects'
 import { countOnAfterReset } from '../core/reset'
@@ -101,6 +101,17 @@ export interface BillColumns {
   lines: LineColumns[]
 }
 
+/**
+ * What an audit has changed besides its own bill, in ledger units: the cost of a line of a receipt of products or, on a line of
+ * their plan, the difference that the user has kept.
+ */
+export interface ChangedCost {
+  bill: string
+  line: string
+  before: number
+  after: number
+}
+
 /** The fields of a stored bill that the server computes. */
 interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingStatus'> {
   kind: number
@@ -123,10 +134,15 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   endedOrders?: string[]
   /** The quantities that the bill had moved before it was un-audited (`quantitiesMoved`). */
   formerQuantities?: Record<string, number>
-  /** The lines that a picking or a return of materials had called in then. */
-  formerCalls?: BillLine[]
-  /** What the products cost then for which it moves materials, by the lines of their receipts. */
-  formerCosts?: Record<string, number>
+  /** The plans of its materials or products, with the difference between what these had cost and were worth then. */
+  formerDifferences?: Record<string, number>
+  /** What its last audit has changed besides. */
+  changedCosts?: ChangedCost[]
+  /**
+   * On a plan, by its lines: how much more or less than their materials products shall cost, since a user has answered so. In
+   * ledger units.
+   */
+  keptDifferences?: Record<string, number>
   /** When goods were added that the first save did not have, by the same places as the quantities. */
   addedTimes?: Record<string, string>
   /** The revision in which its partner, goods, quantities or prices were changed last; 0 if they never were. */
@@ -141,8 +157,6 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   deletedSources?: string[]
   /** A digest of the figures from which the lines would have been computed when the bill was un-audited. */
   basis?: string
-  /** The picked materials of these finished goods were corrected after the audit. */
-  hasOldMaterials?: boolean
   /** The bill was audited by an older version, and un-audited since then. */
   hasOldRules?: boolean
 }

@@ -2,12 +2,13 @@ import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
-import { callsOf } from '../ledger/links'
-import { costsAtAudit, postingOf } from '../ledger/postings'
+import { callsOf, linksTo } from '../ledger/links'
+import { bookedMoves, costsAtAudit, placeOf } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
 import { fromUnits, roundToCents, sumUnits, toUnits } from '../ledger/units'
 import { costsToMake, enabledFor, recipeOf } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
+import { isUnpriced, typedValue } from './computedCosts'
 import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
 import {
@@ -19,15 +20,14 @@ import {
   mostThrift,
   mostWaste,
   pickedWith,
-  takenBy,
   templateNeeds,
   type Amount,
   type Coverage,
   type Layer,
   type Picked,
 } from './pickedMaterials'
-import type { ProductionBill, ProductionLine, Taken } from './productionLines'
-import { bills, lineRowsOf, lineRowWithId, type LineRow } from './store'
+import type { ProductionBill, ProductionLine } from './productionLines'
+import { bills, lineRowsOf, lineRowWithId, type LineRow, type StoredBill } from './store'
 
 /**
  * What products are worth when they come out of production. Products that were picked for by themselves cost what was
@@ -82,16 +82,33 @@ function lastMadeCost(goodsId: string, bill: string): number {
   return (last.get(goodsId, bill) as { cost: number } | undefined)?.cost ?? 0
 }
 
-/** A line of a plan. What was received already is taken off all its pieces. */
+/**
+ * What products take of each material, and what they owe for pieces for which nothing was picked: by material, and with ''
+ * for the part of their cost that belongs to no known material.
+ */
+interface Taken {
+  materials: [goods: string, need: number, value: number][]
+  owed: [goods: string, need: number, value: number][]
+}
+
+/** A product of a plan. What was valued already is taken off its pieces. */
 interface Planned {
   ids: string[]
   planned: number
   open: number
+  /** Those that have come in, and whether some of them did before anything was picked for them. */
+  made: number
+  hasEarly: boolean
   /** Those for which materials were picked, and all that the pickings have named. */
   picked: number
   named: number
-  /** How much of each material one piece needs. */
+  /** How much of each material one of these pieces needs, and one of those that are to come. */
   needs: Map<string, number>
+  openNeeds: Map<string, number>
+  /** The same for the pieces of any stretch. */
+  needsFrom(first: number, last: number): Map<string, number>
+  /** The lowest and the highest price at which each material was picked. */
+  priceRanges: Map<string, [lowest: number, highest: number]>
   /** Which part of that others have replaced in its own pickings, such as the cypress that a customer chose for his shed. */
   replaced: Map<string, number>
   /** The value of materials that no template names, less what typed costs have taken beyond the materials. */
@@ -101,6 +118,10 @@ interface Planned {
   /** What the received pieces cost on average; 0 if there are none. */
   formerCost: number
   isComplete: boolean
+  /** Whether materials were picked for it. */
+  wasPicked: boolean
+  /** Whether all its pieces are in, and nothing is to be picked for them any more. */
+  hasAll: boolean
   /** Whether the pickings have named it as goods that are only resold. */
   isResold: boolean
 }
@@ -119,10 +140,31 @@ interface InProduction {
   materials: Map<string, Amount>
   /** At which price each material was picked, on average. */
   prices: Map<string, number>
-  /** The lowest and the highest price at which each material was picked. */
-  priceRanges: Map<string, [lowest: number, highest: number]>
   /** Whether all pieces share the materials, since these are too few by the templates or have been replaced. */
   isShared: boolean
+  /** Whether all products have come in, and nothing is to be picked for them any more. */
+  isForAll: boolean
+}
+
+/**
+ * Whether pickings have brought the materials of a product whose pieces have all come in, whatever number they name: some of each,
+ * and all of one. Less of the others is thrift, not a picking that is still to be entered. Nor is it if all pieces were picked
+ * for, and about the same part of each material is missing.
+ */
+function hasAllMaterials(product: Planned, lines: Planned[], materials: Map<string, Amount>): boolean {
+  const { open, made, named, picked, needs, hasEarly } = product
+  if (open - made >= piece || !made) return open < piece
+  const needOf = (id: string) =>
+    sumUnits(lines, (one) => {
+      const pieces = Math.max(one.made, Math.min(one.open, one.picked))
+      return pieces * (one.needs.get(id) ?? 0) * (1 - (one.replaced.get(id) ?? 0))
+    })
+  const ids = [...needs.keys()].filter((id) => !isService(id) && needOf(id) >= 1)
+  const parts = ids.map((id) => (materials.get(id)?.need ?? 0) / needOf(id))
+  const [least, most] = [Math.min(...parts), Math.max(0, ...parts)]
+  const areAllIn = lines.every((one) => one.open - one.made < piece)
+  const isThrift = areAllIn && least > mostThrift * most && (least > mostThrift - 0.01 || !hasEarly)
+  return least > 0 && (most > 2 - mostWaste || (picked > 0 && made - named < piece && isThrift))
 }
 
 function add(materials: Map<string, Amount>, id: string, need: number, value: number): void {
@@ -154,16 +196,21 @@ function coveredBy({ coverage }: Picked): Coverage {
 }
 
 /**
- * How much of a material each piece needs that was not received yet. If the template has changed between the pickings,
- * that is what they were for, less what the received pieces have `used`.
+ * How much of a material each of the pieces from `first` to `last` needs. The template can have changed between the pickings,
+ * which are used up one after the other.
  */
-function needOfRest(material: string, pickings: Picked[], covered: Coverage[], used: number, received: number): number {
+function needOf(material: string, pickings: Picked[], covered: Coverage[], first: number, last: number): number {
   const needs = pickings.map((one) => (one.needs.get(material) ?? 0) / one.pieces)
-  const last = needs.at(-1)!
-  if (needs.every((need) => Math.abs(need - last) <= last / 1000)) return last
-  const rest = sumUnits(covered, ({ pieces }) => pieces) - received
-  const needed = covered.reduce((sum, { pieces }, index) => sum + pieces * needs[index], 0)
-  return rest < piece ? last : positive(needed - used) / rest
+  let [from, needed] = [first, 0]
+  let end = 0
+  covered.forEach(({ pieces }, index) => {
+    end += pieces
+    const to = index === covered.length - 1 ? last : Math.min(last, end)
+    if (to <= from) return
+    needed += (to - from) * needs[index]
+    from = to
+  })
+  return last - first >= 1 ? needed / (last - first) : (needs.at(-1) ?? 0)
 }
 
 /**
@@ -187,13 +234,35 @@ function isNamedTwice(planned: number, calls: { bill: string; number: number }[]
 /** `pickings`: the ids of pickings for the same pieces, joined by commas. */
 type PickedBy = (pickings: string, names: 'right' | 'proposed') => Map<string, Picked>
 
-/**
- * The receipts of lines of a plan. If its pickings were corrected, those that are still to be audited again have not taken
- * anything. Otherwise the first that is audited again would take the whole difference.
- */
-function receiptsOf(planId: string, lines: string[], isAuditedAgain: boolean) {
-  const receipts = lines.flatMap((line) => callsOf(planId, line, finishedGoods))
-  return isAuditedAgain ? receipts.filter(({ bill }) => !bills.head<ProductionBill>(bill)!.hasOldMaterials) : receipts
+/** A bill that moves materials or products for a line of a plan. */
+interface Call {
+  bill: string
+  line: string
+  number: number
+  value: number
+  /** In the order of costs. */
+  place: number
+}
+
+/** Returns the receipts of a line of a plan, with the one that is being valued. */
+type Receipts = (planLine: string) => Call[]
+
+const callsInOrder = (planId: string, planLine: string, kind: number): Call[] =>
+  callsOf(planId, planLine, kind).map((call) => ({ ...call, place: placeOf(call.bill) }))
+
+const piecesOf = (calls: Call[]) => sumUnits(calls, ({ number }) => number)
+const worthOf = (calls: Call[]) => sumUnits(calls, ({ value }) => value)
+
+/** The receipts that brought pieces for which nothing had been picked yet. */
+function earlyReceipts(planId: string, planLines: string[], receiptsOf: Receipts): Call[] {
+  const [pickings, receipts] = [
+    planLines.flatMap((id) => callsInOrder(planId, id, picking)),
+    planLines.flatMap((id) => receiptsOf(id)).sort((one, other) => one.place - other.place),
+  ]
+  return receipts.filter(
+    ({ place }, index) =>
+      piecesOf(receipts.slice(0, index + 1)) > piecesOf(pickings.filter((one) => one.place < place)),
+  )
 }
 
 /** A goods of a plan with its lines, its pickings, and what these took for it. */
@@ -211,28 +280,21 @@ interface PickedLine extends Pick<LineRow, 'goods' | 'number'> {
 function pickingsTogether(
   planId: string,
   lines: Pick<LineRow, 'id' | 'number'>[],
-  receiving: (planLines: string[]) => number,
+  receiptsOf: Receipts,
 ): Map<string, string[]> {
-  const placeOf = memoize(postingOf)
-  const callsTo = (line: { id: string }, kind: number) =>
-    callsOf(planId, line.id, kind).map((call) => ({ ...call, place: placeOf(call.bill) }))
-  const calls = lines.map((line) => ({ picked: callsTo(line, picking), received: callsTo(line, finishedGoods) }))
+  const calls = lines.map(({ id }) => ({ picked: callsInOrder(planId, id, picking), received: receiptsOf(id) }))
+  const early = lines.flatMap(({ id }) => earlyReceipts(planId, [id], receiptsOf))
   const together = new Map<string, string[]>()
   // Pieces of several kinds make up the whole plan.
-  const mayDiffer = calls.some(({ picked }, index) => sumUnits(picked, ({ number }) => number) === lines[index].number)
+  const mayDiffer = calls.some(({ picked }, index) => piecesOf(picked) === lines[index].number)
   const inOrder = calls.flatMap(({ picked }) => picked).sort((one, other) => one.place - other.place)
   for (const { bill, place } of inOrder) {
     if ([...together.values()].some((pickings) => pickings.includes(bill))) continue
-    const numberBefore = (all: typeof inOrder) =>
-      sumUnits(
-        all.filter((one) => one.place < place),
-        ({ number }) => number,
-      )
+    const numberBefore = (all: Call[]) => piecesOf(all.filter((one) => one.place < place))
     const isOpen = calls.some(
       ({ picked, received }) => numberBefore(picked.filter((one) => together.has(one.bill))) > numberBefore(received),
     )
-    const owed = calls.flatMap(({ received }) => received).filter((one) => takenBy(one.bill, one.line)?.owedPieces)
-    const mayAdd = owed.every((one) => one.place > place)
+    const mayAdd = early.every((one) => one.place > place)
     const former =
       isOpen && [...together.values()].reverse().find((pickings) => completes(bill, pickings, mayAdd, mayDiffer))
     if (former) former.push(bill)
@@ -240,38 +302,28 @@ function pickingsTogether(
   }
   // If more products come in than these name, but just the planned ones were picked for, each picking had its own.
   const areApart = calls.some(({ picked, received }, index) => {
-    const { id, number } = lines[index]
-    const namedIn = (all: typeof picked) => sumUnits(all, (one) => one.number)
-    const isMore = namedIn(received) + receiving([id]) > namedIn(picked.filter(({ bill }) => together.has(bill)))
-    return isMore && namedIn(picked) === number
+    const isMore = piecesOf(received) > piecesOf(picked.filter(({ bill }) => together.has(bill)))
+    return isMore && piecesOf(picked) === lines[index].number
   })
   return areApart ? new Map(inOrder.map(({ bill }) => [bill, [bill]])) : together
 }
 
 /**
- * Returns what is in production for a plan. The materials of products whose pickings name nothing else lie by themselves,
- * those of the others together. `receiving` tells how many pieces of these lines of the plan the `receipt` brings.
- * `isAuditedAgain`: these were received before their pickings were corrected.
+ * Returns what was picked for a plan. The materials of products whose pickings name nothing else lie by themselves, those of
+ * the others together.
  */
-function inProductionFor(
-  receipt: string,
-  planId: string,
-  pickedBy: PickedBy,
-  receiving: (planLines: string[]) => number,
-  isAuditedAgain: boolean,
-): InProduction[] {
+function pickedForPlan(planId: string, pickedBy: PickedBy, receiptsOf: Receipts): InProduction[] {
   const planned = lineRowsOf(planId)
-  const together = pickingsTogether(planId, planned, receiving)
+  const together = pickingsTogether(planId, planned, receiptsOf)
   const pickedFor = (bill: string, names: 'right' | 'proposed') => pickedBy(together.get(bill)!.join(), names)
   // The same dish can be planned for several days, and nobody cares from which line its materials were called in. But
   // banners to measure have their own pickings.
   const groups = [...new Set(planned.map(({ goods }) => goods))].flatMap((goods) => {
     const lines = planned.filter((one) => one.goods === goods)
     const pickings = lines.flatMap(({ id }) => callsOf(planId, id, picking))
-    const haveOwn = lines.every(({ id }) => {
-      const received = sumUnits(callsOf(planId, id, finishedGoods), ({ number }) => number) + receiving([id])
-      return received <= sumUnits(callsOf(planId, id, picking), ({ number }) => number)
-    })
+    const haveOwn = lines.every(
+      ({ id }) => piecesOf(receiptsOf(id)) <= sumUnits(callsOf(planId, id, picking), ({ number }) => number),
+    )
     const areApart = haveOwn && new Set(pickings.map(({ bill }) => bill)).size === pickings.length
     return areApart ? lines.map((one) => [one]) : [lines]
   })
@@ -288,17 +340,14 @@ function inProductionFor(
   // pickings of other products can have named them, since the page proposes all open pieces.
   let unpicked = rows.flatMap(({ ids, number, calls }): ProductionLine[] => {
     const picked = Math.round(sumUnits(calls, ({ bill, line }) => coveredBy(pickedFor(bill, names).get(line)!).pieces))
-    const receipts = receiptsOf(planId, ids, isAuditedAgain)
-    const received = sumUnits(receipts, (call) => call.number) + receiving(ids)
-    const isForgotten = received > picked || receipts.some(({ bill, line }) => takenBy(bill, line)?.owedPieces)
+    const isForgotten = piecesOf(ids.flatMap(receiptsOf)) > picked || earlyReceipts(planId, ids, receiptsOf).length > 0
     if (number <= picked || !isForgotten) return []
     return [{ ...bills.line<ProductionLine>(planId, ids[0])!, number: fromUnits(number - picked), unitScale: 1 }]
   })
   // Before that, the page did propose them, and the user has deleted them.
   const wasReceivedBefore = (bill: string) => (line: ProductionLine) => {
     const { ids } = rows.find((row) => row.ids.includes(line.id))!
-    const receipts = ids.flatMap((id) => callsOf(planId, id, finishedGoods).map((one) => one.bill))
-    return [...receipts, ...(receiving(ids) ? [receipt] : [])].some((one) => Number(one) < Number(bill))
+    return ids.flatMap(receiptsOf).some(({ place }) => place < placeOf(bill))
   }
   const pickedIn = new Map<string, Map<string, Picked>>()
   for (const { bill } of rows.flatMap(({ calls }) => calls)) {
@@ -334,8 +383,7 @@ function inProductionFor(
     lyingTogether(
       planId,
       lines.filter((one) => heapOf(one) === heap),
-      receiving,
-      isAuditedAgain,
+      receiptsOf,
     ),
   )
 }
@@ -360,8 +408,8 @@ function withoutWrongNeeds(rows: PickedLine[]): PickedLine[] {
   return rows.map((row) => ({ ...row, ownPickings: row.ownPickings.map(withoutNeeds) }))
 }
 
-function priceRangesOf(pickings: Picked[]): InProduction['priceRanges'] {
-  const ranges: InProduction['priceRanges'] = new Map()
+function priceRangesOf(pickings: Picked[]): Planned['priceRanges'] {
+  const ranges: Planned['priceRanges'] = new Map()
   for (const [id, { need, value }] of pickings.flatMap(({ materials }) => [...materials])) {
     const [lowest, highest] = ranges.get(id) ?? [Infinity, 0]
     if (need >= 1) ranges.set(id, [Math.min(lowest, value / need), Math.max(highest, value / need)])
@@ -370,12 +418,7 @@ function priceRangesOf(pickings: Picked[]): InProduction['priceRanges'] {
 }
 
 /** What is in production for lines of a plan whose materials lie together. */
-function lyingTogether(
-  planId: string,
-  pickedLines: PickedLine[],
-  receiving: (planLines: string[]) => number,
-  isAuditedAgain: boolean,
-): InProduction {
+function lyingTogether(planId: string, pickedLines: PickedLine[], receiptsOf: Receipts): InProduction {
   const rows = withoutWrongNeeds(pickedLines)
   const materials = new Map<string, Amount>()
   const pickings = rows.flatMap(({ ownPickings }) => ownPickings)
@@ -390,12 +433,8 @@ function lyingTogether(
   const prices = new Map([...materials].map(([id, { need, value }]) => [id, need >= 1 ? value / need : 0]))
   const priceRanges = priceRangesOf(pickings)
 
-  const unpaid = new Map<string, Amount>()
   const lines = rows.map(({ ids, number, isResold, ownPickings, layers }): Planned => {
     const named = sumUnits(ownPickings, ({ pieces }) => pieces)
-    const needs = new Map<string, number>()
-    for (const one of ownPickings)
-      for (const [material, need] of one.needs) needs.set(material, (needs.get(material) ?? 0) + need / named)
     const covered = ownPickings.map(coveredBy)
     // If the template has changed, the pieces of one picking do not lack what only those of another need.
     const materialIds = new Set(ownPickings.flatMap((one) => [...one.coverage.keys()]))
@@ -408,48 +447,21 @@ function lyingTogether(
       return [{ pieces: Math.min(named, enough), enough, value: sumUnits(same, ({ value }) => value) }]
     })
     const pickedPieces = typicalNumber(pooled, ({ pieces }) => pieces)
-    const receipts = receiptsOf(planId, ids, isAuditedAgain).map((call) => {
-      // Receipts of older versions have not noted what they have taken.
-      function estimated(): Taken {
-        const owed = [...needs].map(([material, need]): Taken['owed'][number] => {
-          const pieces = need * call.number
-          return [material, pieces, pieces * (prices.get(material) ?? 0)]
-        })
-        const others = call.value - sumUnits(owed, ([, , value]) => value)
-        return { materials: [], owedPieces: call.number, owed: [...owed, ['', 0, others]] }
-      }
-      return { ...call, taken: takenBy(call.bill, call.line) ?? estimated() }
-    })
-    const received = sumUnits(receipts, (call) => call.number)
     // Without a template, materials can have come back that just happened to be enough for whole pieces, such as nine tenths
     // after too much had been picked. More products than that tell it.
-    const made = sumUnits(receiptsOf(planId, ids, false), (call) => call.number) + receiving(ids)
-    const wasRest = !needs.size && pickedPieces > 0 && mostThrift * made > pickedPieces
+    const made = piecesOf(ids.flatMap(receiptsOf))
+    const needIds = new Set(ownPickings.flatMap((one) => [...one.needs.keys()]))
+    const wasRest = !needIds.size && pickedPieces > 0 && mostThrift * made > pickedPieces
     const picked = wasRest ? named : pickedPieces
-    const owedPieces = sumUnits(receipts, ({ taken }) => taken.owedPieces)
-    // Materials that are picked after the products came in are first for these.
-    const allPicked = wasRest ? named : typicalNumber(coverage, (one) => one.enough)
-    const paidPart = owedPieces && Math.min(1, positive(allPicked - received + owedPieces) / owedPieces)
-    // If a picking is taken back after its products came in, they must not use up the materials of others.
-    const madeOfPicked = received - owedPieces
-    const takenPart = madeOfPicked > 0 ? Math.min(1, Math.max(named, allPicked) / madeOfPicked) : 1
-    const used = new Map<string, Amount>()
-    for (const { taken } of receipts) {
-      for (const [material, need, value] of taken.materials) add(used, material, need * takenPart, value * takenPart)
-      for (const [material, need, value] of taken.owed) {
-        add(used, material, need * paidPart, value * paidPart)
-        add(unpaid, material, need * (1 - paidPart), value * (1 - paidPart))
-      }
-    }
-    for (const [material, { need, value }] of used) if (material) add(materials, material, -need, -value)
-    // What the pickings have brought for the pieces that are still in production tells whether these are made of other
-    // materials, such as the last ones after the boards ran out.
-    const rest = Math.min(number, picked) - received
-    const [pieces, isUsed] = rest >= piece ? [rest, 1] : [Math.min(number, picked), 0]
+    const needsFrom = (first: number, last: number) =>
+      new Map([...needIds].map((material) => [material, needOf(material, ownPickings, covered, first, last)]))
+    const needs = needsFrom(0, made)
+    // What the pickings have brought tells whether the pieces are made of other materials, such as the last ones after the
+    // boards ran out.
+    const pieces = Math.min(number, picked)
     const lacking = [...needs].map(([material, need]) => {
       const own = sumUnits(ownPickings, (one) => one.materials.get(material)?.need ?? 0)
-      const left = positive(own - isUsed * (used.get(material)?.need ?? 0))
-      const part = positive(1 - left / (need * pieces || 1))
+      const part = positive(1 - own / (need * pieces || 1))
       return { material, part, value: part > 1 - mostThrift ? part * need * pieces * (prices.get(material) ?? 0) : 0 }
     })
     // Others can be worth many times as much, such as museum glass.
@@ -458,41 +470,37 @@ function lyingTogether(
       ownPickings.some((one) => one.hasReplaced) ||
       (valueLacking > 0 && sumUnits(ownPickings, ({ others }) => others) > valueLacking / 2)
     const replaced = new Map(hasReplaced ? lacking.map(({ material, part }) => [material, part]) : [])
-    const restOf = (material: string) =>
-      needOfRest(material, ownPickings, covered, used.get(material)?.need ?? 0, received)
     return {
       ids,
       planned: number,
-      open: number - received,
-      picked: Math.round(picked) - received,
-      named: named - received,
-      needs: new Map([...needs.keys()].map((material) => [material, restOf(material)])),
+      open: number,
+      made,
+      hasEarly: earlyReceipts(planId, ids, receiptsOf).length > 0,
+      picked: Math.round(picked),
+      wasPicked: picked > 0,
+      hasAll: false,
+      named,
+      needs,
+      needsFrom,
+      priceRanges,
+      openNeeds: needsFrom(made, Math.max(made, number)),
       replaced,
-      others:
-        sumUnits(ownPickings, ({ others }) => others) -
-        sumUnits(receipts, ({ value, taken }) => value - valueOf(taken)) -
-        (used.get('')?.value ?? 0),
+      others: sumUnits(ownPickings, ({ others }) => others),
       layers,
-      formerCost: received && sumUnits(receipts, ({ value }) => value) / received,
+      formerCost: 0,
       isComplete: ownPickings.every((one) => one.isComplete),
       isResold,
     }
   })
-  // What is still owed may have been taken from what others have left, such as the rest of a whole hide.
-  for (const [material, { need, value }] of unpaid) {
-    const ofOpen = sumUnits(lines, (one) => positive(one.open) * (one.needs.get(material) ?? 0))
-    const paid = Math.min(need, positive((materials.get(material)?.need ?? 0) - ofOpen))
-    if (paid >= 1) add(materials, material, -paid, (-value * paid) / need)
-  }
+  for (const one of lines) one.hasAll = hasAllMaterials(one, lines, materials)
   // A picking from one of two warehouses has too little by itself.
   const isShared = pickings.some(({ hasReplaced }) => hasReplaced) || pickings.every((one) => one.isShared)
-  return { lines, materials, prices, priceRanges, isShared }
+  return { lines, materials, prices, isShared, isForAll: lines.every((one) => one.hasAll) }
 }
 
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
 interface Valued {
   value: number
-  taken?: Taken
   costOfUnknown?: number
   isComplete: boolean
   basis: unknown
@@ -502,26 +510,56 @@ interface Valued {
   scarce: string[]
   /** Whether it is only resold, so it came in already when it was bought. */
   isResold: boolean
+  /** Whether nothing was picked for it, but for all others of its plan. */
+  isUnpicked: boolean
   /** What it would be worth by the template, else like the former pieces of this plan or others; 0 if nothing tells that. */
   usual: number
 }
 
+/** A product of a plan, with its receipts that have no typed cost, and what all their pieces are worth now. */
+export interface ProductOfPlan extends Planned {
+  receipts: Call[]
+  value: number
+  /** How much less than that they shall cost, since a user has answered so. */
+  keptDifference: number
+  isCostKnown: boolean
+  spare: string[]
+  scarce: string[]
+}
+
+/** What the receipts of a product have cost. The difference that a user has kept does not count. */
+export const bookedFor = ({ receipts, keptDifference }: ProductOfPlan) => worthOf(receipts) + keptDifference
+
+/** Products that share materials. */
+export interface Heap {
+  products: ProductOfPlan[]
+  /** Whether all of them have come in. */
+  isDone: boolean
+}
+
 /**
- * Returns a function for the value of finished goods, and what they take of the materials that were picked for their plan.
- * Products for which nothing was picked cost what their template says, else their known cost. `typed` is the value of a
- * line with a typed cost; such lines come first.
+ * Values the products of a receipt as if all that have come in for their plan had come in together: they cost what these are
+ * worth now, less what the former receipts have cost. So a correction of the pickings is made up for by the next products.
+ * Products for which nothing was picked cost what their template says, else their known cost.
  */
-export function productValues(bill: string): (line: ProductionLine, typed?: number) => Valued {
-  const knownCostOf = costsAtAudit(bill)
+export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | 'lines'>) {
+  const knownCostOf = costsAtAudit(receipt.id)
   const namedIn = (pickings: string, names: string) => pickedWith(pickings.split(','), names as 'right' | 'proposed')
   const [pickedBy, costToMake] = [memoize(namedIn) as PickedBy, costsToMake(knownCostOf)]
-  const { lines, hasOldMaterials = false } = bills.get<ProductionBill>(bill)!
-  const receiving = (planLines: string[]) =>
-    sumUnits(
-      lines.filter(({ callDocumentId }) => planLines.includes(callDocumentId)),
-      basicUnits,
-    )
-  const productionFor = memoize((id) => inProductionFor(bill, id, pickedBy, receiving, hasOldMaterials))
+  const receiptsOf = (planId: string): Receipts => {
+    const arriving = receipt.lines.map((line): Call & { planLine: string } => ({
+      bill: receipt.id,
+      line: line.id,
+      planLine: line.callDocumentId,
+      number: basicUnits(line),
+      value: isUnpriced(line) ? 0 : toUnits(typedValue(line)),
+      place: placeOf(receipt.id),
+    }))
+    return (id) => [
+      ...callsInOrder(planId, id, finishedGoods).filter(({ bill }) => bill !== receipt.id),
+      ...arriving.filter(({ planLine }) => planLine === id),
+    ]
+  }
   const costByTemplate = (id: string) => costToMake(id, templateFor(id))
   function knownCost(id: string): MaterialCost | undefined {
     const cost = knownCostOf(id)
@@ -542,8 +580,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
 
   /** What a product of a plan is worth, and what it takes for that. */
   function take(
-    planId: string,
-    { lines, materials, prices, priceRanges, isShared }: InProduction,
+    { lines, materials, prices, isShared, isForAll }: InProduction,
     product: Planned,
     line: ProductionLine,
   ) {
@@ -553,9 +590,14 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     // A few more than planned are a good yield, such as 43 soaps from a pot for 40.
     const isYield = pieces - product.open <= mostYield * product.planned && product.open - product.named < piece
     const areLastNamed =
-      pieces >= product.open && (isYield || pieces <= Math.min(product.named, mostWaste * product.open))
+      pieces >= product.open &&
+      (isShared || product.picked >= mostThrift * pieces) &&
+      (isYield || pieces <= Math.min(product.named, mostWaste * product.open))
     const unpicked = pieces - positive(product.picked)
-    const isPicked = product.picked > 0 && (unpicked < piece || areLastNamed)
+    // Nobody can pick for a completed plan, and nothing else tells what is missing without a template.
+    const areLastWithoutTemplate = !needs.size && pieces >= product.open
+    const isPicked =
+      product.hasAll || (product.picked > 0 && (unpicked < piece || areLastNamed || areLastWithoutTemplate))
     const owedPieces = isPicked ? 0 : Math.min(pieces, unpicked)
     const covered = pieces - owedPieces
     const coveredOf = (one: Planned) => {
@@ -563,26 +605,30 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
       return Math.max(one === product ? covered : 0, isAll ? one.open : Math.min(one.open, one.picked))
     }
 
-    const taken: Taken = { materials: [], owedPieces, owed: [] }
+    const taken: Taken = { materials: [], owed: [] }
     const spare: { id: string; value: number }[] = []
     const scarce: { id: string; value: number }[] = []
     let hasOthers = false
-    let [needed, byTemplate, isComplete] = [0, 0, product.isComplete]
+    let [needed, isComplete] = [0, product.isComplete]
     for (const [id, perPiece] of needs) {
       if (isService(id)) continue
-      const takenBy = (one: Planned) =>
-        ((one === product ? perPiece : one.needs.get(id)) ?? 0) * (1 - (one.replaced.get(id) ?? 0))
+      const takenPart = (one: Planned) => 1 - (one.replaced.get(id) ?? 0)
+      const needFor = (one: Planned, number: number) => {
+        const need = (one === product ? perPiece : one.needs.get(id)) ?? 0
+        const made = Math.min(number, one.made)
+        return takenPart(one) * (made * need + (number - made) * (one.openNeeds.get(id) ?? need))
+      }
       const needOf = (piecesOf: (one: Planned) => number) =>
-        sumUnits(lines, (one) => positive(piecesOf(one)) * takenBy(one))
-      const [ofCovered, ofOwed] = [covered * takenBy(product), owedPieces * perPiece]
+        sumUnits(lines, (one) => needFor(one, positive(piecesOf(one))))
+      const [ofCovered, ofOwed] = [covered * perPiece * takenPart(product), owedPieces * perPiece]
       const [ofAllCovered, ofAllOpen] = [needOf(coveredOf), needOf(({ open }) => open)]
       const { need: left, value } = materials.get(id) ?? { need: 0, value: 0 }
       // What is left of a former template goes to the last pieces.
       const isNeeded = perPiece > 0 || pieces >= product.open
       const isLast = isNeeded && !needOf((one) => one.open - (one === product ? pieces : 0))
 
-      let takes = isLast ? left : ofCovered
-      if (!isLast) {
+      let takes = isLast ? left : isForAll ? (left * ofCovered) / ofAllOpen : ofCovered
+      if (!isLast && !isForAll) {
         // A little more than all open pieces need is waste. It is little beside the whole plan, since that of each day adds up.
         const isWaste = left >= ofAllOpen && left - ofAllOpen < (mostWaste - 1) * needOf(({ planned }) => planned)
         const sharedBy = isWaste ? ofAllOpen : isShared && left < ofAllCovered ? ofAllCovered : ofCovered
@@ -604,9 +650,6 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
         isComplete &&= known.isComplete
       } else hasOthers = true
       needed += pieces * perPiece * cost
-      // If a purchase was corrected, the price of the rest also holds the difference of the pieces that came in before.
-      const [lowest, highest] = priceRanges.get(id) ?? [cost, cost]
-      byTemplate += pieces * perPiece * (left < 1 ? cost : Math.min(highest, Math.max(lowest, value / left)))
       if (isLast) spare.push({ id, value: (left - ofCovered - ofOwed) * cost })
     }
 
@@ -631,10 +674,7 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     const isForFew = covered >= piece && owedPieces > 2 * covered
     const isScarce = (hasOthers || isForFew) && sumUnits(scarce, (one) => one.value) > 0.25 * needed
     return {
-      value: positive(roundToCents(valueOf(taken) + ofOthers)),
-      usual:
-        byTemplate ||
-        pieces * (costByTemplate(line.goodsId)?.cost || product.formerCost || steadyCost(line.goodsId, planId)),
+      value: positive(valueOf(taken) + ofOthers),
       isComplete: isComplete && unknown.isComplete,
       taken,
       spare: sumUnits(spare, (one) => positive(one.value)) > 0.1 * needed ? notable.map(({ id }) => id) : [],
@@ -645,7 +685,12 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
   function withoutPlan(line: ProductionLine) {
     const { cost, isComplete } = costOfProduct(line.goodsId)
     const pieces = basicUnits(line)
-    return { value: roundToCents(pieces * cost), isComplete, usual: pieces * lastMadeCost(line.goodsId, bill) }
+    return {
+      value: pieces * cost,
+      known: pieces * cost,
+      isComplete,
+      usual: pieces * lastMadeCost(line.goodsId, receipt.id),
+    }
   }
 
   /**
@@ -658,37 +703,150 @@ export function productValues(bill: string): (line: ProductionLine, typed?: numb
     return ofKnown + (bills.line<ProductionLine>(last.bill, last.id)!.costOfUnknown ?? 0)
   }
 
-  return (line, typed) => {
-    const pieces = basicUnits(line)
-    const source = line.callDocumentId ? lineRowWithId(line.callDocumentId) : undefined
-    const isSource = ({ ids }: Planned) => ids.includes(source!.id)
-    const production =
-      source?.kind === plan ? productionFor(source.bill).find(({ lines }) => lines.some(isSource)) : undefined
-    const product = production?.lines.find(isSource)
-    const result = product && take(source!.bill, production!, product, line)
-    const { value: computed, isComplete, usual } = result ?? withoutPlan(line)
-    const entered = isComplete ? 0 : enteredCost(line, computed / pieces)
-    const value = typed ?? Math.max(computed, roundToCents(pieces * entered))
-    if (result) {
-      const { owedPieces, owed } = result.taken
-      // Only materials that were picked can become cheaper or dearer for the later pieces by a typed cost.
-      if (owedPieces && value !== computed) owed.push(['', 0, ((value - valueOf(result.taken)) * owedPieces) / pieces])
-      for (const [id, need, worth] of result.taken.materials) add(production!.materials, id, -need, -worth)
-      product!.others -= value - valueOf(result.taken)
-      product!.open -= pieces
-      product!.picked -= pieces
-      product!.named -= pieces
+  /** Takes the materials of these pieces of a product. `typed` is their value if their cost was typed. */
+  function takeFor(planId: string, production: InProduction, product: Planned, pieces: number, typed?: number) {
+    const line = { ...bills.line<ProductionLine>(planId, product.ids[0])!, number: fromUnits(pieces), unitScale: 1 }
+    const { taken, ...result } = take(production, product, line)
+    for (const [id, need, worth] of taken.materials) add(production.materials, id, -need, -worth)
+    product.others -= (typed ?? result.value) - valueOf(taken)
+    product.open -= pieces
+    product.made -= pieces
+    product.picked -= pieces
+    product.named -= pieces
+    return { ...result, isOwing: taken.owed.length > 0 }
+  }
+
+  const isTyped = ({ bill, line }: Call) =>
+    !isUnpriced(receipt.lines.find(({ id }) => id === line) ?? bills.line<ProductionLine>(bill, line)!)
+
+  function valueHeap(planId: string, receiptsOfPlan: Receipts, production: InProduction): Heap {
+    const callsTo = ({ ids }: Planned) => ids.flatMap(receiptsOfPlan)
+    for (const product of production.lines) {
+      const typed = callsTo(product).filter(isTyped)
+      if (typed.length) takeFor(planId, production, product, piecesOf(typed), worthOf(typed))
     }
+    const { keptDifferences = {} } = bills.head(planId)!
+    let isOwing = false
+    const products = production.lines.map((product): ProductOfPlan => {
+      const receipts = callsTo(product).filter((call) => !isTyped(call))
+      const keptDifference = keptDifferences[product.ids[0]] ?? 0
+      if (!receipts.length)
+        return { ...product, receipts, value: 0, keptDifference, isCostKnown: true, spare: [], scarce: [] }
+      const { isComplete, ...result } = takeFor(planId, production, product, piecesOf(receipts))
+      isOwing ||= result.isOwing
+      return { ...product, ...result, receipts, keptDifference, isCostKnown: isComplete }
+    })
+    const isDone = products.every(({ open }) => open < piece)
+    if (!isDone || isOwing) return { products, isDone }
+    // However the materials are divided, nothing of them stays in production.
+    const [materials, worth] = [[...production.materials.values()], sumUnits(products, ({ value }) => value)]
+    const left = sumUnits(materials, ({ value }) => value) + sumUnits(production.lines, ({ others }) => others)
+    const factor = positive(worth + left) / (worth || 1)
+    return { products: products.map((one) => ({ ...one, value: one.value * factor })), isDone }
+  }
+
+  const heapsOf = memoize((planId: string): Heap[] => {
+    const receiptsOfPlan = receiptsOf(planId)
+    return pickedForPlan(planId, pickedBy, receiptsOfPlan).map((one) => valueHeap(planId, receiptsOfPlan, one))
+  })
+
+  /**
+   * What pieces of a product would cost by the template, at the lowest and the highest price at which its materials were picked,
+   * or as much as the former pieces of this plan or others.
+   */
+  function usualCosts(planId: string, product: ProductOfPlan, line: ProductionLine, former: Call[]): number[] {
+    const [pieces, first] = [basicUnits(line), piecesOf(former)]
+    const needs = product.needs.size ? product.needsFrom(first, first + pieces) : needsOfPiece(line, product)
+    const byTemplate = [0, 1].map((bound) =>
+      sumUnits([...needs], ([id, need]) => {
+        if (isService(id)) return 0
+        return pieces * need * (product.priceRanges.get(id)?.[bound] ?? costOfMaterial(id).cost)
+      }),
+    )
+    if (byTemplate[1]) return byTemplate
+    const cost =
+      costByTemplate(line.goodsId)?.cost || (first ? worthOf(former) / first : steadyCost(line.goodsId, planId))
+    return [pieces * cost, pieces * cost]
+  }
+
+  /** The product of a plan that a line brings, and those that share its materials. */
+  function productOf({ callDocumentId }: ProductionLine) {
+    const source = callDocumentId ? lineRowWithId(callDocumentId) : undefined
+    if (source?.kind !== plan) return undefined
+    const isSource = ({ ids }: Planned) => ids.includes(source.id)
+    const heap = heapsOf(source.bill).find(({ products }) => products.some(isSource))
+    return heap && { planId: source.bill, heap, product: heap.products.find(isSource)! }
+  }
+
+  /** All figures of the pickings and returns of a plan. */
+  const pickingsOf = memoize((planId) => {
+    const calls = lineRowsOf(planId).flatMap(({ id }) => callsOf(planId, id, picking))
+    const ids = [...new Set(calls.map(({ bill }) => bill))]
+    return [calls, ids.map(bookedMoves), ids.map((id) => linksTo(id, billTypes.materialReturn))]
+  })
+
+  /** What a line of the receipt costs, and how much of that is known. */
+  function valueOfLine(line: ProductionLine) {
+    const found = productOf(line)
+    if (!found)
+      return { ...withoutPlan(line), basis: undefined, spare: [], scarce: [], isResold: false, isUnpicked: false }
+    const { planId, heap, product } = found
+    const isArriving = ({ bill }: Call) => bill === receipt.id
+    const formerOf = ({ receipts }: ProductOfPlan) => receipts.filter((call) => !isArriving(call))
+    const { isCostKnown: isComplete, spare, scarce, isResold } = product
+    const pieces = basicUnits(line)
+    const known = (product.value * pieces) / piecesOf(product.receipts)
+    const arriving = heap.products.filter(({ receipts }) => receipts.some(isArriving))
+    const worthArriving = (one: ProductOfPlan) =>
+      (one.value * piecesOf(one.receipts.filter(isArriving))) / piecesOf(one.receipts)
+    // The last products also make up for the others that share their materials.
+    const others = heap.isDone ? heap.products.filter((one) => !arriving.includes(one)) : []
+    const rest = sumUnits(others, (one) => one.value - bookedFor(one))
+    const ofProduct = product.value - worthOf(formerOf(product)) - product.keptDifference
+    const ofRest = (rest * worthArriving(product)) / (sumUnits(arriving, worthArriving) || 1)
+    const value = ((ofProduct + ofRest) * pieces) / piecesOf(product.receipts.filter(isArriving))
+    const [lowest, highest] = usualCosts(planId, product, line, formerOf(product))
     return {
-      value,
-      taken: result?.taken,
-      costOfUnknown: isComplete ? undefined : positive(value - computed) / pieces,
-      isComplete: isComplete || entered > 0,
-      basis: [line.id, pieces, computed, entered],
-      spare: value === computed ? (result?.spare ?? []) : [],
-      scarce: value === computed ? (result?.scarce ?? []) : [],
-      isResold: product?.isResold ?? false,
-      usual: value === computed ? usual : 0,
+      value: isComplete ? value : known,
+      known,
+      basis: pickingsOf(planId),
+      isComplete,
+      usual: Math.min(highest, Math.max(lowest, value)),
+      spare,
+      scarce,
+      isResold,
+      isUnpicked:
+        heap.isDone && !product.needs.size && !product.wasPicked && heap.products.some((one) => one.wasPicked),
     }
   }
+
+  // What rounding to cents leaves of one line goes to the next, so that the sum is right.
+  let ofRounding = 0
+
+  function valueLine(line: ProductionLine): Valued {
+    const pieces = basicUnits(line)
+    if (!isUnpriced(line)) {
+      const [value, { known, isComplete }] = [toUnits(typedValue(line)), withoutPlan(line)]
+      const costOfUnknown = isComplete ? undefined : positive(value - known) / pieces
+      const isResold = Boolean(productOf(line)?.product.isResold)
+      const found = { spare: [], scarce: [], isResold, isUnpicked: false }
+      return { ...found, value, costOfUnknown, isComplete: true, basis: undefined, usual: 0 }
+    }
+    const { value, known, basis, isComplete, usual, ...found } = valueOfLine(line)
+    const entered = isComplete ? 0 : enteredCost(line, known / pieces)
+    const exact = Math.max(0, value + ofRounding, pieces * entered)
+    const booked = roundToCents(exact)
+    ofRounding = exact - booked
+    return {
+      ...found,
+      value: booked,
+      costOfUnknown: isComplete ? undefined : positive(booked - known) / pieces,
+      isComplete: isComplete || entered > 0,
+      // Other receipts of the plan can be un-audited at the same time.
+      basis: [line.id, pieces, basis ?? [Math.round(value), entered]],
+      usual: entered ? 0 : usual,
+    }
+  }
+
+  return { valueLine, heapsOf }
 }

@@ -27,7 +27,7 @@ type Pieces = Record<string, number | [red: number, blue: number]>
 type Purchase = Record<string, [number: number, price: number, scale?: number]>
 
 const { plan, picking, materialReturn, finishedGoods, disassembly, receipt, otherIn } = billTypes
-const consent = { negativeInventory: 1, allowZeroCost: 1, compulsory: 1 }
+const consent = { negativeInventory: 1, allowZeroCost: 1, compulsory: 1, recomputesCosts: 1 }
 /** The customer has a discount and pays tax. Neither may touch the cost of the products. */
 const customerTerms = { discountRate: 90, taxRate: 13 }
 const codes = { ...consent, code: commandCodes.audit }
@@ -43,9 +43,6 @@ function openWorkshop(isOwner: boolean) {
   const ids: Record<string, string> = {}
   const purchases: string[] = []
   let [planned, picked]: Record<string, { id: string }>[] = [{}, {}]
-  /** The receipts that a question has named, since their products were made of other materials than they cost. */
-  let outdated: string[] = []
-
   const path = (kind: number) => billKinds[kind].path
   const priced = (price: number | string) => ({
     salePrice: price,
@@ -71,16 +68,7 @@ function openWorkshop(isOwner: boolean) {
 
   async function changeStatus(kind: number, id: string, more: object = {}) {
     const audits = kind === disassembly ? 'audit' : 'changeStatus'
-    const request = `GET ${path(kind)}/${audits}`
-    const { success, message } = await worker.send(request, { id, ...codes, ...more, compulsory: 0 })
-    if (success) return id
-    const isNamed = ({ orderNumber }: { orderNumber: string }) => message.includes(orderNumber)
-    if (message.includes('重新计算成本'))
-      outdated = bills
-        .find({ kinds: [finishedGoods] })
-        .filter(isNamed)
-        .map((one) => one.id)
-    await worker.ask(request, { id, ...codes, ...more })
+    await worker.ask(`GET ${path(kind)}/${audits}`, { id, ...codes, ...more })
     return id
   }
   const proposal = async (name: string) => {
@@ -174,12 +162,12 @@ function openWorkshop(isOwner: boolean) {
       const terms = isOwner ? { ...priced(30), discountUnitPrice: 27, taxUnitPrice: 30.51 } : {}
       return receive(linesOf(products, (name) => ({ ...terms, ...customerTerms, ...calling(planned[name], plan) })))
     },
-    /** Follows the advice of the last question about receipts. Returns the first of them. */
-    async auditNamedAgain() {
-      for (const code of [commandCodes.unaudit, commandCodes.audit])
-        for (const id of outdated) await worker.ask(`GET ${path(finishedGoods)}/changeStatus`, { id, ...codes, code })
-      return outdated[0]
-    },
+    /** The receipts of the last plan, whose products may have been computed anew. */
+    received: async () =>
+      bills
+        .find({ kinds: [finishedGoods], status: [billStatus.audited] })
+        .filter(({ sources = {} }) => bills.find({ kinds: [plan] }).at(-1)!.id in sources)
+        .map(({ id }) => id),
     /** Un-audits all receipts of products and audits them again, both from the top of the list: the latest first. */
     async auditAllAgain() {
       const made = bills.find({ kinds: [finishedGoods], status: [billStatus.audited] }).reverse()
@@ -284,7 +272,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 台灯: 8 }, { 灯座: 8, 灯泡: 20 }), 90.65, -34.34],
       [(shop) => shop.receivePlanned({ 台灯: 5 }), 51.66, -86],
       [(shop) => shop.buy({ 灯泡: [1, 36, 12] }), 36, -78],
-      [(shop) => shop.receivePlanned({ 台灯: 3 }), 46.99, -124.99],
+      [(shop) => shop.receivePlanned({ 台灯: 3 }), 36.99, -124.99],
       [(shop) => shop.correct('灯座', 72), undefined, -111],
       [(shop) => shop.convert({ 台灯: 2 }, { 灯座: 2, 灯泡: 2 }), [13.2, 5.75], -111],
     ],
@@ -317,7 +305,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 衬衫: [4, 0] }, { 来料布: 6, 纽扣: 48 }), 24, -161.09],
       [(shop) => shop.receivePlanned({ 衬衫: [1, 0] }), 3, -164.09],
       [(shop) => shop.buy({ 纽扣: [100, 0.8] }), 80, -161.69],
-      [(shop) => shop.receivePlanned({ 衬衫: [3, 0] }), 23.4, -185.09],
+      [(shop) => shop.receivePlanned({ 衬衫: [3, 0] }), 19.8, -185.09],
       [(shop) => shop.correct('布料', 21), undefined, -165.85],
       [(shop) => shop.convert({ 衬衫: [1, 1], 围巾: 1 }, { 套装: 1 }), [76.78], -165.85],
     ],
@@ -363,7 +351,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 坚果包: 20 }, { 腰果: 8 }), 640, 453.25],
       [(shop) => shop.receivePlanned({ 坚果包: 10 }), 120, 333.25],
       [(shop) => shop.buy({ 腰果: [5, 92] }), 460, 345.25],
-      [(shop) => shop.receivePlanned({ 坚果包: 10 }), 532, -186.75],
+      [(shop) => shop.receivePlanned({ 坚果包: 10 }), 326, -186.75],
       [(shop) => shop.correct('杏仁', 57), undefined, -205.36],
       [
         (shop) => shop.convert({ 坚果包: 10 }, { 杏仁: 1.5, 腰果: 1, 包装袋: 10 }, { 杏仁: 60 }),
@@ -383,8 +371,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 礼帽: 30 }, { 毛毡胚: 30 }), 1200, 1200],
       [(shop) => shop.receivePlanned({ 礼帽: 30 }), 1200, 0],
       [(shop) => shop.pick({ 礼帽: 10 }, { 毛毡胚: 11 }), 440, 440],
-      [(shop) => shop.receivePlanned({ 礼帽: 8 }), 352, 88],
-      [(shop) => shop.receivePlanned({ 礼帽: 2 }), 88, 0],
+      [(shop) => shop.receivePlanned({ 礼帽: 8 }), 358, 82],
+      [(shop) => shop.receivePlanned({ 礼帽: 2 }), 82, 0],
     ],
   },
   'handrails to measure, of which the second takes a whole can of oil, and the rest comes back before it is received': {
@@ -398,15 +386,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 扶手: 1 }), 624, 0],
       [(shop) => shop.pick({ 扶手: 1 }, { 橡木板: 1.2, 木油: 1 }), 680, 680],
       [(shop) => shop.giveBack({ 木油: 0.7 }), 56, 624],
-      // The first one was made before, so nothing asks to compute it anew.
-      [
-        async (shop) => {
-          expect(await shop.auditNamedAgain()).toBeUndefined()
-          return shop.receivePlanned({ 扶手: 1 })
-        },
-        624,
-        0,
-      ],
+      // The first one was made before, so it keeps its cost.
+      [(shop) => shop.receivePlanned({ 扶手: 1 }), 624, 0],
+      [(shop) => shop.received(), [624, 624], 0],
     ],
   },
   'shirts, of which ten of twelve are cut first, with a little waste': {
@@ -472,9 +454,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 吧台: 1 }), 800, 1000],
       [(shop) => shop.receivePlanned({ 展台: 1 }), 1800, -800],
       // Together, these are more than the bar has cost.
-      [(shop) => shop.pick({ 吧台: 1 }, { 板材: 7 }), 700, -100],
-      [(shop) => shop.pick({ 吧台: 1 }, { 亚克力: 2 }), 400, 300],
-      [(shop) => shop.auditNamedAgain(), 1100, 0],
+      [(shop) => shop.pick({ 吧台: 1 }, { 板材: 7 }), 700, 0],
+      [(shop) => shop.pick({ 吧台: 1 }, { 亚克力: 2 }), 400, 0],
+      [(shop) => shop.received(), [1100, 1800], 0],
     ],
   },
   'special wallets beside bags, from whole hides of which the rest comes back': {
@@ -488,8 +470,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 皮夹: 10, 皮包: 6 }, { 牛皮: 80, 皮带扣: 24 }), 1720, 1720],
       [(shop) => shop.receivePlanned({ 皮夹: 10 }), 700, 1020],
       [(shop) => shop.receivePlanned({ 皮包: 4 }), 680, 340],
-      [(shop) => shop.giveBack({ 牛皮: 22 }), 440, -100],
-      [(shop) => shop.auditNamedAgain(), 260, 340],
+      [(shop) => shop.giveBack({ 牛皮: 22 }), 440, 340],
+      [(shop) => shop.received(), [260, 680], 340],
       [(shop) => shop.receivePlanned({ 皮包: 2 }), 340, 0],
     ],
   },
@@ -548,9 +530,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.plan({ 面具: 50 }), 0, 0],
       [(shop) => shop.pick({ 面具: 5 }, { 里布: 50, 羽毛: 100 }), 900, 900],
       [(shop) => shop.receivePlanned({ 面具: 25 }), 900, 0],
-      [(shop) => shop.receivePlanned({ 面具: 25 }), 900, -900],
-      [(shop) => shop.correctPieces('面具', 50), 900, -900],
-      [(shop) => shop.auditNamedAgain(), 450, 0],
+      [(shop) => shop.receivePlanned({ 面具: 25 }), 450, 0],
+      [(shop) => shop.correctPieces('面具', 50), 900, 0],
+      [(shop) => shop.received(), [450, 450], 0],
     ],
   },
   'banners and kites without a template: a little more cloth for the same pieces, or the rest of it from another warehouse':
@@ -600,8 +582,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 披风: 10 }), 1900, 0],
       [(shop) => shop.plan({ 披风: 10 }), 0, 0],
       [(shop) => shop.pick({ 披风: 10 }, { 绒布: 50, 花边: 60 }), 2360, 2360],
-      [(shop) => shop.whileUnaudited(picking, () => shop.receivePlanned({ 披风: 10 })), 2360, 460],
-      [(shop) => shop.auditNamedAgain(), 2360, 0],
+      [(shop) => shop.whileUnaudited(picking, () => shop.receivePlanned({ 披风: 10 })), 2360, 0],
+      [(shop) => shop.received(), [2360], 0],
     ],
   },
   'cloaks that came in while the return of the rest was un-audited': {
@@ -613,8 +595,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.plan({ 披风: 10 }), 0, 0],
       [(shop) => shop.pick({ 披风: 10 }, { 绒布: 53, 花边: 60 }), 2480, 2480],
       [(shop) => shop.giveBack({ 绒布: 3 }), 120, 2360],
-      [(shop) => shop.whileUnaudited(materialReturn, () => shop.receivePlanned({ 披风: 10 })), 120, -120],
-      [(shop) => shop.auditNamedAgain(), 2360, 0],
+      [(shop) => shop.whileUnaudited(materialReturn, () => shop.receivePlanned({ 披风: 10 })), 120, 0],
+      [(shop) => shop.received(), [2360], 0],
     ],
   },
   'benches to measure beside stools, of which the rest of the cloth comes back against one of two pickings': {
@@ -690,8 +672,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 风筝: 3, 旗帜: 4 }, { 尼龙布: 4.5, 碳杆: 12, 印花布: 6, 拉绳: 8 }), 209, 0],
       [(shop) => shop.receivePlanned({ 旗帜: 6 }), 120, -120],
       [(shop) => shop.pick({ 旗帜: 6 }, { 印花布: 9, 拉绳: 12 }), 120, 0],
-      // All is right, so nothing is asked.
-      [async (shop) => (await shop.auditNamedAgain()) ?? '', 0, 0],
+      [(shop) => shop.received(), [129, 80, 120], 0],
     ],
   },
   'brooms of which the first came in before their picking, and some coir comes back': {
@@ -705,13 +686,13 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 扫帚: 20 }), 148, -148],
       [(shop) => shop.pick({ 扫帚: 30 }, { 竹竿: 50, 椰棕: 30 }), 370, 222],
       [(shop) => shop.receivePlanned({ 扫帚: 30 }), 222, 0],
-      [(shop) => shop.giveBack({ 椰棕: 6 }), 54, -54],
-      [(shop) => shop.auditNamedAgain(), 168, 0],
+      [(shop) => shop.giveBack({ 椰棕: 6 }), 54, 0],
+      [(shop) => shop.received(), [126.4, 189.6], 0],
       // All of them came in before their picking, and needed less than the template says.
       [(shop) => shop.plan({ 扫帚: 50 }), 0, 0],
       [(shop) => shop.receivePlanned({ 扫帚: 50 }), 370, -370],
-      [(shop) => shop.pick({ 扫帚: 50 }, { 竹竿: 50, 椰棕: 22 }), 298, -72],
-      [(shop) => shop.auditNamedAgain(), 298, 0],
+      [(shop) => shop.pick({ 扫帚: 50 }, { 竹竿: 50, 椰棕: 22 }), 298, 0],
+      [(shop) => shop.received(), [298], 0],
     ],
   },
   'brooms of which the first came in before their picking, and some coir comes back before the last': {
@@ -725,8 +706,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 扫帚: 20 }), 148, -148],
       [(shop) => shop.pick({ 扫帚: 30 }, { 竹竿: 50, 椰棕: 30 }), 370, 222],
       [(shop) => shop.giveBack({ 椰棕: 6 }), 54, 168],
-      [(shop) => shop.receivePlanned({ 扫帚: 30 }), 222, -54],
-      [(shop) => shop.auditNamedAgain(), 148, 0],
+      [(shop) => shop.receivePlanned({ 扫帚: 30 }), 189.6, 0],
+      [(shop) => shop.received(), [126.4, 189.6], 0],
     ],
   },
   'brooms whose first question was needless, and whose rest comes back after the last': {
@@ -740,8 +721,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 扫帚: 20 }), 148, -148],
       [(shop) => shop.pick({ 扫帚: 50 }, { 竹竿: 50, 椰棕: 30 }), 370, 222],
       [(shop) => shop.receivePlanned({ 扫帚: 30 }), 222, 0],
-      [(shop) => shop.giveBack({ 椰棕: 8 }), 72, -72],
-      [(shop) => shop.auditNamedAgain(), 148, 0],
+      [(shop) => shop.giveBack({ 椰棕: 8 }), 72, 0],
+      [(shop) => shop.received(), [119.2, 178.8], 0],
     ],
   },
   'special brushes that are cheaper than the last ones, of which the first came in before their picking': {
@@ -757,9 +738,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 定制刷: 16 }), 198.4, -198.4],
       // The page proposes the 34 open pieces. The materials are those of all.
       [(shop) => shop.pick({ 定制刷: 34 }, { 木柄: 50, 鬃毛: 5 }), 460, 261.6],
-      [(shop) => shop.receivePlanned({ 定制刷: 34 }), undefined, -198.4],
+      [(shop) => shop.receivePlanned({ 定制刷: 34 }), undefined, 0],
       // The last receipt has asked. Who doesn't correct the picking gets the right sum at least.
-      [(shop) => shop.auditNamedAgain(), undefined, 0],
+      [(shop) => shop.received(), [147.2, 312.8], 0],
     ],
   },
   'skirts of cloth alone, and a little more of it for the same pieces': {
@@ -860,9 +841,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 裙子: 4 }), 480, 0],
       [(shop) => shop.receivePlanned({ 裙子: 4 }), 480, -480],
       [(shop) => shop.pick({ 裙子: 4 }, { 面料: 8 }), 320, -160],
-      [(shop) => shop.receivePlanned({ 裙子: 4 }), 480, -640],
-      [(shop) => shop.pick({ 裙子: 4 }, { 面料: 8 }), 320, -320],
-      [(shop) => shop.auditNamedAgain(), 373.33, 0],
+      [(shop) => shop.receivePlanned({ 裙子: 4 }), 266.66, 0],
+      [(shop) => shop.pick({ 裙子: 4 }, { 面料: 8 }), 320, 0],
+      [(shop) => shop.received(), [373.33, 373.34, 373.33], 0],
     ],
   },
   'a new dress of which the first ones came in before their picking, when nobody knew their cost': {
@@ -873,8 +854,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.buy({ 面料: [100, 40] }), 4000, 0],
       [(shop) => shop.plan({ 礼服: 20 }), 0, 0],
       [(shop) => shop.receivePlanned({ 礼服: 5 }), 0, 0],
-      [(shop) => shop.pick({ 礼服: 5 }, { 面料: 10 }), 400, 400],
-      [(shop) => shop.auditNamedAgain(), 400, 0],
+      [(shop) => shop.pick({ 礼服: 5 }, { 面料: 10 }), 400, 0],
+      [(shop) => shop.received(), [400], 0],
       [(shop) => shop.pick({ 礼服: 15 }, { 面料: 30 }), 1200, 1200],
       [(shop) => shop.receivePlanned({ 礼服: 15 }), 1200, 0],
     ],
@@ -904,7 +885,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.buy({ 石膏: [1000, 3], 颜料: [100, 60] }), 9000, 0],
       [(shop) => shop.plan({ 大矮人: 50, 小矮人: 6 }), 0, 0],
       [(shop) => shop.pick({ 大矮人: 50, 小矮人: 6 }, { 石膏: 346.5, 颜料: 14.4 }), 1903.5, 1903.5],
-      [(shop) => shop.receivePlanned({ 大矮人: 50, 小矮人: 6 }), [1822.5, 81], 0],
+      [(shop) => shop.receivePlanned({ 大矮人: 50, 小矮人: 6 }), [1814.43, 89.07], 0],
     ],
   },
   'dog biscuits with a whole bag of meat that the template has forgotten, of which the rest comes back': {
@@ -918,8 +899,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 狗饼干: 10 }, { 面粉: 3, 肉粉: 5, 袋: 10 }), 180, 180],
       [(shop) => shop.receivePlanned({ 狗饼干: 10 }), 180, 0],
       [(shop) => shop.pick({ 狗饼干: 10 }, { 面粉: 3, 袋: 10 }), 20, 20],
-      [(shop) => shop.giveBack({ 肉粉: 3.4 }), 108.8, -88.8],
-      [(shop) => shop.auditNamedAgain(), 45.6, 45.6],
+      [(shop) => shop.giveBack({ 肉粉: 3.4 }), 108.8, 45.6],
+      [(shop) => shop.received(), [45.6], 45.6],
       [(shop) => shop.receivePlanned({ 狗饼干: 10 }), 45.6, 0],
     ],
   },
@@ -932,8 +913,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.buy({ 石膏: [1000, 3], 颜料: [100, 60] }), 9000, 0],
       [(shop) => shop.plan({ 小矮人: 24 }), 0, 0],
       [(shop) => shop.receivePlanned({ 小矮人: 24 }), 324, -324],
-      [(shop) => shop.pick({ 小矮人: 24 }, { 石膏: 48, 颜料: 1.92 }), 259.2, -64.8],
-      [(shop) => shop.auditNamedAgain(), 259.2, 0],
+      [(shop) => shop.pick({ 小矮人: 24 }, { 石膏: 48, 颜料: 1.92 }), 259.2, 0],
+      [(shop) => shop.received(), [259.2], 0],
     ],
   },
   'trousers without a template: first the cloth, then the zips': {
@@ -999,8 +980,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 门牌: 40 }, { 木料: 33.6, 清漆: 6 }), 1300.8, 1300.8],
       [(shop) => shop.giveBack({ 木料: 16 }), 448, 852.8],
       [(shop) => shop.receivePlanned({ 门牌: 20 }), 426.4, 426.4],
-      [(shop) => shop.correctReturn('木料', 1.6), 44.8, 829.6],
-      [(shop) => shop.auditNamedAgain(), 628, 628],
+      [(shop) => shop.correctReturn('木料', 1.6), 44.8, 628],
+      [(shop) => shop.received(), [628], 628],
       [(shop) => shop.receivePlanned({ 门牌: 20 }), 628, 0],
     ],
   },
@@ -1015,9 +996,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 玩具车身: 20 }, { 木料: 9.5, 清漆: 0.95, 螺丝: 80 }), 331, 331],
       [(shop) => shop.receivePlanned({ 玩具车身: 14 }), 231.7, 99.3],
       [(shop) => shop.giveBack({ 木料: 5 }), 140, -40.7],
-      [(shop) => shop.receivePlanned({ 玩具车身: 6 }), 43.3, -84],
-      [(shop) => shop.correctReturn('木料', 0.5), 14, 42],
-      [(shop) => shop.auditNamedAgain(), 221.9, 0],
+      [(shop) => shop.receivePlanned({ 玩具车身: 6 }), 57.3, 0],
+      [(shop) => shop.correctReturn('木料', 0.5), 14, 0],
+      [(shop) => shop.received(), [221.9, 95.1], 0],
     ],
   },
   'gnomes of which one material is noted a day later, while others are still open': {
@@ -1030,15 +1011,15 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.plan({ 小矮人: 40 }), 0, 0],
       [(shop) => shop.pick({ 小矮人: 40 }, { 石膏: 100, 纸箱: 40 }), 400, 400],
       [(shop) => shop.receivePlanned({ 小矮人: 30 }), 300, 100],
-      [(shop) => shop.pick({ 小矮人: 10 }, { 颜料: 4 }), 240, 340],
-      [(shop) => shop.auditNamedAgain(), 480, 160],
+      [(shop) => shop.pick({ 小矮人: 10 }, { 颜料: 4 }), 240, 160],
+      [(shop) => shop.received(), [480], 160],
       [(shop) => shop.receivePlanned({ 小矮人: 10 }), 160, 0],
       // Without a template, the number of pieces tells it.
       [(shop) => shop.plan({ 定制矮人: 20 }), 0, 0],
       [(shop) => shop.pick({ 定制矮人: 20 }, { 颜料: 4, 纸箱: 20 }), 290, 290],
       [(shop) => shop.receivePlanned({ 定制矮人: 10 }), 145, 145],
-      [(shop) => shop.pick({ 定制矮人: 20 }, { 树脂: 60 }), 1320, 1465],
-      [(shop) => shop.auditNamedAgain(), 805, 805],
+      [(shop) => shop.pick({ 定制矮人: 20 }, { 树脂: 60 }), 1320, 805],
+      [(shop) => shop.received(), [805], 805],
       [(shop) => shop.receivePlanned({ 定制矮人: 10 }), 805, 0],
     ],
   },
@@ -1076,7 +1057,7 @@ test.for(cases)('products are worth what was picked for them: $name (owner: $isO
   const { open, steps } = workshops[name]
   await open(shop)
   for (const [index, [does, value, inProduction]] of steps.entries()) {
-    const values = valuesOf(await does(shop))
+    const values = [await does(shop)].flat().flatMap(valuesOf)
     const booked = Array.isArray(value)
       ? values.filter((one) => one > 0)
       : value !== undefined && Math.abs(Math.round(100 * values.reduce((sum, one) => sum + one, 0)) / 100)

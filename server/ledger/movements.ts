@@ -323,3 +323,26 @@ export function withdrawMovements(posting: number): number[] {
   sql('UPDATE movement SET live = 0 WHERE posting = ?').run(posting)
   return goods.flatMap((one, index) => replay(one, posting, [], removed[index]))
 }
+
+/**
+ * Gives incoming goods of a posting other values, by the ids of its lines. Returns the ids of all movements whose value has
+ * changed.
+ */
+export function revalueMovements(posting: number, values: Map<string, number>): number[] {
+  const changed = movementsOf(posting).filter(({ line }) => values.has(line))
+  const valueOf = new Map(changed.map(({ id, line }) => [id, values.get(line)!]))
+  return [...new Set(changed.map(({ goods }) => goods))].flatMap((goods) => {
+    const former = stepsOf(goods, 'posting = ? ORDER BY id', posting)
+    const steps = former.map((step) => ({ ...step, value: valueOf.get(step.id) ?? step.value }))
+    const revalued = replay(goods, posting, steps, former)
+    updateMovements(
+      'value',
+      steps.map(({ id, value }) => `"${id}":${value}`),
+    )
+    updateMovements(
+      'cost',
+      steps.map(({ id, cost }) => `"${id}":${JSON.stringify(asText(cost))}`),
+    )
+    return [...steps.map(({ id }) => id), ...revalued]
+  })
+}

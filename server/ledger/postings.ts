@@ -20,6 +20,7 @@ import {
   knownCostBefore,
   knownCostOf,
   movementsOf,
+  revalueMovements,
   moveStock,
   valuesOnLeaving,
   withdrawMovements,
@@ -143,8 +144,16 @@ export function post(bill: PostedBill, rows: Posting): number {
   return head.posting
 }
 
+/** Gives goods that an audited bill has brought other values, by the ids of its lines. Later costs follow. */
+export function revalue(bill: string, values: Map<string, number>): void {
+  updateDependentValues(revalueMovements(postingOf(bill), values))
+}
+
 /** The posting id of an audited bill, 0 for any other bill. */
 export const postingOf = (bill: string): number => queryNumber('SELECT id FROM posting WHERE bill = ? AND live', bill)
+
+/** The place of a bill in the order of costs. One that is not audited comes last, unless it gets its old place back. */
+export const placeOf = (bill: string): number => postingOf(bill) || formerPlaceOf(bill) || Infinity
 
 /** Undoes the effect of a posting on stock, open items, turnover and links. Its movements and entries stay. */
 function withdraw(posting: number): void {

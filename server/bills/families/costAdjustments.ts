@@ -12,6 +12,7 @@ import { load } from '../actions'
 import { defineFamily, type CommandContext } from '../family'
 import { checkGoodsLines, readGoodsLine } from '../goodsLines'
 import type { RequestRecord } from '../head'
+import { amountAt } from '../prices'
 import * as stock from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
@@ -55,7 +56,7 @@ function withStock(bill: string, sent: AdjustedLine): AdjustedLine {
     number: round(pieces / withGoods.unitScale, 6),
     oldPrice: costBefore(bill, withGoods, pieces),
   }
-  return { ...line, allPrice: stock.amountAt(accSubMoreParam([line.salePrice, line.oldPrice]), line) }
+  return { ...line, allPrice: amountAt(accSubMoreParam([line.salePrice, line.oldPrice]), line) }
 }
 
 /**

@@ -20,7 +20,8 @@ import { pricedLineColumns } from '../prices'
 import { computeParts, isWasteAgain, unpricedParts } from '../proposedCosts'
 import { costMask, readLines, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
 import type { Head, StoredBill } from '../store'
-import { atComputedValue, bookedLines, readPlainLine, typedValue, productionLineConverter } from '../productionLines'
+import { atComputedValue, typedValue } from '../computedCosts'
+import { bookedLines, readPlainLine, productionLineConverter } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
 
 /** Disassembly and assembly: the old goods (拆前) leave at average cost, and the new ones (拆后) take over their value. */

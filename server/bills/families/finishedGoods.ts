@@ -1,22 +1,23 @@
 import { billTypes } from '@rules/bill/numbers'
 import { fixed } from '@rules/exact'
 import { placesOfPrice } from '@rules/goods/units'
-import { fromUnits, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
+import { fromUnits, sumUnits, toUnits } from '../../ledger/units'
 import { seesCosts } from '../../access/books'
 import type { Call } from '../../core/api'
-import { doubtAboutByProducts, doubtAboutResold, doubtAboutScarce, doubtAboutSpare, goodsName } from '../checks'
+import {
+  doubtAboutByProducts,
+  doubtAboutResold,
+  doubtAboutScarce,
+  doubtAboutSpare,
+  doubtAboutUnpicked,
+  goodsName,
+} from '../checks'
+import { atComputedValue, isUnpriced, typedValue } from '../computedCosts'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
-import { restForReceipt } from '../planBalance'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
-import {
-  atComputedValue,
-  isUnpriced,
-  readProductionLine,
-  typedValue,
-  productionLineConverter,
-} from '../productionLines'
+import { readProductionLine, productionLineConverter } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
 import { computeProducts, takesMaterials } from '../proposedCosts'
 import type { StoredBill } from '../store'
@@ -66,54 +67,39 @@ function doubtAboutCosts(
   return doubts.length ? `${doubts.join('；')}。请核对领料数量、已入库数量和生产模板${remedy}。` : undefined
 }
 
-/** The last product of a receipt takes what is left of the materials, so that is the one that is usually worth most. */
-function cheapestFirst(receipt: string, products: ProductionLine[]): ProductionLine[] {
-  if (products.length < 2) return products
-  const valueOf = productValues(receipt)
-  const usual = new Map(products.map((line) => [line, valueOf(line).usual]))
-  return [...products].sort((one, other) => usual.get(one)! - usual.get(other)!)
-}
-
 /** Products without a typed cost are worth the materials that went into them. */
 function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
-  const { id, lines, hasOldMaterials } = bill
+  const { lines } = bill
   const products = lines.filter(movesStock)
-  const [typed, unpriced] = [products.filter((line) => !isUnpriced(line)), products.filter(isUnpriced)]
-  const valueOf = productValues(id)
-  const valued = new Map(
-    [...typed, ...cheapestFirst(id, unpriced)].map((line) => [
-      line.id,
-      valueOf(line, isUnpriced(line) ? undefined : toUnits(typedValue(line))),
-    ]),
-  )
-  // What was computed anew must leave nothing in production, however it is divided.
-  const rest = hasOldMaterials && !typed.length ? restForReceipt(bill) : undefined
-  if (rest !== undefined) {
-    const shares = splitByWeight(
-      rest,
-      unpriced.map((line) => valued.get(line.id)!.value || 1),
-    )
-    unpriced.forEach(({ id }, index) => valued.set(id, { ...valued.get(id)!, value: shares[index] }))
-  }
+  const unpriced = products.filter(isUnpriced)
+  const { valueLine } = productValues(bill)
+  const valued = new Map(products.map((line) => [line.id, valueLine(line)]))
   const computed = unpriced.map((line) => ({ ...valued.get(line.id)!, line }))
   const worthOf = (some: ProductionLine[]) => sumUnits(some, ({ id }) => valued.get(id)!.value)
+  const doubtOfCosts = doubtAboutCosts(computed, seesCosts(member))
   const byProducts = products.filter((line) => !takesMaterials(line))
   const areNotable = worthOf(byProducts) > 0.05 * worthOf(products) && byProducts.length < products.length
   return {
     lines: lines.map((line) => {
       const one = valued.get(line.id)
       if (!one) return line
-      const { taken, costOfUnknown } = one
-      return { ...(isUnpriced(line) ? atComputedValue(line, one.value) : line), taken, costOfUnknown }
+      const { isResold, costOfUnknown } = one
+      return {
+        ...(isUnpriced(line) ? atComputedValue(line, one.value) : line),
+        isResold: isResold || undefined,
+        costOfUnknown,
+      }
     }),
     basis: computed.map(({ basis }) => basis),
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
     doubt:
       doubtAboutResold(products.filter(({ id }) => valued.get(id)!.isResold).map(({ goodsId }) => goodsId)) ??
+      doubtAboutUnpicked(computed.filter(({ isUnpicked }) => isUnpicked).map(({ line }) => line.goodsId)) ??
       doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
       doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)) ??
       doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : [], seesCosts(member)) ??
-      doubtAboutCosts(computed, seesCosts(member)),
+      doubtOfCosts,
+    isUnusual: Boolean(doubtOfCosts),
   }
 }
 

@@ -27,7 +27,8 @@ import { hasCalledPrice, pricedLineColumns, pricedLines, pricedLineConverter, re
 import { namedWarehouse } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 import { checkPrices } from '../trade'
-import { isUnpriced, typedValue, hasNoTypedCost, type ProductionLine } from '../productionLines'
+import { isUnpriced, typedValue } from '../computedCosts'
+import { hasNoTypedCost, type ProductionLine } from '../productionLines'
 import { purchaseNames, saleNames } from './trade'
 
 /**

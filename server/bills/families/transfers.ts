@@ -16,6 +16,7 @@ import { checkGoodsLines, formerLines } from '../goodsLines'
 import { withDictText, readConsent, readHead, type RequestRecord } from '../head'
 import { stockMovements } from '../moves'
 import { decimalPlaces } from '../prices'
+import { amountAt } from '../prices'
 import * as stock from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
@@ -65,9 +66,9 @@ const isAtCost = ({ allotPrice, salePrice }: TransferLine) => allotPrice === sal
 function atNewPrice(line: TransferLine): TransferLine {
   const { allotPrice, goodsId, hmxStorehouseId, unitScale } = line
   const cost = isAtCost(line) && stock.unitCostOf(line)
-  if (!cost) return { ...line, allPrice: stock.amountAt(allotPrice, line) }
+  if (!cost) return { ...line, allPrice: amountAt(allotPrice, line) }
   const exactCost = accMul(costOf(goodsId, hmxStorehouseId), unitScale)
-  return { ...line, allotPrice: cost, salePrice: cost, allPrice: stock.amountAt(exactCost, line) }
+  return { ...line, allotPrice: cost, salePrice: cost, allPrice: amountAt(exactCost, line) }
 }
 
 /** Computes the amounts at the new price. A user who may not see costs cannot change the price. */
@@ -109,9 +110,7 @@ function toReply(bill: StoredBill<Transfer>, call: Call) {
   const [lineToReply, mask] = [stock.costedLineConverter(bill.id, call), stock.costMask(call)]
   const atCost = stock.atBookedValue({
     id: bill.id,
-    lines: bill.lines.map((line) =>
-      isAtCost(line) ? line : { ...line, allPrice: stock.amountAt(line.salePrice, line) },
-    ),
+    lines: bill.lines.map((line) => (isAtCost(line) ? line : { ...line, allPrice: amountAt(line.salePrice, line) })),
   })
   const arriving = stock.atBookedValue({ id: bill.id, lines: bill.lines.map((line) => ({ ...line, side: 'in' })) })
   const amounts = (keepsValue ? atCost : arriving).map(({ allPrice }) => allPrice)

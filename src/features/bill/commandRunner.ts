@@ -1,7 +1,7 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import type { Permissions } from '@/common/utils/permissions'
-import { confirms, showDialog } from '@/platform/dialogs'
+import { choose, confirms, showDialog } from '@/platform/dialogs'
 import { delays } from '@/platform/timing'
 import { commandCodes, refusalCodes } from '@rules/bill/numbers'
 import { billStatus, type Bill, type BillLine, type Consent } from '@rules/bill/types'
@@ -45,10 +45,16 @@ export interface EditorCore<B extends Bill> extends BillState<B> {
 function questionsOf({ name = '审核' }: { name?: string } = {}): Refusals {
   const askToContinue = (message: string) =>
     askForConsent({ compulsory: true }, { title: `是否继续${name}？`, content: message })
+  async function askAboutCosts(content: string): Promise<Answer> {
+    const options = ['重新计算成本', '成本保持不变'] as const
+    const chosen = await choose({ title: `是否继续${name}？`, content }, [...options])
+    return chosen && { compulsory: true, [chosen === options[0] ? 'recomputesCosts' : 'keepsCosts']: true }
+  }
   return {
     [refusalCodes.overCredit]: (message) =>
       askForConsent({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
     [refusalCodes.doubt]: askToContinue,
+    [refusalCodes.outdatedCosts]: askAboutCosts,
   }
 }
 
