@@ -145,7 +145,7 @@ export const doubtAboutResold = (products: string[]): string | undefined =>
 
 /** All products of a plan are in, and materials were picked for the others. */
 export const doubtAboutUnpicked = (products: string[]): string | undefined =>
-  products.length ? `${goodsNames(products)}没有领料，将按以往的成本入库。请核对领料单。` : undefined
+  products.length ? `${goodsNames(products)}没有领料，按以往的成本入库。请核对各领料单的成品。` : undefined
 
 /** Who may not see costs cannot type them either. */
 const typedBy = (seesCosts: boolean) => (seesCosts ? '请先' : '请由可查看成本的人员')

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
-import { commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { currentBook } from '../access/books'
 import { Refusal, type Call } from '../core/api'
@@ -15,6 +15,7 @@ import { sourceBillsOf } from '../ledger/links'
 import { hasOldRules } from '../ledger/movements'
 import { bookedMoves, erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
+import { stockOf } from '../ledger/stock'
 import { billFor } from './access'
 import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import {
@@ -40,7 +41,15 @@ import {
 } from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
 import { withPresentSerials } from './moves'
-import { balancePlans, differencesFor, repeatCosts, standingCosts, takeBackCosts } from './planBalance'
+import {
+  balancePlans,
+  differencesFor,
+  joinChanges,
+  plansOf,
+  repeatCosts,
+  standingCosts,
+  takeBackCosts,
+} from './planBalance'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
 import { closingStateOf, replaceLines } from './saving'
@@ -155,12 +164,14 @@ export const audit: Command = {
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
     releaseReservation(id)
     storeNamedSerials(id, serials)
+    const arriving = kind === billTypes.finishedGoods ? moves.filter((move) => move.number > 0) : []
+    const parts = arriving.filter((move) => stockOf(move.goods, move.storehouse).number < 0).map(({ goods }) => goods)
     const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
     const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, moved)
     const repeated = isSame ? repeatCosts(bill) : []
-    const { changes, question } = balancePlans(bill, call, consent, isUnusual)
-    const changedCosts = [...repeated, ...changes]
+    const { changes, question } = balancePlans(bill, call, consent, { isUnusual, parts })
+    const changedCosts = joinChanges([...repeated, ...changes])
     // One consent answers all of them, so they have to come together.
     refuseDoubts(doubts, consent, question)
     return {
@@ -201,6 +212,8 @@ export const unaudit: Command = {
     const endedOrders = sourceBillsOf(posting).filter((id) => bills.head(id)!.execution === terminated)
     const oldRules = hasOldRules(posting)
     const formerDifferences = differencesFor(bill)
+    // What other bills have changed since then stays, and is not to be changed again.
+    const changedCosts = standingCosts(bill)
     takeBack(bill, context, erase)
     // A piece that was sold, returned and sold again can be reserved by the second sale, which was un-audited before.
     // It belongs to the first sale now, which has to be audited again first.
@@ -210,6 +223,7 @@ export const unaudit: Command = {
     const audited = family.completeAtAudit?.(bill, context.call)
     const basis = audited && digestOf(audited)
     const remembered = {
+      changedCosts,
       endedOrders,
       formerQuantities,
       formerDifferences,
@@ -227,6 +241,8 @@ export const redReverse: Command = {
   run(bill, context) {
     const booked = { moves: bookedMoves(bill.id), cells: cellsOf(postingOf(bill.id)) }
     const doubts = doubtsAboutCancelling(bill, quantitiesMoved(booked))
+    // A refusal for lack of stock would hide the question that tells its reason. Only costs are compared afterwards.
+    if (!plansOf(bill).length) refuseDoubts(doubts, context.consent)
     takeBack(bill, context, reverse)
     refuseDoubts(doubts, context.consent, balancePlans(bill, context.call, context.consent).question)
     deleteMarksOfBill(bill.id)

@@ -273,7 +273,9 @@ export function doubtAboutMade({ kind, lines }: StoredBill): string | undefined 
     ({ status }) => status === billStatus.audited,
   )
   const numbers = [...new Set(made.map(({ orderNumber }) => orderNumber))].join('、')
-  return numbers ? `成品入库单${numbers}的成品已入库。如果本单的材料已用于生产，请重新录入领料单。` : undefined
+  return numbers
+    ? `成品入库单${numbers}的成品已入库。如果只是要更正本单，请反审核后修改，因为已完成的计划不能再次领料。`
+    : undefined
 }
 
 /**

@@ -232,25 +232,32 @@ function materialsOf(pickings: string[], needs: Map<string, number>[], areReturn
   })
 }
 
-/** A material that was picked for a product without a template, and for how many pieces. */
+/** A material that was picked for a product without a template, and for which of its pieces. */
 export interface Layer {
-  pieces: number
   value: number
+  first: number
+  pieces: number
 }
 
 /**
- * The materials of a product without a template, if pickings bring different ones for different numbers of pieces, such as the
- * frames of five sofas and the leather of the first. Else they are for different pieces, or name more than they are for.
+ * The materials of a product without a template. Each picking is for the pieces that it names, beginning with the first that had not
+ * come in before it: the frames of five sofas, and the leather of one after the other. What is picked again later was used up.
  */
-export function layersOf(pickings: { ids: string[]; pieces: number }[], planned: number): Layer[] {
-  const layers = new Map<string, Layer>()
-  for (const { ids, pieces } of pickings)
-    for (const { goods: material, value } of materialsOf(ids, [])) {
-      const former = layers.get(material) ?? { pieces: 0, value: 0 }
-      layers.set(material, { pieces: former.pieces + pieces, value: former.value + value })
-    }
-  const isLayered = sumUnits(pickings, ({ pieces }) => pieces) > planned
-  return isLayered && [...layers.values()].every(({ pieces }) => pieces <= planned) ? [...layers.values()] : []
+export function layersOf(
+  pickings: { ids: string[]; pieces: number; first: number }[],
+  planned: number,
+  received: number,
+): Layer[] {
+  const all = pickings.flatMap(({ ids, pieces: named, first }) => {
+    const materials = materialsOf(ids, [])
+    const covered = named * partWithoutTemplate(named, materials)
+    const pieces = received > first + covered ? named : covered
+    return materials.map(({ goods: material, value }) => ({ material, value, first, pieces }))
+  })
+  return all.map(({ material, value, first, pieces }) => {
+    const next = Math.min(...all.map((one) => (one.material === material && one.first > first ? one.first : Infinity)))
+    return { value, first, pieces: Math.min(pieces, next - first, Math.max(1, planned - first)) }
+  })
 }
 
 /** The products of a picking with their pieces, also by colour and size. */
@@ -266,10 +273,9 @@ const piecesNamedIn = (id: string) =>
  * Whether a picking brings other materials for the same pieces as `former` ones, such as the cloth of six trousers today and
  * their zips tomorrow, or a little more of some of them. Materials that are worth about as much as the others are for pieces
  * of another kind, such as the half of the kites that is made of cotton, unless only one of the pickings has a single one or
- * there is a template. `mayAdd`: what is picked again is not for products that came in before their picking. `mayDiffer`: the
- * pickings name no more and no fewer pieces than planned.
+ * there is a template. `mayDiffer`: the pickings name no more and no fewer pieces than planned.
  */
-export function completes(id: string, former: string[], mayAdd: boolean, mayDiffer: boolean): boolean {
+export function completes(id: string, former: string[], mayDiffer: boolean): boolean {
   if (piecesNamedIn(id) !== piecesNamedIn(former[0])) return false
   const [own, others] = [materialsOf([id], []), materialsOf(former, [])]
   const worthOf = (materials: Material[]) => sumUnits(materials, ({ value }) => value)
@@ -278,7 +284,7 @@ export function completes(id: string, former: string[], mayAdd: boolean, mayDiff
   if (own.some((one) => others.some((other) => other.goods === one.goods))) {
     // Of a single material, as much can be for fewer pieces. But a tenth is for none.
     const isLess = worthOf(own) < (own.length < others.length ? 0.5 : 0.1) * worthOf(others)
-    return mayAdd && !hasTemplate && isLess
+    return !hasTemplate && isLess
   }
   const haveSeveral = [own, others].filter(({ length }) => length > 1).length
   return !isAlike || haveSeveral === 1 || (haveSeveral === 2 && hasTemplate)
@@ -316,7 +322,9 @@ export function alsoPicked(pickings: string[], unnamed: ProductionLine[]): Produ
   const byTemplate = unnamed.flatMap((product) => {
     const needs = [...needsOf(product)].filter(([material]) => !isService(material))
     if (!needs.length) return []
-    const part = Math.min(...needs.map(([material, need]) => (rests.get(material) ?? 0) / need))
+    // Another picking can have brought what the named products need, too.
+    const own = needs.filter(([material]) => !products.some((one) => needsOf(one).has(material)))
+    const part = Math.min(...(own.length ? own : needs).map(([material, need]) => (rests.get(material) ?? 0) / need))
     const number = part >= mostThrift ? product.number : Math.floor(product.number * part)
     if (number <= 0) return []
     const take = (pieces: number) => {
@@ -439,6 +447,14 @@ export function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
   if (isTrifle || (!isForOthers && picked.some(({ part }) => part >= mostThrift))) return []
   if (!isForOthers && hasWholePieces(products.map(basicUnits), needs, picked)) return []
   return products.filter((_, index) => picked.some(({ goods }) => needs[index].has(goods)))
+}
+
+/** Whether a former picking has named these products of a plan together. Then the user knows that they share its materials. */
+export function werePickedTogether(products: ProductionLine[]): boolean {
+  const [first = [], ...others] = products.map(({ callDocumentId: id }) =>
+    callsOf(lineRowWithId(id)?.bill ?? '', id, billTypes.picking).map(({ bill }) => bill),
+  )
+  return first.some((picking) => others.every((pickings) => pickings.includes(picking)))
 }
 
 /**

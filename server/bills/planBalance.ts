@@ -2,6 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import type { Consent } from '@rules/bill/types'
 import { fixed } from '@rules/exact'
 import { seesCosts } from '../access/books'
+import { noteOperation } from '../access/operations'
 import type { Call } from '../core/api'
 import { sql } from '../core/database'
 import { bookedMoves, postingOf, revalue } from '../ledger/postings'
@@ -60,23 +61,30 @@ function isForOpenPieces({ kind, formerQuantities, lines }: StoredBill, { produc
   )
 }
 
-/** Whether products have cost something else than they are worth now, and the next ones will not make up for it. */
-function isOff({ products, isDone }: Heap, isForOpen: boolean): boolean {
+/**
+ * Whether products have cost something else than they are worth now, and the next ones will not make up for it. `isUsual`: the bill
+ * has only moved what is usual at this point, so that the costs of single products are estimates.
+ */
+function isOff({ products, isDone }: Heap, isUsual: boolean): boolean {
   if (products.some(({ isCostKnown }) => !isCostKnown)) return false
   const [worth, booked] = [sumUnits(products, ({ value }) => value), sumUnits(products, bookedFor)]
   if (isDone && differ(worth, booked, mostWaste)) return true
-  return !isForOpen && products.some((one) => differ(one.value, bookedFor(one), one.open > 0 ? mostUnusual : mostWaste))
+  if (isUsual && !isDone) return false
+  return products.some((one) => differ(one.value, bookedFor(one), isUsual || one.open > 0 ? mostUnusual : mostWaste))
 }
 
 const heapsOf = (planId: string) => productValues({ id: '', lines: [] }).heapsOf(planId)
 
-/** By how much the products of a plan have cost more or less than they are worth now. */
-const differenceIn = (heaps: Heap[]) =>
-  roundToCents(sumUnits(heaps, ({ products }) => sumUnits(products, (one) => Math.abs(one.value - bookedFor(one)))))
+/** By how much each product of a plan has cost more or less than it is worth now. */
+const differencesIn = (heaps: Heap[]) =>
+  heaps
+    .flatMap(({ products }) => products.map((one) => `${one.ids[0]}:${roundToCents(one.value - bookedFor(one))}`))
+    .sort()
+    .join()
 
 /** The same for the plans of an audited bill. What was there before it is un-audited is not due to it. */
-export const differencesFor = (bill: StoredBill): Record<string, number> =>
-  Object.fromEntries(plansOf(bill).map((id) => [id, differenceIn(heapsOf(id))]))
+export const differencesFor = (bill: StoredBill): Record<string, string> =>
+  Object.fromEntries(plansOf(bill).map((id) => [id, differencesIn(heapsOf(id))]))
 
 const costOfLine = ({ bill, line }: Pick<ChangedCost, 'bill' | 'line'>) =>
   bills.head(bill)!.keptDifferences?.[line] ??
@@ -87,14 +95,16 @@ const costOfLine = ({ bill, line }: Pick<ChangedCost, 'bill' | 'line'>) =>
 
 /** Sets the cost of lines of receipts, and on plans the differences that users have kept. */
 function setCosts(changes: ChangedCost[], to: 'before' | 'after'): void {
-  for (const id of new Set(changes.map(({ bill }) => bill))) {
-    const costs = new Map(changes.filter(({ bill }) => bill === id).map((one) => [one.line, one[to]]))
+  const byBill = new Map<string, Map<string, number>>()
+  for (const one of changes)
+    byBill.set(one.bill, (byBill.get(one.bill) ?? new Map<string, number>()).set(one.line, one[to]))
+  revalue(new Map([...byBill].filter(([id]) => bills.head(id)!.kind !== plan)))
+  for (const [id, costs] of byBill) {
     const bill = bills.get<ProductionBill>(id)!
     if (bill.kind === plan) {
       bills.change(id, { keptDifferences: { ...bill.keptDifferences, ...Object.fromEntries(costs) } })
       continue
     }
-    if (postingOf(id)) revalue(id, costs)
     const lines = bill.lines.map((line) => (costs.has(line.id) ? atComputedValue(line, costs.get(line.id)!) : line))
     replaceLines(bill, lines)
   }
@@ -105,6 +115,13 @@ function evenCosts({ receipts, value }: ProductOfPlan): ChangedCost[] {
   const pieces = receipts.map(({ number }) => number)
   const values = splitByWeight(roundToCents(value), pieces)
   return receipts.map(({ bill, line, value: before }, index) => ({ bill, line, before, after: values[index] }))
+}
+
+/** Changes that followed each other as one for each line. */
+export function joinChanges(changes: ChangedCost[]): ChangedCost[] {
+  const byLine = new Map<string, ChangedCost>()
+  for (const one of changes) byLine.set(one.line, { ...one, before: (byLine.get(one.line) ?? one).before })
+  return [...byLine.values()]
 }
 
 /** What the audit of a bill has changed, as far as nothing else has changed it since. */
@@ -121,49 +138,71 @@ export function repeatCosts({ changedCosts = [] }: StoredBill): ChangedCost[] {
   return isSame ? changedCosts : []
 }
 
+/** How often one audit computes a plan anew. Old products that are worked over into the same ones would never come to an end. */
+const mostRounds = 10
+
+/** How many bills a question names. */
+const mostNamed = 5
+const firstOf = (numbers: string[]) =>
+  numbers.slice(0, mostNamed).join('、') + (numbers.length > mostNamed ? `等${numbers.length}张` : '')
+
 /**
  * Compares the plans of a bill, whose quantities count now, or no longer, with their products. Computes these anew unless the
  * user has answered that they keep their costs, and returns what it has changed, with the question. `isUnusual`: the bill has
- * brought products at an unusual cost.
+ * brought products at an unusual cost. `parts`: goods that were picked before it has brought them, so that only it tells their cost.
  */
 export function balancePlans(
   bill: StoredBill,
-  { member }: Call,
+  call: Call,
   consent: Consent,
-  isUnusual = false,
+  { isUnusual = false, parts = [] as string[] } = {},
 ): { changes: ChangedCost[]; question?: string } {
-  const done = new Set<string>()
+  // The plans whose materials have got another cost.
+  const outdated = new Set(plansMadeOf(parts))
   const changes: ChangedCost[] = []
   const questions: string[] = []
+  const named = new Set<string>()
   const { formerDifferences = {} } = bill
-  const waiting = [...plansOf(bill), ...Object.keys(formerDifferences)]
-  for (let id = waiting.pop(); id; id = waiting.pop()) {
-    if (done.has(id)) continue
-    done.add(id)
+  const isReceived = bill.kind === finishedGoods && Boolean(postingOf(bill.id))
+
+  function changesIn(id: string): ChangedCost[] {
     const heaps = heapsOf(id)
-    if (formerDifferences[id] === differenceIn(heaps)) continue
-    const off = heaps.filter((heap) => isOff(heap, bill.kind === finishedGoods || isForOpenPieces(bill, heap)))
+    if (!isUnusual && formerDifferences[id] === differencesIn(heaps)) return []
+    const isUsual = (heap: Heap) => !outdated.has(id) && (isReceived || isForOpenPieces(bill, heap))
+    const off = heaps.filter((heap) => isOff(heap, isUsual(heap)))
     const uneven = isUnusual ? heaps.filter((heap) => heap.isDone && !off.includes(heap)) : []
     const products = [...off, ...uneven].flatMap((heap) => heap.products)
     const changed = products.flatMap(evenCosts).filter(({ before, after }) => before !== after)
-    if (!changed.length) continue
+    if (!changed.length) return []
 
+    const differenceOf = (one: ProductOfPlan) => roundToCents(one.value - sumUnits(one.receipts, ({ value }) => value))
     const kept = products.map((one): ChangedCost => {
-      const before = one.keptDifference
-      const after = consent.keepsCosts ? before + roundToCents(one.value - bookedFor(one)) : 0
-      return { bill: id, line: one.ids[0], before, after }
+      const after = consent.keepsCosts ? differenceOf(one) : 0
+      return { bill: id, line: one.ids[0], before: one.keptDifference, after }
     })
-    const all = [...(consent.keepsCosts ? [] : changed), ...kept.filter(({ before, after }) => before !== after)]
-    setCosts(all, 'after')
-    changes.push(...all)
-    const numbers = [...new Set(changed.map((one) => bills.head(one.bill)!.orderNumber))].join('、')
-    const difference = fromUnits(Math.abs(sumUnits(products, (one) => one.value - bookedFor(one))))
-    const amount = seesCosts(member) && difference ? `，相差${fixed(difference, 2)}` : ''
+    const numbers = [...new Set(changed.map((one) => bills.head(one.bill)!.orderNumber))]
+    numbers.forEach((number) => named.add(number))
+    const difference = fromUnits(Math.abs(sumUnits(products, differenceOf)))
+    const amount = seesCosts(call.member) && difference ? `，相差${fixed(difference, 2)}` : ''
     const reason = off.length ? `的成品成本与领用的材料不符${amount}` : '的同一成品各次入库成本相差很大'
     questions.push(
-      `生产计划单${bills.head(id)!.orderNumber}${reason}。可按领用的材料重新计算成品入库单${numbers}的成本。`,
+      `生产计划单${bills.head(id)!.orderNumber}${reason}。可按领用的材料重新计算成品入库单${firstOf(numbers)}的成本。`,
     )
-    if (!consent.keepsCosts) waiting.push(...plansMadeOf(products.map(({ ids }) => lineRowWithId(ids[0])!.goods)))
+    return [...(consent.keepsCosts ? [] : changed), ...kept.filter(({ before, after }) => before !== after)]
   }
-  return { changes, question: questions.join('\n') || undefined }
+
+  // A plan is looked at again after parts of its products have been computed anew, which can be in the same plan.
+  let waiting = new Set([...plansOf(bill), ...Object.keys(formerDifferences), ...outdated])
+  for (let rounds = 0; waiting.size && rounds < mostRounds; rounds++) {
+    const all = [...waiting].flatMap(changesIn)
+    setCosts(all, 'after')
+    changes.push(...all)
+    const computed = all.map(({ line }) => lineRowWithId(line)!.goods)
+    waiting = new Set(consent.keepsCosts ? [] : plansMadeOf([...new Set(computed)]))
+    waiting.forEach((id) => outdated.add(id))
+  }
+  const answer = consent.keepsCosts ? '成本保持不变' : consent.recomputesCosts && '重新计算成本'
+  if (answer && named.size) noteOperation(call, { subject: `${bill.orderNumber}，${firstOf([...named])}${answer}` })
+  const more = questions.length > mostNamed ? [`另有${questions.length - mostNamed}张生产计划单的成品成本不符。`] : []
+  return { changes, question: [...questions.slice(0, mostNamed), ...more].join('\n') || undefined }
 }

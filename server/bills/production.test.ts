@@ -1653,6 +1653,9 @@ test('a picking asks before several products without a template share its materi
   const pick = (...made: object[]) => audited(pickings, picked(...named(...made), line(wood, 8, 0)))
   const [tables, chairs] = products.map((made) => made(4))
   await expect(pick(tables, chairs)).rejects.toThrow('桌子、椅子没有生产模板，本单的材料将按数量平均分摊')
+  // Once is enough for a plan.
+  await audited(pickings, picked(...named(tables, chairs), line(wood, 8, 0)), undefined, { compulsory: 1 })
+  await pick(tables, chairs)
   await pick(tables)
   await addTemplate(chair, { [wood]: 2 })
   await pick(tables, chairs)
@@ -1824,6 +1827,25 @@ test.for([
   for (const number of each.after) made.push(await receive(number))
   expect(made.map(({ id }) => fromUnits(bookedMoves(id)[0].value))).toEqual([160, 240])
   expect(inProduction()).toBe(0)
+})
+
+test('products whose cost was computed anew twice for a late picking get their former cost if it is taken back', async () => {
+  const beech = shop.save(billTypes.receipt, bill(shop.addPartner('乙'), [billLine(wood, 100, 40, { side: 'in' })]))
+  shop.command(beech.id, commandCodes.audit)
+  const [tables] = await linesOfPlan(line(table, 10, 0))
+  const pick = (consent = {}) => audited(pickings, picked(...named(tables()), line(wood, 10, 0)), undefined, consent)
+  await pick()
+  const { id } = await audited(receipts, received(tables()), 'productReceiveOrderPage')
+  const cost = () => fromUnits(bookedMoves(id)[0].value)
+  const late = await pick({ compulsory: 1, recomputesCosts: 1 })
+  const costs = [cost()]
+  await command(pickings, late.id, commandCodes.unaudit)
+  shop.command(beech.id, commandCodes.reverse, { negativeInventory: true, compulsory: true })
+  for (const code of [commandCodes.audit, commandCodes.unaudit]) {
+    await command(pickings, late.id, code, { recomputesCosts: 1 })
+    costs.push(cost())
+  }
+  expect(costs).toEqual([600, 400, 300])
 })
 
 test('products are computed anew with those that were made of them', async () => {

@@ -135,7 +135,7 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   /** The quantities that the bill had moved before it was un-audited (`quantitiesMoved`). */
   formerQuantities?: Record<string, number>
   /** The plans of its materials or products, with the difference between what these had cost and were worth then. */
-  formerDifferences?: Record<string, number>
+  formerDifferences?: Record<string, string>
   /** What its last audit has changed besides. */
   changedCosts?: ChangedCost[]
   /**

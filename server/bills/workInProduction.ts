@@ -115,8 +115,6 @@ interface Planned {
   others: number
   /** What each of the materials without a template is for, if their pickings name different pieces. */
   layers: Layer[]
-  /** What the received pieces cost on average; 0 if there are none. */
-  formerCost: number
   isComplete: boolean
   /** Whether materials were picked for it. */
   wasPicked: boolean
@@ -126,12 +124,11 @@ interface Planned {
   isResold: boolean
 }
 
-/** Which part of what is left of the layers the next pieces take; undefined if there are none. */
-function partOfLayers({ planned, open, layers }: Planned, pieces: number): number | undefined {
-  const received = planned - open
-  const valueUpTo = (last: number) => sumUnits(layers, (one) => (one.value * Math.min(one.pieces, last)) / one.pieces)
-  const left = valueUpTo(planned) - valueUpTo(received)
-  return left ? (valueUpTo(received + pieces) - valueUpTo(received)) / left : undefined
+/** Which part of the layers so many pieces take; undefined if there are none. */
+function partOfLayers({ planned, layers }: Planned, pieces: number): number | undefined {
+  const valueUpTo = (last: number) =>
+    sumUnits(layers, (one) => one.value * Math.max(0, Math.min(1, (last - one.first) / one.pieces)))
+  return valueUpTo(planned) ? valueUpTo(pieces) / valueUpTo(planned) : undefined
 }
 
 /** What was picked for a plan and has not become products yet. */
@@ -283,7 +280,6 @@ function pickingsTogether(
   receiptsOf: Receipts,
 ): Map<string, string[]> {
   const calls = lines.map(({ id }) => ({ picked: callsInOrder(planId, id, picking), received: receiptsOf(id) }))
-  const early = lines.flatMap(({ id }) => earlyReceipts(planId, [id], receiptsOf))
   const together = new Map<string, string[]>()
   // Pieces of several kinds make up the whole plan.
   const mayDiffer = calls.some(({ picked }, index) => piecesOf(picked) === lines[index].number)
@@ -294,18 +290,11 @@ function pickingsTogether(
     const isOpen = calls.some(
       ({ picked, received }) => numberBefore(picked.filter((one) => together.has(one.bill))) > numberBefore(received),
     )
-    const mayAdd = early.every((one) => one.place > place)
-    const former =
-      isOpen && [...together.values()].reverse().find((pickings) => completes(bill, pickings, mayAdd, mayDiffer))
+    const former = isOpen && [...together.values()].reverse().find((pickings) => completes(bill, pickings, mayDiffer))
     if (former) former.push(bill)
     else together.set(bill, [bill])
   }
-  // If more products come in than these name, but just the planned ones were picked for, each picking had its own.
-  const areApart = calls.some(({ picked, received }, index) => {
-    const isMore = piecesOf(received) > piecesOf(picked.filter(({ bill }) => together.has(bill)))
-    return isMore && piecesOf(picked) === lines[index].number
-  })
-  return areApart ? new Map(inOrder.map(({ bill }) => [bill, [bill]])) : together
+  return together
 }
 
 /**
@@ -372,11 +361,27 @@ function pickedForPlan(planId: string, pickedBy: PickedBy, receiptsOf: Receipts)
       .map(({ goods }) => goods),
   )
   const lines = rows.map(({ calls, ...row }): PickedLine => {
-    const named = calls.map(({ bill, line }) => pickedIn.get(bill)!.get(line)!)
-    const ownPickings = [...named, ...[...pickedIn.values()].flatMap((one) => one.get(row.ids[0]) ?? [])]
-    const hasLayers = !shared.has(row.goods) && ownPickings.every(({ needs }) => !needs.size)
-    const pickings = calls.map(({ bill, number }) => ({ ids: together.get(bill)!, pieces: number }))
-    return { ...row, ownPickings, layers: hasLayers ? layersOf(pickings, row.number) : [] }
+    const ofNamed = calls.map(({ bill, line }) => pickedIn.get(bill)!.get(line)!)
+    const ownPickings = [...ofNamed, ...[...pickedIn.values()].flatMap((one) => one.get(row.ids[0]) ?? [])]
+    const hasLayers =
+      !shared.has(row.goods) &&
+      ownPickings.every(({ needs }) => !needs.size) &&
+      !earlyReceipts(planId, row.ids, receiptsOf).length
+    const receivedBefore = (bill: string) =>
+      piecesOf(row.ids.flatMap(receiptsOf).filter(({ place }) => place < placeOf(bill)))
+    // Pickings that together name just the planned pieces are for one part of them after the other.
+    const areApart = sumUnits(calls, ({ number }) => number) === row.number
+    let named = 0
+    const pickings = calls.map(({ bill, number }) => {
+      const first = Math.max(receivedBefore(bill), areApart ? named : 0)
+      named += number
+      return { ids: together.get(bill)!, pieces: number, first }
+    })
+    return {
+      ...row,
+      ownPickings,
+      layers: hasLayers ? layersOf(pickings, row.number, piecesOf(row.ids.flatMap(receiptsOf))) : [],
+    }
   })
   const heapOf = ({ goods }: PickedLine) => (shared.has(goods) ? '' : goods)
   return [...new Set(lines.map(heapOf))].map((heap) =>
@@ -459,17 +464,12 @@ function lyingTogether(planId: string, pickedLines: PickedLine[], receiptsOf: Re
     // What the pickings have brought tells whether the pieces are made of other materials, such as the last ones after the
     // boards ran out.
     const pieces = Math.min(number, picked)
-    const lacking = [...needs].map(([material, need]) => {
+    const partLacking = (material: string, need: number) => {
       const own = sumUnits(ownPickings, (one) => one.materials.get(material)?.need ?? 0)
-      const part = positive(1 - own / (need * pieces || 1))
-      return { material, part, value: part > 1 - mostThrift ? part * need * pieces * (prices.get(material) ?? 0) : 0 }
-    })
-    // Others can be worth many times as much, such as museum glass.
-    const valueLacking = sumUnits(lacking, ({ value }) => value)
-    const hasReplaced =
-      ownPickings.some((one) => one.hasReplaced) ||
-      (valueLacking > 0 && sumUnits(ownPickings, ({ others }) => others) > valueLacking / 2)
-    const replaced = new Map(hasReplaced ? lacking.map(({ material, part }) => [material, part]) : [])
+      return positive(1 - own / (need * pieces || 1))
+    }
+    const hasReplaced = ownPickings.some((one) => one.hasReplaced)
+    const replaced = new Map(hasReplaced ? [...needs].map(([id, need]) => [id, partLacking(id, need)]) : [])
     return {
       ids,
       planned: number,
@@ -487,7 +487,6 @@ function lyingTogether(planId: string, pickedLines: PickedLine[], receiptsOf: Re
       replaced,
       others: sumUnits(ownPickings, ({ others }) => others),
       layers,
-      formerCost: 0,
       isComplete: ownPickings.every((one) => one.isComplete),
       isResold,
     }
@@ -510,8 +509,8 @@ interface Valued {
   scarce: string[]
   /** Whether it is only resold, so it came in already when it was bought. */
   isResold: boolean
-  /** Whether nothing was picked for it, but for all others of its plan. */
-  isUnpicked: boolean
+  /** The products without a template for which nothing was picked, though all of the plan are in. */
+  unpicked: string[]
   /** What it would be worth by the template, else like the former pieces of this plan or others; 0 if nothing tells that. */
   usual: number
 }
@@ -527,8 +526,14 @@ export interface ProductOfPlan extends Planned {
   scarce: string[]
 }
 
-/** What the receipts of a product have cost. The difference that a user has kept does not count. */
-export const bookedFor = ({ receipts, keptDifference }: ProductOfPlan) => worthOf(receipts) + keptDifference
+/**
+ * What the receipts of a product have cost. The difference that a user has kept does not count, unless its reason is gone, as after a
+ * slip was corrected.
+ */
+export function bookedFor({ receipts, value, keptDifference }: ProductOfPlan): number {
+  const booked = worthOf(receipts)
+  return Math.abs(value - booked) < Math.abs(value - booked - keptDifference) ? booked : booked + keptDifference
+}
 
 /** Products that share materials. */
 export interface Heap {
@@ -601,8 +606,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     const owedPieces = isPicked ? 0 : Math.min(pieces, unpicked)
     const covered = pieces - owedPieces
     const coveredOf = (one: Planned) => {
-      const isAll = one.picked > 0 && (one.open - one.picked < piece || (isPicked && unpicked >= piece))
-      return Math.max(one === product ? covered : 0, isAll ? one.open : Math.min(one.open, one.picked))
+      return Math.max(one === product ? covered : 0, Math.min(one.open, one.picked))
     }
 
     const taken: Taken = { materials: [], owed: [] }
@@ -631,13 +635,12 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       if (!isLast && !isForAll) {
         // A little more than all open pieces need is waste. It is little beside the whole plan, since that of each day adds up.
         const isWaste = left >= ofAllOpen && left - ofAllOpen < (mostWaste - 1) * needOf(({ planned }) => planned)
-        const sharedBy = isWaste ? ofAllOpen : isShared && left < ofAllCovered ? ofAllCovered : ofCovered
+        const sharedBy = isWaste ? ofAllOpen : ofCovered
         if (sharedBy > ofCovered) takes = (left * ofCovered) / sharedBy
         // Pieces for which nothing was picked use what the others leave.
         takes += Math.min(ofOwed, positive(left - (pieces <= product.named ? ofCovered : ofAllCovered)))
       }
-      // More can have come back than was left. Then the last pieces make up for what the others have cost too much.
-      takes = left < 1 ? (isLast && left <= -1 ? left : 0) : Math.min(takes, left)
+      takes = left < 1 ? 0 : Math.min(takes, left)
       if (takes) taken.materials.push([id, takes, (value * takes) / left])
 
       const price = prices.get(id)
@@ -785,11 +788,19 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     return [calls, ids.map(bookedMoves), ids.map((id) => linksTo(id, billTypes.materialReturn))]
   })
 
+  /** The pickings of others can have named these products: the page proposes only those that are open. */
+  function unpickedOf(planId: string): string[] {
+    const heaps = heapsOf(planId)
+    const products = heaps.flatMap((heap) => heap.products)
+    if (!heaps.every(({ isDone }) => isDone) || !products.some(({ wasPicked }) => wasPicked)) return []
+    const unpicked = products.filter(({ receipts, needs, wasPicked }) => receipts.length && !needs.size && !wasPicked)
+    return unpicked.map(({ ids }) => lineRowWithId(ids[0])!.goods).filter((id) => !isService(id))
+  }
+
   /** What a line of the receipt costs, and how much of that is known. */
   function valueOfLine(line: ProductionLine) {
     const found = productOf(line)
-    if (!found)
-      return { ...withoutPlan(line), basis: undefined, spare: [], scarce: [], isResold: false, isUnpicked: false }
+    if (!found) return { ...withoutPlan(line), basis: undefined, spare: [], scarce: [], isResold: false, unpicked: [] }
     const { planId, heap, product } = found
     const isArriving = ({ bill }: Call) => bill === receipt.id
     const formerOf = ({ receipts }: ProductOfPlan) => receipts.filter((call) => !isArriving(call))
@@ -815,8 +826,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       spare,
       scarce,
       isResold,
-      isUnpicked:
-        heap.isDone && !product.needs.size && !product.wasPicked && heap.products.some((one) => one.wasPicked),
+      unpicked: unpickedOf(planId),
     }
   }
 
@@ -829,7 +839,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       const [value, { known, isComplete }] = [toUnits(typedValue(line)), withoutPlan(line)]
       const costOfUnknown = isComplete ? undefined : positive(value - known) / pieces
       const isResold = Boolean(productOf(line)?.product.isResold)
-      const found = { spare: [], scarce: [], isResold, isUnpicked: false }
+      const found = { spare: [], scarce: [], isResold, unpicked: [] }
       return { ...found, value, costOfUnknown, isComplete: true, basis: undefined, usual: 0 }
     }
     const { value, known, basis, isComplete, usual, ...found } = valueOfLine(line)

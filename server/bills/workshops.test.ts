@@ -191,6 +191,30 @@ function openWorkshop(isOwner: boolean) {
       await owner.ask(`PUT ${path(picking)}/edit`, { ...stored, hmxClaimMaterialOrderInfoList })
       return changeStatus(picking, id)
     },
+    /** Corrects how many pieces of a product its first receipt for the last plan has brought. */
+    async correctReceived(name: string, number: number) {
+      const [id] = await this.received()
+      await owner.ask(`GET ${path(finishedGoods)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
+      const { productReceiveOrderPage } = await owner.ask(`GET ${path(finishedGoods)}/getBuyOrderById`, { id })
+      const lines = productReceiveOrderPage.hmxProductReceiveInfoList as { goodsName: string }[]
+      const hmxProductReceiveInfoList = lines.map((one) => (one.goodsName === name ? { ...one, number } : one))
+      const productReceivePage = { ...productReceiveOrderPage, hmxProductReceiveInfoList }
+      await owner.ask(`PUT ${path(finishedGoods)}/edit`, { productReceivePage })
+      return changeStatus(finishedGoods, id)
+    },
+    /** Corrects for which product the last picking was. Its materials were right. */
+    async correctProduct(name: string, number: number) {
+      const { id } = bills.find({ kinds: [picking] }).at(-1)!
+      await owner.ask(`GET ${path(picking)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
+      const stored = await owner.ask(`GET ${path(picking)}/queryById`, { id })
+      const materials = stored.hmxClaimMaterialOrderInfoList.slice(1)
+      const product = lineOf(name, number, 0, { claimMaterialType: 1, ...calling(planned[name], plan) })
+      await owner.ask(`PUT ${path(picking)}/edit`, {
+        ...stored,
+        hmxClaimMaterialOrderInfoList: [product, ...materials],
+      })
+      return changeStatus(picking, id)
+    },
     /** Corrects how much of a material the last return has brought. */
     async correctReturn(name: string, number: number) {
       const { id } = bills.find({ kinds: [materialReturn] }).at(-1)!
@@ -655,8 +679,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.plan({ 定制风筝: 10 }), 0, 0],
       [(shop) => shop.pick({ 定制风筝: 5 }, { 尼龙布: 10, 碳杆: 30 }), 300, 300],
       [(shop) => shop.pick({ 定制风筝: 5 }, { 棉布: 10, 竹条: 30 }), 160, 460],
-      [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 230, 230],
+      [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 300, 160],
       [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 230, 0],
+      [(shop) => shop.received(), [230, 230], 0],
     ],
   },
   'kites and flags whose materials are entered each evening, after they came in': {
@@ -917,6 +942,109 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.received(), [259.2], 0],
     ],
   },
+  'cups and pots whose rests came back twice, the second time only those of the pots': {
+    async open(shop) {
+      shop.addGoods(['杯坯', '壶坯', '茶杯', '茶壶'])
+      await shop.addTemplate('茶杯', '茶杯', { 杯坯: 1 })
+      await shop.addTemplate('茶壶', '茶壶', { 壶坯: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 杯坯: [100, 10], 壶坯: [100, 20] }), 3000, 0],
+      [(shop) => shop.plan({ 茶杯: 10, 茶壶: 10 }), 0, 0],
+      [(shop) => shop.pick({ 茶杯: 10, 茶壶: 10 }, { 杯坯: 10, 壶坯: 10 }), 300, 300],
+      [(shop) => shop.receivePlanned({ 茶杯: 10, 茶壶: 10 }), [100, 200], 0],
+      [(shop) => shop.giveBack({ 杯坯: 1, 壶坯: 1 }), 30, 0],
+      [(shop) => shop.received(), [90, 180], 0],
+      [(shop) => shop.giveBack({ 壶坯: 1 }), 20, 0],
+      [(shop) => shop.received(), [90, 160], 0],
+    ],
+  },
+  'chocolate ice that came in before its picking, which could name only the mango ice; both need tubs': {
+    async open(shop) {
+      shop.addGoods(['可可', '芒果泥', '桶', '巧克力冰', '芒果冰'])
+      await shop.addTemplate('巧克力冰', '巧克力冰', { 可可: 0.4, 桶: 1 })
+      await shop.addTemplate('芒果冰', '芒果冰', { 芒果泥: 2, 桶: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 可可: [100, 90], 芒果泥: [100, 26], 桶: [100, 2.5] }), 11_850, 0],
+      [(shop) => shop.plan({ 巧克力冰: 20, 芒果冰: 20 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 巧克力冰: 20 }), 770, -770],
+      [(shop) => shop.pick({ 芒果冰: 20 }, { 可可: 8, 桶: 20 }), 770, 0],
+      [(shop) => shop.pick({ 芒果冰: 20 }, { 芒果泥: 40, 桶: 20 }), 1090, 1090],
+      [(shop) => shop.receivePlanned({ 芒果冰: 20 }), 1090, 0],
+    ],
+  },
+  'bowls without a template, for which some glaze is picked again while others are still open': {
+    async open(shop) {
+      shop.addGoods(['陶土', '釉料', '碗'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 陶土: [1000, 5], 釉料: [100, 50] }), 10000, 0],
+      [(shop) => shop.plan({ 碗: 20 }), 0, 0],
+      [(shop) => shop.pick({ 碗: 10 }, { 陶土: 10, 釉料: 1 }), 100, 100],
+      [(shop) => shop.pick({ 碗: 20 }, { 釉料: 0.1 }), 5, 105],
+      [(shop) => shop.receivePlanned({ 碗: 10 }), 102.5, 2.5],
+      [(shop) => shop.pick({ 碗: 10 }, { 陶土: 10, 釉料: 1 }), 100, 102.5],
+      [(shop) => shop.receivePlanned({ 碗: 10 }), 102.5, 0],
+    ],
+  },
+  'mattresses of which half are in when the foam of their cores is noted': {
+    async open(shop) {
+      shop.addGoods(['弹簧', '海绵', '面料', '床芯', '床垫'])
+      await shop.addTemplate('床芯', '床芯', { 弹簧: 1, 海绵: 2 })
+      await shop.addTemplate('床垫', '床垫', { 床芯: 1, 面料: 3 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 弹簧: [100, 100], 海绵: [100, 30], 面料: [100, 15] }), 14_500, 0],
+      [(shop) => shop.plan({ 床芯: 10, 床垫: 10 }), 0, 0],
+      [(shop) => shop.pick({ 床芯: 10 }, { 弹簧: 10 }), 1000, 1000],
+      [(shop) => shop.receivePlanned({ 床芯: 10 }), 1000, 0],
+      [(shop) => shop.pick({ 床垫: 10 }, { 床芯: 10, 面料: 30 }), 1450, 1450],
+      [(shop) => shop.receivePlanned({ 床垫: 5 }), 725, 725],
+      [(shop) => shop.pick({ 床芯: 10 }, { 海绵: 20 }), 600, 1025],
+      [(shop) => shop.receivePlanned({ 床垫: 5 }), 1025, 0],
+    ],
+  },
+  'tables whose frames are noted a day later, at another cost than was guessed': {
+    async open(shop) {
+      shop.addGoods(['钢管', '桌面', '桌架', '餐桌'])
+      await shop.addTemplate('桌架', '桌架', { 钢管: 8 })
+      await shop.addTemplate('餐桌', '餐桌', { 桌架: 1, 桌面: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 钢管: [500, 25], 桌面: [100, 280] }), 40_500, 0],
+      [(shop) => shop.plan({ 餐桌: 10 }), 0, 0],
+      [
+        async (shop) => {
+          await shop.enterCost('桌架', 150)
+          return shop.pick({ 餐桌: 10 }, { 桌架: 10, 桌面: 10 })
+        },
+        4300,
+        4300,
+      ],
+      [(shop) => shop.receivePlanned({ 餐桌: 10 }), 4300, 0],
+      [(shop) => shop.plan({ 桌架: 10 }), 0, 0],
+      [(shop) => shop.pick({ 桌架: 10 }, { 钢管: 80 }), 2000, 2000],
+      [(shop) => shop.receivePlanned({ 桌架: 10 }), 2000, 0],
+    ],
+  },
+  'ices whose costs were evened out by the last receipt, and of which one gave cocoa back later': {
+    async open(shop) {
+      shop.addGoods(['可可', '芒果泥', '巧克力冰', '芒果冰'])
+      await shop.addTemplate('巧克力冰', '巧克力冰', { 可可: 0.4 })
+      await shop.addTemplate('芒果冰', '芒果冰', { 芒果泥: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 可可: [100, 90], 芒果泥: [200, 26] }), 14_200, 0],
+      [(shop) => shop.plan({ 巧克力冰: 10, 芒果冰: 20 }), 0, 0],
+      [(shop) => shop.pick({ 巧克力冰: 10 }, { 可可: 6 }), 540, 540],
+      [(shop) => shop.pick({ 芒果冰: 20 }, { 芒果泥: 43 }), 1118, 1658],
+      [(shop) => shop.receivePlanned({ 巧克力冰: 5, 芒果冰: 10 }), [180, 520], 958],
+      [(shop) => shop.receivePlanned({ 巧克力冰: 5, 芒果冰: 10 }), [270, 559], 0],
+      [(shop) => shop.giveBack({ 可可: 2 }), 180, 0],
+      [(shop) => shop.received(), [180, 559, 180, 559], 0],
+    ],
+  },
   'trousers without a template: first the cloth, then the zips': {
     async open(shop) {
       shop.addGoods(['布料', '里布', '拉链', '裤子'])
@@ -1021,6 +1149,52 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 定制矮人: 20 }, { 树脂: 60 }), 1320, 805],
       [(shop) => shop.received(), [805], 805],
       [(shop) => shop.receivePlanned({ 定制矮人: 10 }), 805, 0],
+    ],
+  },
+  'mattresses in one plan with their cores, of which the foam is noted when all is done': {
+    async open(shop) {
+      shop.addGoods(['弹簧', '海绵', '面料', '床芯', '床垫'])
+      await shop.addTemplate('床芯', '床芯', { 弹簧: 1, 海绵: 2 })
+      await shop.addTemplate('床垫', '床垫', { 床芯: 1, 面料: 3 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 弹簧: [100, 100], 海绵: [100, 30], 面料: [100, 15] }), 14_500, 0],
+      [(shop) => shop.plan({ 床芯: 10, 床垫: 10 }), 0, 0],
+      [(shop) => shop.pick({ 床芯: 10 }, { 弹簧: 10 }), 1000, 1000],
+      [(shop) => shop.receivePlanned({ 床芯: 10 }), 1000, 0],
+      [(shop) => shop.pick({ 床垫: 10 }, { 床芯: 10, 面料: 30 }), 1450, 1450],
+      [(shop) => shop.receivePlanned({ 床垫: 10 }), 1450, 0],
+      [(shop) => shop.pick({ 床芯: 10 }, { 海绵: 20 }), 600, 0],
+      [(shop) => shop.received(), [1600, 2050], 0],
+    ],
+  },
+  'curtains of which twice as many came in on paper': {
+    async open(shop) {
+      shop.addGoods(['布料', '窗帘'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 布料: [100, 40] }), 4000, 0],
+      [(shop) => shop.plan({ 窗帘: 20 }), 0, 0],
+      [(shop) => shop.pick({ 窗帘: 20 }, { 布料: 60 }), 2400, 2400],
+      [(shop) => shop.receivePlanned({ 窗帘: 20 }), 2400, 0],
+      [(shop) => shop.receivePlanned({ 窗帘: 10 }), 800, 0],
+      [(shop) => shop.correctReceived('窗帘', 10), 1200, 0],
+      [(shop) => shop.received(), [1200, 1200], 0],
+    ],
+  },
+  'name plates whose materials were picked for the signs on paper': {
+    async open(shop) {
+      shop.addGoods(['亚克力', '木板', '招牌', '门牌'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 亚克力: [100, 80], 木板: [100, 30] }), 11_000, 0],
+      [(shop) => shop.plan({ 招牌: 20, 门牌: 20 }), 0, 0],
+      [(shop) => shop.pick({ 招牌: 20 }, { 亚克力: 40 }), 3200, 3200],
+      [(shop) => shop.receivePlanned({ 招牌: 20 }), 3200, 0],
+      [(shop) => shop.pick({ 招牌: 20 }, { 木板: 5 }), 150, 150],
+      [(shop) => shop.receivePlanned({ 门牌: 20 }), 0, 150],
+      [(shop) => shop.correctProduct('门牌', 20), 150, 0],
+      [(shop) => shop.received(), [3200, 150], 0],
     ],
   },
 }

@@ -161,9 +161,16 @@ function updateMovements(column: 'value' | 'cost', changes: string[]): void {
  * Computes the costs of a goods again when a posting is added or removed. Writes the new values into the added steps
  * and, for all other movements, into the database. Returns the ids of those whose value has changed.
  */
-function replay(goods: string, posting: number, added: PlacedStep[], removed: PlacedStep[]): number[] {
+function replay(
+  goods: string,
+  posting: number,
+  added: PlacedStep[],
+  removed: PlacedStep[],
+  newValues = new Map<number, number>(),
+): number[] {
   const { start, steps, findLastCost } = rewind(goods, posting, added, removed)
   const [values, costs] = [steps.map(({ value }) => value), steps.map(({ cost }) => cost)]
+  for (const step of steps) step.value = newValues.get(step.id) ?? step.value
   computeCosts(start, steps, movementWithId, findLastCost).forEach((balance, storehouse) => {
     if (added.length) refuseTooLarge(goods, balance)
     writeBalance(goods, storehouse, balance)
@@ -325,16 +332,21 @@ export function withdrawMovements(posting: number): number[] {
 }
 
 /**
- * Gives incoming goods of a posting other values, by the ids of its lines. Returns the ids of all movements whose value has
- * changed.
+ * Gives incoming goods of postings other values, by the ids of their lines. Computes the later costs of each goods only once.
+ * Returns the ids of all movements whose value has changed.
  */
-export function revalueMovements(posting: number, values: Map<string, number>): number[] {
-  const changed = movementsOf(posting).filter(({ line }) => values.has(line))
-  const valueOf = new Map(changed.map(({ id, line }) => [id, values.get(line)!]))
+export function revalueMovements(changes: Map<number, Map<string, number>>): number[] {
+  const changed = [...changes].flatMap(([posting, values]) =>
+    movementsOf(posting).flatMap(({ id, goods, line }) =>
+      values.has(line) ? { id, goods, posting, value: values.get(line)! } : [],
+    ),
+  )
+  const valueOf = new Map(changed.map(({ id, value }) => [id, value]))
   return [...new Set(changed.map(({ goods }) => goods))].flatMap((goods) => {
-    const former = stepsOf(goods, 'posting = ? ORDER BY id', posting)
-    const steps = former.map((step) => ({ ...step, value: valueOf.get(step.id) ?? step.value }))
-    const revalued = replay(goods, posting, steps, former)
+    const first = Math.min(...changed.flatMap((one) => (one.goods === goods ? one.posting : [])))
+    const former = stepsOf(goods, 'posting = ? ORDER BY id', first)
+    const steps = former.map((step) => ({ ...step }))
+    const revalued = replay(goods, first, steps, former, valueOf)
     updateMovements(
       'value',
       steps.map(({ id, value }) => `"${id}":${value}`),

@@ -144,9 +144,10 @@ export function post(bill: PostedBill, rows: Posting): number {
   return head.posting
 }
 
-/** Gives goods that an audited bill has brought other values, by the ids of its lines. Later costs follow. */
-export function revalue(bill: string, values: Map<string, number>): void {
-  updateDependentValues(revalueMovements(postingOf(bill), values))
+/** Gives goods that audited bills have brought other values, by the ids of their lines. Later costs follow. */
+export function revalue(changes: Map<string, Map<string, number>>): void {
+  const byPosting = [...changes].map(([bill, values]) => [postingOf(bill), values] as const)
+  updateDependentValues(revalueMovements(new Map(byPosting.filter(([posting]) => posting))))
 }
 
 /** The posting id of an audited bill, 0 for any other bill. */

@@ -94,7 +94,7 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
     doubt:
       doubtAboutResold(products.filter(({ id }) => valued.get(id)!.isResold).map(({ goodsId }) => goodsId)) ??
-      doubtAboutUnpicked(computed.filter(({ isUnpicked }) => isUnpicked).map(({ line }) => line.goodsId)) ??
+      doubtAboutUnpicked(computed.flatMap(({ unpicked }) => unpicked)) ??
       doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
       doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)) ??
       doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : [], seesCosts(member)) ??

@@ -15,7 +15,14 @@ import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
-import { doubtfulProducts, sharedByPlans, sharedMaterials, withFormerShares, withShares } from '../pickedMaterials'
+import {
+  doubtfulProducts,
+  sharedByPlans,
+  sharedMaterials,
+  werePickedTogether,
+  withFormerShares,
+  withShares,
+} from '../pickedMaterials'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
@@ -79,12 +86,13 @@ export default defineFamily<Picking>({
     const lines = withShares(bill)
     if (!lines) return undefined
     const withoutTemplate = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs && !needs.length)
+    const equal = werePickedTogether(withoutTemplate) ? [] : withoutTemplate
     return {
       lines,
       basis: bill.lines.map(({ id, number, weight }) => [id, number, weight]),
       withoutCost: [],
       doubt:
-        doubtAboutEqualProducts(withoutTemplate.map(({ goodsId }) => goodsId)) ??
+        doubtAboutEqualProducts(equal.map(({ goodsId }) => goodsId)) ??
         doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
         doubtAboutSeveralPlans(sharedByPlans(lines)) ??
         doubtAboutSharedMaterials(sharedMaterials(lines)),
