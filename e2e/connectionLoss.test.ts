@@ -485,6 +485,46 @@ test('who takes back a correction of opening stock whose reply was lost is asked
   await onlyFailedRequests(phone)
 })
 
+test('who takes back a change of a record or a right whose reply was lost is asked before he leaves', async ({
+  phone,
+}) => {
+  const { page } = phone
+  await phone.signIn()
+  const lost = /appEdit|updatePerms/
+  await page.route(lost, (route) => route.abort())
+
+  /** Changes something, saves it without a reply, and changes it back. */
+  async function takeBack(change: (isBack: boolean) => Promise<unknown>) {
+    await page.evaluate(() => void (messages.length = 0))
+    await change(false)
+    await phone.press('保存')
+    await phone.showsMessage('无法连接服务器')
+    await change(true)
+    await page.goBack()
+    await page.getByRole('dialog').filter({ hasText: '可能已经保存' }).getByRole('button', { name: '继续编辑' }).click()
+  }
+
+  await phone.open('pages/goods_info/goods_add', { goodsId: '1' })
+  const remark = page.getByRole('textbox', { name: '备注' })
+  const before = await remark.inputValue()
+  await takeBack((isBack) => remark.fill(isBack ? before : '旧货'))
+  await page.unroute(lost)
+  // The page closes when the goods is saved.
+  await phone.press('保存')
+  await phone.shows('pages/home/home')
+
+  await page.route(lost, (route) => route.abort())
+  await phone.open('pages/power_sets/power_sets')
+  await phone.press(/^角色名称/)
+  await page.getByText('业务员', { exact: true }).last().click()
+  await phone.press('确定')
+  await takeBack(() => page.getByRole('checkbox').first().click())
+  await phone.press('取消')
+  await phone.press('离开')
+  await phone.shows('pages/home/home')
+  await onlyFailedRequests(phone)
+})
+
 /** Two orders for the suggestions of 智能补货. */
 const suggested = ['1', '2'].map((id) => ({
   title: `单据${id}`,

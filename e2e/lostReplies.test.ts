@@ -135,6 +135,7 @@ test('a new production template is in the list, although the reply to its saving
   }
   await phone.showsMessage('无法连接')
   await phone.page.goBack()
+  await phone.press('离开')
   await phone.rows('缆绳套装').waitFor()
   expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
 })

@@ -145,7 +145,9 @@ export const doubtAboutResold = (products: string[]): string | undefined =>
 
 /** All products of a plan are in, and materials were picked for the others. */
 export const doubtAboutUnpicked = (products: string[]): string | undefined =>
-  products.length ? `${goodsNames(products)}没有领料，按以往的成本入库。请核对各领料单的成品。` : undefined
+  products.length
+    ? `${goodsNames(products)}没有领料或只领了一部分，按以往的成本入库。计划完成后不能再领料，请先核对各领料单。`
+    : undefined
 
 /** Who may not see costs cannot type them either. */
 const typedBy = (seesCosts: boolean) => (seesCosts ? '请先' : '请由可查看成本的人员')

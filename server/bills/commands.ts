@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
-import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { commandCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { currentBook } from '../access/books'
 import { Refusal, type Call } from '../core/api'
@@ -15,7 +15,6 @@ import { sourceBillsOf } from '../ledger/links'
 import { hasOldRules } from '../ledger/movements'
 import { bookedMoves, erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
-import { stockOf } from '../ledger/stock'
 import { billFor } from './access'
 import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import {
@@ -44,7 +43,10 @@ import { withPresentSerials } from './moves'
 import {
   balancePlans,
   differencesFor,
+  forgetKeptDifferences,
+  goodsComputedBy,
   joinChanges,
+  partsPickedBefore,
   plansOf,
   repeatCosts,
   standingCosts,
@@ -116,13 +118,13 @@ function postingOfBill(bill: StoredBill): Posting {
 function completeForAudit(
   stored: StoredBill,
   { call, consent }: CommandContext,
-): { bill: StoredBill; doubt?: string; isUnusual?: boolean } {
+): Pick<AuditedLines, 'doubt' | 'isUnusual' | 'isPreliminary'> & { bill: StoredBill } {
   const lines = stored.lines.map(withPresentSerials)
   const bill = isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
   const audited = familyOf(bill.kind).completeAtAudit?.(bill, call)
   if (!audited || digestOf(audited) === bill.basis) return { bill }
   audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
-  return { bill: replaceLines(bill, audited.lines), doubt: audited.doubt, isUnusual: audited.isUnusual }
+  return { ...audited, bill: replaceLines(bill, audited.lines) }
 }
 
 /** Questions about what was made from a bill or has corrected the stock for it. `moved` is what the bill has moved. */
@@ -140,7 +142,7 @@ export const audit: Command = {
     const { call, consent, time } = context
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const family = familyOf(stored.kind)
-    const { bill, doubt, isUnusual } = completeForAudit(stored, context)
+    const { bill, doubt, isUnusual, isPreliminary } = completeForAudit(stored, context)
     const [columns, rows] = [family.columns(bill), postingOfBill(bill)]
     const { moves = [], serials = [], entries = [], links = [] } = rows
     checkDate(bill, call)
@@ -164,8 +166,7 @@ export const audit: Command = {
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
     releaseReservation(id)
     storeNamedSerials(id, serials)
-    const arriving = kind === billTypes.finishedGoods ? moves.filter((move) => move.number > 0) : []
-    const parts = arriving.filter((move) => stockOf(move.goods, move.storehouse).number < 0).map(({ goods }) => goods)
+    const parts = partsPickedBefore(bill, moves)
     const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
     const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, moved)
@@ -178,6 +179,7 @@ export const audit: Command = {
       status: audited,
       auditName: nameOfUser(call),
       auditTime: time,
+      hasPreliminaryCost: (isPreliminary && !question) || undefined,
       changedCosts: changedCosts.length ? changedCosts : undefined,
       sources: presentSources(bill),
       lines: bill.lines,
@@ -215,6 +217,7 @@ export const unaudit: Command = {
     // What other bills have changed since then stays, and is not to be changed again.
     const changedCosts = standingCosts(bill)
     takeBack(bill, context, erase)
+    forgetKeptDifferences(bill)
     // A piece that was sold, returned and sold again can be reserved by the second sale, which was un-audited before.
     // It belongs to the first sale now, which has to be audited again first.
     const rows = family.posting(bill)
@@ -243,8 +246,9 @@ export const redReverse: Command = {
     const doubts = doubtsAboutCancelling(bill, quantitiesMoved(booked))
     // A refusal for lack of stock would hide the question that tells its reason. Only costs are compared afterwards.
     if (!plansOf(bill).length) refuseDoubts(doubts, context.consent)
+    const parts = goodsComputedBy(bill)
     takeBack(bill, context, reverse)
-    refuseDoubts(doubts, context.consent, balancePlans(bill, context.call, context.consent).question)
+    refuseDoubts(doubts, context.consent, balancePlans(bill, context.call, context.consent, { parts }).question)
     deleteMarksOfBill(bill.id)
     return { status: reversed }
   },

@@ -636,24 +636,31 @@ function countedDifferences(bill: StoredBill & { count?: string }, before: Quant
     const [goodsId, storehouse, color = '', size = ''] = place.split('/')
     const isPrompt = !isNew || (change < 0 && !isLate)
     const earliest = daysAfter(date, -daysUntilEntry)
-    function correctedIn(storehouse: string, kind: number, since = isPrompt ? date : earliest) {
+    function correctedIn(storehouse: string, kind: number, since = isPrompt ? date : earliest, moved = change) {
       const parameters = [Number(id), goodsId, kind, since, storehouse, color, size, bill.count ?? '']
       const rows = corrections.all(...parameters) as unknown as Correction[]
       const place = [goodsId, storehouse, color, size]
-      const found = rows.filter((row) => includesBill(row, change, place))
+      const found = rows.filter((row) => includesBill(row, moved, place))
       if (!found.length || isAdjusted(goodsId, storehouse, kind)) return []
       return found.map((row) => {
         const { number, pieces, isLater } = row
-        const isLast = completesMissing(row, change, place)
-        const takesMore = !isLater && !isForgotten && change < Math.min(pieces, 0) && !isLast
-        const isPart = change * pieces > 0 && Math.abs(pieces) < Math.abs(change)
-        return { goodsId, number, kind, pieces, takesMore, isPart, isLast }
+        const isLast = completesMissing(row, moved, place)
+        const takesMore = !isLater && !isForgotten && moved < Math.min(pieces, 0) && !isLast
+        const isPart = moved * pieces > 0 && Math.abs(pieces) < Math.abs(moved)
+        return { goodsId, number, kind, pieces, isLater, takesMore, isPart, isLast }
       })
     }
     if (change < 0) {
       const losses = correctedIn(storehouse, loss)
       if (losses.length || !isNew || !movedWithin.includes(billKind)) return losses
       return correctedIn(storehouse, loss, earliest).filter(({ pieces, isLast }) => pieces === change || isLast)
+    }
+    const [former, left] = [before[place] ?? 0, after[place] ?? 0]
+    // A forgotten sale was not asked about if it was entered with more pieces than were missing.
+    if (left < 0 && !isForgotten) {
+      const losses = correctedIn(storehouse, loss, date, left)
+      const unasked = losses.filter(({ pieces, isLater }) => !isLater && former < pieces)
+      if (unasked.length) return unasked
     }
     const surplus = correctedIn(storehouse, overflow)
     if (isNew && !fromCustomers.includes(billKind))

@@ -340,6 +340,25 @@ test.each([
 })
 
 test.each([
+  { name: 'a forgotten one with too many pieces', entered: '2026-12-30T12:00', first: 30, isAsked: true },
+  { name: 'a forgotten one that was asked about at once', entered: '2026-12-30T12:00', first: 3, isAsked: false },
+  { name: 'one of the next day', entered: '2026-12-31T03:00', first: 30, isAsked: false },
+])('after a stock count has missed 3 drills, a sale is corrected to 2: $name', async ({ entered, first, isAsked }) => {
+  const { shop, drills, enter } = shopWithDrills()
+  vi.setSystemTime('2026-12-30T10:00')
+  await confirmCount(shop, [drills], 97)
+  vi.setSystemTime(entered)
+  const sale = enter(delivery, first, 'out')
+  shop.command(sale, audit, { compulsory: first === 3 })
+  shop.command(sale, unaudit)
+  const { kind, lines, ...head } = bills.get<TradeBill>(sale)!
+  shop.save(kind, { ...head, lines: [{ ...lines[0], number: 2 }] })
+  const correct = () => shop.command(sale, audit)
+  if (isAsked) expect(correct).toThrow(/^钻头盘点后已由BSD\d+调整/)
+  else correct()
+})
+
+test.each([
   { kind: loss, asks: true },
   { kind: billTypes.otherOut, asks: true },
   { kind: billTypes.purchaseReturn, asks: true },

@@ -36,6 +36,8 @@ export interface AuditedLines<Lines = AnyBill['lines']> {
   doubt?: string
   /** Whether it asks since a computed cost differs much from the usual one. */
   isUnusual?: boolean
+  /** Whether later bills will probably show that this cost was wrong. */
+  isPreliminary?: boolean
 }
 
 export interface Family<B extends AnyBill = AnyBill> {

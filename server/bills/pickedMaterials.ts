@@ -175,8 +175,6 @@ export interface Picked {
   others: number
   /** By material; '' if nobody knows which materials the products take. */
   coverage: Map<string, Coverage>
-  /** Whether all pieces share the materials, since these are too few by the template or have been replaced. */
-  isShared: boolean
   /** Whether materials that no template names have taken the place of others. */
   hasReplaced: boolean
   /** Whether all its materials have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
@@ -574,14 +572,21 @@ export function pickedWith(
   const parts = needs.flatMap((one) => [...one.keys()].filter((id) => !isService(id)).map(partOf))
   const isForFewer = parts.length > 1 && Math.min(...parts) >= mostThrift * mostPicked
   const replaced = areKnown ? replacedPart(othersValue, missingFor, mostPicked, isForFewer ? mostPicked : 1) : 0
+  // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
+  const takersOf = (material: string) => {
+    const others = takesOthers.map((takes, index) => takes && products[index].goodsId !== material)
+    const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
+    return isMade && others.some(Boolean) ? others : takesOthers
+  }
   // What has taken the place of missing materials is for the products that need these.
-  const othersOf = splitByWeight(
-    othersValue,
-    needs.map((one, index) => {
-      if (replaced) return Math.round(missingOf(one, replaced))
-      return takesOthers[index] ? weights[index] : 0
-    }),
-  )
+  const shared = others.map(({ goods: material, value }) => {
+    const takers = takersOf(material)
+    return splitByWeight(
+      value,
+      needs.map((one, index) => (replaced ? Math.round(missingOf(one, replaced)) : takers[index] ? weights[index] : 0)),
+    )
+  })
+  const othersOf = products.map((_, index) => sumUnits(shared, (one) => one[index]))
 
   return new Map(
     products.map((product, index): [string, Picked] => {
@@ -606,7 +611,6 @@ export function pickedWith(
         coverage.set('', { pieces: enough, enough, value: othersOf[index] })
       }
       const takes = ({ goods: id, needed }: Material) => (needed ? needs[index].has(id) : takesOthers[index])
-      const isTooLittle = !fitting && names === 'right' && known.every(({ part }) => part < mostThrift)
       return [
         product.id,
         {
@@ -615,7 +619,6 @@ export function pickedWith(
           materials: amounts,
           others: othersOf[index],
           coverage,
-          isShared: replaced > 0 || isTooLittle,
           hasReplaced: replaced > 0,
           isComplete: materials.filter(takes).every((one) => one.value || hasKnownCost(one.goods)),
         },

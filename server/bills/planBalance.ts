@@ -5,7 +5,9 @@ import { seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import type { Call } from '../core/api'
 import { sql } from '../core/database'
+import type { Move } from '../ledger/movements'
 import { bookedMoves, postingOf, revalue } from '../ledger/postings'
+import { stockOf } from '../ledger/stock'
 import { fromUnits, roundToCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { atComputedValue } from './computedCosts'
 import { basicUnits } from './moves'
@@ -13,7 +15,7 @@ import { mostWaste } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { replaceLines } from './saving'
 import { bills, lineRowWithId, type ChangedCost, type StoredBill } from './store'
-import { bookedFor, mostUnusual, productValues, type Heap, type ProductOfPlan } from './workInProduction'
+import { bookedFor, mostUnusual, partOfLayers, productValues, type Heap, type ProductOfPlan } from './workInProduction'
 
 /**
  * Compares what the products of a plan have cost with what was picked for them. Each receipt takes what was known at its audit.
@@ -36,12 +38,19 @@ export function plansOf({ kind, lines }: Pick<StoredBill, 'kind' | 'lines'>): st
 
 /** The plans whose products were made of these goods, such as cabinets and their doors. */
 function plansMadeOf(goods: string[]): string[] {
+  if (!goods.length) return []
   const pickings = sql(
     `SELECT DISTINCT CAST(bill AS TEXT) AS bill FROM movement INDEXED BY movement_kind
      WHERE goods IN (SELECT value FROM json_each(?)) AND live = 1 AND kind = ${picking}`,
   ).all(JSON.stringify(goods)) as { bill: string }[]
   return [...new Set(pickings.flatMap(({ bill }) => plansOf(bills.get(bill)!)))]
 }
+
+/** The products of a receipt that were picked as parts of others before it, since there were less than none in stock. */
+export const partsPickedBefore = ({ kind }: StoredBill, moves: Move[]): string[] =>
+  moves
+    .filter(({ goods, storehouse }) => kind === finishedGoods && stockOf(goods, storehouse).number < 0)
+    .map(({ goods }) => goods)
 
 const differ = (one: number, other: number, most: number) =>
   Math.abs(one - other) > toUnits(1) && (one > most * other || other > most * one)
@@ -82,9 +91,18 @@ const differencesIn = (heaps: Heap[]) =>
     .sort()
     .join()
 
-/** The same for the plans of an audited bill. What was there before it is un-audited is not due to it. */
+/** Goods whose cost the audit of a bill has changed. They get their former cost back with it. */
+export const goodsComputedBy = (bill: StoredBill): string[] =>
+  standingCosts(bill).map(({ line }) => lineRowWithId(line)!.goods)
+
+/**
+ * The same for the plans of an audited bill, and for those that were made of products which it has computed anew. What was there
+ * before it is un-audited is not due to it.
+ */
 export const differencesFor = (bill: StoredBill): Record<string, string> =>
-  Object.fromEntries(plansOf(bill).map((id) => [id, differencesIn(heapsOf(id))]))
+  Object.fromEntries(
+    [...plansOf(bill), ...plansMadeOf(goodsComputedBy(bill))].map((id) => [id, differencesIn(heapsOf(id))]),
+  )
 
 const costOfLine = ({ bill, line }: Pick<ChangedCost, 'bill' | 'line'>) =>
   bills.head(bill)!.keptDifferences?.[line] ??
@@ -110,11 +128,32 @@ function setCosts(changes: ChangedCost[], to: 'before' | 'after'): void {
   }
 }
 
-/** What changes if all pieces of a product get the same cost. */
-function evenCosts({ receipts, value }: ProductOfPlan): ChangedCost[] {
+/**
+ * What changes if all pieces of a product get the same cost or, without a template, that of the pickings that name them, such as a day
+ * of another cloth.
+ */
+function evenCosts(product: ProductOfPlan): ChangedCost[] {
+  const { receipts, value, layers } = product
   const pieces = receipts.map(({ number }) => number)
-  const values = splitByWeight(roundToCents(value), pieces)
+  const isNamed = Math.max(0, ...layers.map((one) => one.first + one.pieces)) >= sumUnits(pieces, (number) => number)
+  const weights = pieces.map((number, index) => {
+    const first = sumUnits(pieces.slice(0, index), (one) => one)
+    const [from, to] = [first, first + number].map((last) => partOfLayers(product, last) ?? 0)
+    return isNamed ? Math.round(1e6 * (to - from)) : number
+  })
+  const values = splitByWeight(roundToCents(value), weights)
   return receipts.map(({ bill, line, value: before }, index) => ({ bill, line, before, after: values[index] }))
+}
+
+/**
+ * Whether all products are in, and the pieces of one have cost differently though nothing tells why. The audit has asked about an
+ * unusual cost of one of their receipts then.
+ */
+function isUneven({ products, isDone }: Heap, isUnusual: boolean): boolean {
+  const hadPreliminary = () =>
+    products.some(({ receipts }) => receipts.some(({ bill }) => bills.head(bill)!.hasPreliminaryCost))
+  const hasDifferent = () => products.flatMap(evenCosts).some(({ before, after }) => differ(before, after, mostWaste))
+  return isDone && (isUnusual || hadPreliminary()) && hasDifferent()
 }
 
 /** Changes that followed each other as one for each line. */
@@ -131,9 +170,14 @@ export const standingCosts = ({ changedCosts = [] }: StoredBill): ChangedCost[] 
 /** Takes these changes back with the bill. */
 export const takeBackCosts = (changes: ChangedCost[]): void => setCosts(changes, 'before')
 
-/** Makes the same changes again if a bill is audited again unchanged. */
+/** Who un-audits a receipt can decide anew whether its products keep a difference: its next audit asks. */
+export function forgetKeptDifferences(bill: StoredBill): void {
+  if (bill.kind === finishedGoods) for (const id of plansOf(bill)) bills.change(id, { keptDifferences: undefined })
+}
+
+/** Makes the same changes again if a bill is audited again unchanged. If the user has kept a difference, he is asked again. */
 export function repeatCosts({ changedCosts = [] }: StoredBill): ChangedCost[] {
-  const isSame = changedCosts.every((one) => costOfLine(one) === one.before)
+  const isSame = changedCosts.every((one) => bills.head(one.bill)!.kind !== plan && costOfLine(one) === one.before)
   if (isSame) setCosts(changedCosts, 'after')
   return isSame ? changedCosts : []
 }
@@ -149,7 +193,7 @@ const firstOf = (numbers: string[]) =>
 /**
  * Compares the plans of a bill, whose quantities count now, or no longer, with their products. Computes these anew unless the
  * user has answered that they keep their costs, and returns what it has changed, with the question. `isUnusual`: the bill has
- * brought products at an unusual cost. `parts`: goods that were picked before it has brought them, so that only it tells their cost.
+ * brought products at an unusual cost. `parts`: its products that were picked before it, so that only it tells their cost.
  */
 export function balancePlans(
   bill: StoredBill,
@@ -160,8 +204,8 @@ export function balancePlans(
   // The plans whose materials have got another cost.
   const outdated = new Set(plansMadeOf(parts))
   const changes: ChangedCost[] = []
-  const questions: string[] = []
-  const named = new Set<string>()
+  /** By plan, what is asked about it, and which receipts it has. */
+  const found = new Map<string, { reason: string; numbers: Set<string> }>()
   const { formerDifferences = {} } = bill
   const isReceived = bill.kind === finishedGoods && Boolean(postingOf(bill.id))
 
@@ -170,7 +214,7 @@ export function balancePlans(
     if (!isUnusual && formerDifferences[id] === differencesIn(heaps)) return []
     const isUsual = (heap: Heap) => !outdated.has(id) && (isReceived || isForOpenPieces(bill, heap))
     const off = heaps.filter((heap) => isOff(heap, isUsual(heap)))
-    const uneven = isUnusual ? heaps.filter((heap) => heap.isDone && !off.includes(heap)) : []
+    const uneven = heaps.filter((heap) => !off.includes(heap) && isUneven(heap, isUnusual))
     const products = [...off, ...uneven].flatMap((heap) => heap.products)
     const changed = products.flatMap(evenCosts).filter(({ before, after }) => before !== after)
     if (!changed.length) return []
@@ -180,14 +224,15 @@ export function balancePlans(
       const after = consent.keepsCosts ? differenceOf(one) : 0
       return { bill: id, line: one.ids[0], before: one.keptDifference, after }
     })
-    const numbers = [...new Set(changed.map((one) => bills.head(one.bill)!.orderNumber))]
-    numbers.forEach((number) => named.add(number))
     const difference = fromUnits(Math.abs(sumUnits(products, differenceOf)))
     const amount = seesCosts(call.member) && difference ? `，相差${fixed(difference, 2)}` : ''
     const reason = off.length ? `的成品成本与领用的材料不符${amount}` : '的同一成品各次入库成本相差很大'
-    questions.push(
-      `生产计划单${bills.head(id)!.orderNumber}${reason}。可按领用的材料重新计算成品入库单${firstOf(numbers)}的成本。`,
-    )
+    const one = found.get(id) ?? { reason, numbers: new Set() }
+    changed.forEach(({ bill: receipt }) => one.numbers.add(bills.head(receipt)!.orderNumber))
+    found.set(id, one)
+    // The answer holds for all of them.
+    for (const receipt of new Set(changed.map((change) => change.bill)))
+      bills.change(receipt, { hasPreliminaryCost: undefined })
     return [...(consent.keepsCosts ? [] : changed), ...kept.filter(({ before, after }) => before !== after)]
   }
 
@@ -201,8 +246,13 @@ export function balancePlans(
     waiting = new Set(consent.keepsCosts ? [] : plansMadeOf([...new Set(computed)]))
     waiting.forEach((id) => outdated.add(id))
   }
+  const questions = [...found].map(
+    ([id, { reason, numbers }]) =>
+      `生产计划单${bills.head(id)!.orderNumber}${reason}。可按领用的材料重新计算成品入库单${firstOf([...numbers])}的成本。`,
+  )
   const answer = consent.keepsCosts ? '成本保持不变' : consent.recomputesCosts && '重新计算成本'
-  if (answer && named.size) noteOperation(call, { subject: `${bill.orderNumber}，${firstOf([...named])}${answer}` })
+  const named = [...found.values()].flatMap(({ numbers }) => [...numbers])
+  if (answer && named.length) noteOperation(call, { subject: `${bill.orderNumber}，${firstOf(named)}${answer}` })
   const more = questions.length > mostNamed ? [`另有${questions.length - mostNamed}张生产计划单的成品成本不符。`] : []
   return { changes, question: [...questions.slice(0, mostNamed), ...more].join('\n') || undefined }
 }

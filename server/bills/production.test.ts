@@ -1829,6 +1829,15 @@ test.for([
   expect(inProduction()).toBe(0)
 })
 
+test('the last receipt of a plan asks if the materials of the second day were not picked', async () => {
+  await addTemplate(table, { [wood]: 1 })
+  const [tables] = await linesOfPlan(line(table, 10, 0))
+  await audited(pickings, picked(...named(tables(5)), line(wood, 5, 0)))
+  const receive = () => audited(receipts, received(tables(5)), 'productReceiveOrderPage')
+  await receive()
+  await expect(receive()).rejects.toThrow('桌子没有领料')
+})
+
 test('products whose cost was computed anew twice for a late picking get their former cost if it is taken back', async () => {
   const beech = shop.save(billTypes.receipt, bill(shop.addPartner('乙'), [billLine(wood, 100, 40, { side: 'in' })]))
   shop.command(beech.id, commandCodes.audit)

@@ -136,6 +136,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   formerQuantities?: Record<string, number>
   /** The plans of its materials or products, with the difference between what these had cost and were worth then. */
   formerDifferences?: Record<string, string>
+  /** The audit of this receipt has asked about a cost that later bills will probably show to be wrong. */
+  hasPreliminaryCost?: boolean
   /** What its last audit has changed besides. */
   changedCosts?: ChangedCost[]
   /**

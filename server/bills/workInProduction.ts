@@ -59,16 +59,19 @@ export function templateFor(goodsId: string): Template | undefined {
 /** By which factor the cost of a product may differ from the usual one before the audit asks about it. */
 export const mostUnusual = 1.3
 
-/** What a piece has cost in the last two plans before this one; 0 if these differ much, as for goods made to measure. */
+/** With how many former plans the cost of a product is compared. */
+const comparedPlans = 6
+
+/** What a piece cost last, if the last plans before this one cost alike; 0 if these differ much, as for goods made to order. */
 function steadyCost(goodsId: string, planId: string): number {
   const plans = sql(
     `SELECT 1.0 * sum(value) / sum(movement.number) AS cost
      FROM movement INDEXED BY movement_kind JOIN link ON link.posting = movement.posting AND link.line = movement.line
      WHERE movement.goods = ? AND movement.kind = ${finishedGoods} AND live = 1 AND sourceBill <> ?
-     GROUP BY sourceBill ORDER BY max(movement.posting) DESC LIMIT 2`,
+     GROUP BY sourceBill ORDER BY max(movement.posting) DESC LIMIT ${comparedPlans}`,
   )
-  const [last = 0, former = 0] = (plans.all(goodsId, planId) as { cost: number }[]).map(({ cost }) => cost)
-  return last < mostUnusual * former && former < mostUnusual * last ? last : 0
+  const costs = (plans.all(goodsId, planId) as { cost: number }[]).map(({ cost }) => cost)
+  return costs.length > 1 && Math.max(...costs) < mostUnusual * Math.min(...costs) ? costs[0] : 0
 }
 
 /** What a piece cost when it was made last, also by assembly; 0 if it never was. Templates can hold a slip. */
@@ -125,7 +128,10 @@ interface Planned {
 }
 
 /** Which part of the layers so many pieces take; undefined if there are none. */
-function partOfLayers({ planned, layers }: Planned, pieces: number): number | undefined {
+export function partOfLayers(
+  { planned, layers }: Pick<Planned, 'planned' | 'layers'>,
+  pieces: number,
+): number | undefined {
   const valueUpTo = (last: number) =>
     sumUnits(layers, (one) => one.value * Math.max(0, Math.min(1, (last - one.first) / one.pieces)))
   return valueUpTo(planned) ? valueUpTo(pieces) / valueUpTo(planned) : undefined
@@ -137,8 +143,6 @@ interface InProduction {
   materials: Map<string, Amount>
   /** At which price each material was picked, on average. */
   prices: Map<string, number>
-  /** Whether all pieces share the materials, since these are too few by the templates or have been replaced. */
-  isShared: boolean
   /** Whether all products have come in, and nothing is to be picked for them any more. */
   isForAll: boolean
 }
@@ -407,7 +411,6 @@ function withoutWrongNeeds(rows: PickedLine[]): PickedLine[] {
     ...one,
     needs: new Map(),
     coverage: new Map([['', { pieces: one.pieces, enough: one.pieces, value: one.others }]]),
-    isShared: false,
     hasReplaced: false,
   })
   return rows.map((row) => ({ ...row, ownPickings: row.ownPickings.map(withoutNeeds) }))
@@ -492,9 +495,7 @@ function lyingTogether(planId: string, pickedLines: PickedLine[], receiptsOf: Re
     }
   })
   for (const one of lines) one.hasAll = hasAllMaterials(one, lines, materials)
-  // A picking from one of two warehouses has too little by itself.
-  const isShared = pickings.some(({ hasReplaced }) => hasReplaced) || pickings.every((one) => one.isShared)
-  return { lines, materials, prices, isShared, isForAll: lines.every((one) => one.hasAll) }
+  return { lines, materials, prices, isForAll: lines.every((one) => one.hasAll) }
 }
 
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
@@ -522,6 +523,8 @@ export interface ProductOfPlan extends Planned {
   /** How much less than that they shall cost, since a user has answered so. */
   keptDifference: number
   isCostKnown: boolean
+  /** Whether it lacks materials that are still to be picked. */
+  isOwing: boolean
   spare: string[]
   scarce: string[]
 }
@@ -584,11 +587,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   }
 
   /** What a product of a plan is worth, and what it takes for that. */
-  function take(
-    { lines, materials, prices, isShared, isForAll }: InProduction,
-    product: Planned,
-    line: ProductionLine,
-  ) {
+  function take({ lines, materials, prices, isForAll }: InProduction, product: Planned, line: ProductionLine) {
     const [pieces, needs] = [basicUnits(line), needsOfPiece(line, product)]
     // The last pieces take what is there if a picking has named them: their template then says too much. But if these are
     // more than planned, a former receipt was wrong, such as one of another product, and has used their materials.
@@ -596,7 +595,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     const isYield = pieces - product.open <= mostYield * product.planned && product.open - product.named < piece
     const areLastNamed =
       pieces >= product.open &&
-      (isShared || product.picked >= mostThrift * pieces) &&
+      product.picked >= mostThrift * pieces &&
       (isYield || pieces <= Math.min(product.named, mostWaste * product.open))
     const unpicked = pieces - positive(product.picked)
     // Nobody can pick for a completed plan, and nothing else tells what is missing without a template.
@@ -605,9 +604,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       product.hasAll || (product.picked > 0 && (unpicked < piece || areLastNamed || areLastWithoutTemplate))
     const owedPieces = isPicked ? 0 : Math.min(pieces, unpicked)
     const covered = pieces - owedPieces
-    const coveredOf = (one: Planned) => {
-      return Math.max(one === product ? covered : 0, Math.min(one.open, one.picked))
-    }
+    const coveredOf = (one: Planned) => Math.max(one === product ? covered : 0, Math.min(one.open, one.picked))
 
     const taken: Taken = { materials: [], owed: [] }
     const spare: { id: string; value: number }[] = []
@@ -617,13 +614,11 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     for (const [id, perPiece] of needs) {
       if (isService(id)) continue
       const takenPart = (one: Planned) => 1 - (one.replaced.get(id) ?? 0)
-      const needFor = (one: Planned, number: number) => {
-        const need = (one === product ? perPiece : one.needs.get(id)) ?? 0
-        const made = Math.min(number, one.made)
-        return takenPart(one) * (made * need + (number - made) * (one.openNeeds.get(id) ?? need))
-      }
       const needOf = (piecesOf: (one: Planned) => number) =>
-        sumUnits(lines, (one) => needFor(one, positive(piecesOf(one))))
+        sumUnits(lines, (one) => {
+          const need = (one === product ? perPiece : one.needs.get(id)) ?? 0
+          return positive(piecesOf(one)) * need * takenPart(one)
+        })
       const [ofCovered, ofOwed] = [covered * perPiece * takenPart(product), owedPieces * perPiece]
       const [ofAllCovered, ofAllOpen] = [needOf(coveredOf), needOf(({ open }) => open)]
       const { need: left, value } = materials.get(id) ?? { need: 0, value: 0 }
@@ -734,7 +729,16 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       const receipts = callsTo(product).filter((call) => !isTyped(call))
       const keptDifference = keptDifferences[product.ids[0]] ?? 0
       if (!receipts.length)
-        return { ...product, receipts, value: 0, keptDifference, isCostKnown: true, spare: [], scarce: [] }
+        return {
+          ...product,
+          receipts,
+          value: 0,
+          keptDifference,
+          isCostKnown: true,
+          isOwing: false,
+          spare: [],
+          scarce: [],
+        }
       const { isComplete, ...result } = takeFor(planId, production, product, piecesOf(receipts))
       isOwing ||= result.isOwing
       return { ...product, ...result, receipts, keptDifference, isCostKnown: isComplete }
@@ -793,7 +797,10 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     const heaps = heapsOf(planId)
     const products = heaps.flatMap((heap) => heap.products)
     if (!heaps.every(({ isDone }) => isDone) || !products.some(({ wasPicked }) => wasPicked)) return []
-    const unpicked = products.filter(({ receipts, needs, wasPicked }) => receipts.length && !needs.size && !wasPicked)
+    // Some pieces of a product, such as those of the second day, can be without a picking, too.
+    const isUnpicked = ({ needs, wasPicked, isOwing, named, planned }: ProductOfPlan) =>
+      needs.size ? wasPicked && isOwing && -named > mostYield * planned : !wasPicked
+    const unpicked = products.filter((one) => one.receipts.length && isUnpicked(one))
     return unpicked.map(({ ids }) => lineRowWithId(ids[0])!.goods).filter((id) => !isService(id))
   }
 

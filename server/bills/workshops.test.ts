@@ -680,8 +680,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 定制风筝: 5 }, { 尼龙布: 10, 碳杆: 30 }), 300, 300],
       [(shop) => shop.pick({ 定制风筝: 5 }, { 棉布: 10, 竹条: 30 }), 160, 460],
       [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 300, 160],
-      [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 230, 0],
-      [(shop) => shop.received(), [230, 230], 0],
+      [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 160, 0],
+      [(shop) => shop.received(), [300, 160], 0],
     ],
   },
   'kites and flags whose materials are entered each evening, after they came in': {
@@ -1045,6 +1045,105 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.received(), [180, 559, 180, 559], 0],
     ],
   },
+  'perfume, of which half came in before anything was picked': {
+    async open(shop) {
+      shop.addGoods(['香精', '香水瓶', '香水'])
+      await shop.addTemplate('香水', '香水', { 香精: 0.008, 香水瓶: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 香精: [10, 1200], 香水瓶: [200, 8] }), 13_600, 0],
+      [(shop) => shop.plan({ 香水: 60 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 香水: 30 }), 528, -528],
+      // The page has to propose 60 here. It proposes 30.
+      [(shop) => shop.pick({ 香水: 60 }, { 香精: 0.48, 香水瓶: 60 }), 1056, 528],
+      [(shop) => shop.receivePlanned({ 香水: 30 }), 528, 0],
+    ],
+  },
+  'incense, of which the second half is received without its picking': {
+    async open(shop) {
+      shop.addGoods(['檀香粉', '纸盒', '线香'])
+      await shop.addTemplate('线香', '线香', { 檀香粉: 0.03, 纸盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 檀香粉: [20, 180], 纸盒: [200, 2] }), 4000, 0],
+      [(shop) => shop.plan({ 线香: 60 }), 0, 0],
+      [(shop) => shop.pick({ 线香: 30 }, { 檀香粉: 0.9, 纸盒: 30 }), 222, 222],
+      [(shop) => shop.receivePlanned({ 线香: 30 }), 222, 0],
+      // Here the audit has to ask: nothing was picked for these.
+      [(shop) => shop.receivePlanned({ 线香: 30 }), 222, -222],
+    ],
+  },
+  'aquariums whose sets were made while ten times too much glass had come back on paper': {
+    async open(shop) {
+      shop.addGoods(['玻璃', '鱼缸', '套装'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 玻璃: [100, 50] }), 5000, 0],
+      [(shop) => shop.plan({ 鱼缸: 10 }), 0, 0],
+      [(shop) => shop.pick({ 鱼缸: 10 }, { 玻璃: 10.4 }), 520, 520],
+      [(shop) => shop.receivePlanned({ 鱼缸: 10 }), 520, 0],
+      [(shop) => shop.giveBack({ 玻璃: 4 }), 200, 0],
+      [(shop) => shop.plan({ 套装: 10 }), 0, 0],
+      [(shop) => shop.pick({ 套装: 10 }, { 鱼缸: 10 }), 320, 320],
+      [(shop) => shop.receivePlanned({ 套装: 10 }), 320, 0],
+      // The aquariums have their former cost again, so their sets have to follow.
+      [(shop) => shop.correctReturn('玻璃', 0.4), 20, -20],
+      [(shop) => shop.received(), [520], -20],
+    ],
+  },
+  'aquariums whose double picking was reversed, but they should keep their cost, which the owner regrets': {
+    async open(shop) {
+      shop.addGoods(['玻璃', '鱼缸'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 玻璃: [100, 50] }), 5000, 0],
+      [(shop) => shop.plan({ 鱼缸: 10 }), 0, 0],
+      [(shop) => shop.pick({ 鱼缸: 10 }, { 玻璃: 10 }), 500, 500],
+      [(shop) => shop.pick({ 鱼缸: 10 }, { 玻璃: 10 }), 500, 1000],
+      [(shop) => shop.receivePlanned({ 鱼缸: 10 }), 1000, 0],
+      [
+        async ({ owner }) => {
+          const { id } = bills.find({ kinds: [picking] }).at(-1)!
+          owner.command(id, commandCodes.reverse, { compulsory: true, keepsCosts: true })
+        },
+        0,
+        -500,
+      ],
+      [(shop) => shop.whileUnaudited(finishedGoods, async () => undefined), 500, 0],
+    ],
+  },
+  'cabinets to measure, whose first picking kept the proposed number, and that come in on three days': {
+    async open(shop) {
+      shop.addGoods(['板材', '定制柜'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 板材: [100, 100] }), 10_000, 0],
+      [(shop) => shop.plan({ 定制柜: 10 }), 0, 0],
+      [(shop) => shop.pick({ 定制柜: 10 }, { 板材: 15 }), 1500, 1500],
+      [(shop) => shop.receivePlanned({ 定制柜: 5 }), 750, 750],
+      [(shop) => shop.pick({ 定制柜: 5 }, { 板材: 15 }), 1500, 2250],
+      [(shop) => shop.receivePlanned({ 定制柜: 2 }), 1350, 900],
+      [(shop) => shop.receivePlanned({ 定制柜: 3 }), 900, 0],
+      [(shop) => shop.received(), [1500, 600, 900], 0],
+    ],
+  },
+  'cabinets whose boards were forgotten, and are picked after the first ones came in': {
+    async open(shop) {
+      shop.addGoods(['板材', '铰链', '封边', '底柜'])
+      await shop.addTemplate('底柜', '底柜', { 板材: 1.5, 铰链: 4, 封边: 8 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 板材: [100, 100], 铰链: [1000, 3], 封边: [1000, 1] }), 14_000, 0],
+      [(shop) => shop.plan({ 底柜: 30 }), 0, 0],
+      [(shop) => shop.pick({ 底柜: 15 }, { 铰链: 60, 封边: 120 }), 300, 300],
+      [(shop) => shop.receivePlanned({ 底柜: 5 }), 100, 200],
+      [(shop) => shop.pick({ 底柜: 15 }, { 板材: 22.5 }), 2250, 2450],
+      [(shop) => shop.receivePlanned({ 底柜: 10 }), 2450, 0],
+      [(shop) => shop.pick({ 底柜: 15 }, { 板材: 22.5, 铰链: 60, 封边: 120 }), 2550, 2550],
+      [(shop) => shop.receivePlanned({ 底柜: 15 }), 2550, 0],
+      [(shop) => shop.received(), [850, 1700, 2550], 0],
+    ],
+  },
   'trousers without a template: first the cloth, then the zips': {
     async open(shop) {
       shop.addGoods(['布料', '里布', '拉链', '裤子'])
@@ -1195,6 +1294,20 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 门牌: 20 }), 0, 150],
       [(shop) => shop.correctProduct('门牌', 20), 150, 0],
       [(shop) => shop.received(), [3200, 150], 0],
+    ],
+  },
+  'legs and their tables in one plan without templates, noted in the evening': {
+    async open(shop) {
+      shop.addGoods(['木板', '油漆', '桌腿', '桌子'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 木板: [1000, 20], 油漆: [1000, 40] }), 60_000, 0],
+      [(shop) => shop.plan({ 桌腿: 40, 桌子: 10 }), 0, 0],
+      [(shop) => shop.pick({ 桌腿: 40, 桌子: 10 }, { 木板: 40 }), 800, 800],
+      // The page proposes the legs again. They take no legs.
+      [(shop) => shop.pick({ 桌腿: 40, 桌子: 10 }, { 木板: 30, 油漆: 10, 桌腿: 40 }), 1000, 1800],
+      [(shop) => shop.receivePlanned({ 桌腿: 40 }), 1440, 1800],
+      [(shop) => shop.receivePlanned({ 桌子: 10 }), 1800, 0],
     ],
   },
 }

@@ -21,7 +21,7 @@ import { readProductionLine, productionLineConverter } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
 import { computeProducts, takesMaterials } from '../proposedCosts'
 import type { StoredBill } from '../store'
-import { mostUnusual, productValues } from '../workInProduction'
+import { mostUnusual, productValues, templateFor } from '../workInProduction'
 
 /** Finished goods receipt: brings products into stock at a typed or a computed cost, and executes a plan. */
 
@@ -45,6 +45,9 @@ const definition: Production = {
 }
 const shared = productionFamily(definition)
 
+const isUnusual = ({ value, usual }: { value: number; usual: number }) =>
+  usual > 0 && (value > mostUnusual * usual || value < usual / mostUnusual)
+
 /**
  * Products that are much dearer or cheaper than by their template, or than the former pieces of their plan: too much or
  * too little was picked, or the pickings name other pieces than these.
@@ -53,8 +56,6 @@ function doubtAboutCosts(
   products: { line: ProductionLine; value: number; usual: number }[],
   isShown: boolean,
 ): string | undefined {
-  const isUnusual = ({ value, usual }: (typeof products)[0]) =>
-    usual > 0 && (value > mostUnusual * usual || value < usual / mostUnusual)
   const costOf = (value: number, { number }: ProductionLine) => {
     const cost = fromUnits(value) / number
     return fixed(cost, placesOfPrice(cost, 2))
@@ -92,14 +93,20 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
     }),
     basis: computed.map(({ basis }) => basis),
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
-    doubt:
+    // The first of them explains an unusual cost, but not that of other products.
+    doubt: [
       doubtAboutResold(products.filter(({ id }) => valued.get(id)!.isResold).map(({ goodsId }) => goodsId)) ??
-      doubtAboutUnpicked(computed.flatMap(({ unpicked }) => unpicked)) ??
-      doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
-      doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)) ??
-      doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : [], seesCosts(member)) ??
+        doubtAboutUnpicked(computed.flatMap(({ unpicked }) => unpicked)) ??
+        doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
+        doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)) ??
+        doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : [], seesCosts(member)),
       doubtOfCosts,
+    ]
+      .filter(Boolean)
+      .join('\n'),
     isUnusual: Boolean(doubtOfCosts),
+    // What is dearer than by its template can have got more than that, such as lights.
+    isPreliminary: computed.some((one) => isUnusual(one) && (one.value < one.usual || !templateFor(one.line.goodsId))),
   }
 }
 

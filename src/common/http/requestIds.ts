@@ -1,5 +1,5 @@
 import { randomKey } from '@/platform/randomKey'
-import { topPage } from '@/platform/stack'
+import { topPage, type OpenPage } from '@/platform/stack'
 
 /**
  * If a request gets no reply, the server may have carried it out all the same. When the user tries again, the request has
@@ -26,7 +26,7 @@ const running = new WeakMap<object, Map<string, Sent>>()
 
 /** The requests without a reply, for each open page. */
 const unanswered = new WeakMap<object, Sent[]>()
-const noPage = {}
+const noPage: Partial<OpenPage> = {}
 
 /**
  * The requests that have stored each subject last, or may still do so. The network can still deliver those that the phone
@@ -96,7 +96,9 @@ export function identify(address: string, ...parts: unknown[]): Identified {
         newestSaves.set(subject, sent.isDone ? [sent] : [...earlier, sent].slice(-mostReplaced))
     }
     const others = (unanswered.get(page) ?? []).filter((one) => ![sent, same].includes(one) && !one.isReplaced)
-    unanswered.set(page, outcome === 'unknown' && !sent.isDone ? [...others, sent] : others)
+    const left = outcome === 'unknown' && !sent.isDone ? [...others, sent] : others
+    unanswered.set(page, left)
+    page.lacksReply = left.some((one) => !one.content.startsWith('GET '))
   }
   return { id: sent.id, replaced: earlier.map(({ id }) => id), ended }
 }

@@ -7,7 +7,7 @@ import { withLoading, whileReading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { randomKey } from '@/platform/randomKey'
 import { storage } from '@/platform/storage'
-import { guardUnsavedInput } from '@/platform/unsaved'
+import { askAfterLostReply, guardUnsavedInput } from '@/platform/unsaved'
 import { computed, reactive, ref } from 'vue'
 import { rolePath, type NamedRole } from './roles'
 import { menusBelow, changeSelected, hasSome, parentFollowSubs, tick, type Menu, type Right } from './tree'
@@ -39,6 +39,7 @@ function useTicks(groupsOf: GroupsOf) {
   let draft = randomKey()
   const changed = ref(false)
   guardUnsavedInput(() => changed.value)
+  askAfterLostReply()
 
   function show(tree: Tree | null) {
     menus.value = tree?.menuPermissionsVos ?? []

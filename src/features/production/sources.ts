@@ -62,9 +62,9 @@ export const orderToPlan: Source<TradeBill> = {
   }),
 }
 
-/** Pieces that came in before their materials were picked. A picking can't name 0 pieces. */
+/** Pieces for which no materials have been picked, also if they came in before. */
 const unpicked = ({ number, pickedNumber, unitScale }: Wire) =>
-  Math.max(0, figure(number) - figure(pickedNumber) / (figure(unitScale) || 1))
+  pickedNumber === undefined ? 0 : figure(number) - figure(pickedNumber) / (figure(unitScale) || 1)
 
 export const planToPicking: Source<ProductionBill> = {
   kind: plans.kind,
@@ -79,7 +79,7 @@ export const planToPicking: Source<ProductionBill> = {
     ),
     lines: selectedLines(plan, plans).map((line) =>
       calledInLine({ ...withPlainPrices(line), calledNumber: line.pickedNumber }, 'none', {
-        number: figure(line.unfinishCount ?? line.count ?? 1) || unpicked(line),
+        number: Math.max(figure(line.unfinishCount ?? line.count ?? 1), unpicked(line)),
         useNumber: figure(line.number),
       }),
     ),
