@@ -485,12 +485,12 @@ test('who takes back a correction of opening stock whose reply was lost is asked
   await onlyFailedRequests(phone)
 })
 
-test('who takes back a change of a record or a right whose reply was lost is asked before he leaves', async ({
+test('who takes back a change of a record, a right or a price whose reply was lost is asked before he leaves', async ({
   phone,
 }) => {
   const { page } = phone
   await phone.signIn()
-  const lost = /appEdit|updatePerms/
+  const lost = /appEdit|updatePerms|updatePriceInfo/
   await page.route(lost, (route) => route.abort())
 
   /** Changes something, saves it without a reply, and changes it back. */
@@ -519,6 +519,12 @@ test('who takes back a change of a record or a right whose reply was lost is ask
   await page.getByText('业务员', { exact: true }).last().click()
   await phone.press('确定')
   await takeBack(() => page.getByRole('checkbox').first().click())
+  await phone.press('取消')
+  await phone.press('离开')
+  await phone.shows('pages/home/home')
+
+  await phone.open('pages/goods_info/goods_adjust', { list: [{ id: '1', goodsName: '甲', retailPrice: 30 }] })
+  await takeBack((isBack) => page.getByRole('textbox', { name: '值' }).fill(isBack ? '0' : '3'))
   await phone.press('取消')
   await phone.press('离开')
   await phone.shows('pages/home/home')

@@ -46,6 +46,7 @@ import {
   forgetKeptDifferences,
   goodsComputedBy,
   joinChanges,
+  markPreliminary,
   partsPickedBefore,
   plansOf,
   repeatCosts,
@@ -102,6 +103,7 @@ function takeBack(bill: StoredBill, context: CommandContext, withdraw: (posting:
   const changed = standingCosts(bill)
   withdraw(posting, context.time)
   takeBackCosts(changed)
+  markPreliminary(bill.answeredReceipts, true)
   updateAffected()
 }
 
@@ -122,7 +124,7 @@ function completeForAudit(
   const lines = stored.lines.map(withPresentSerials)
   const bill = isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
   const audited = familyOf(bill.kind).completeAtAudit?.(bill, call)
-  if (!audited || digestOf(audited) === bill.basis) return { bill }
+  if (!audited || digestOf(audited) === bill.basis) return { bill, isPreliminary: stored.hasPreliminaryCost }
   audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
   return { ...audited, bill: replaceLines(bill, audited.lines) }
 }
@@ -171,7 +173,10 @@ export const audit: Command = {
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
     const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, moved)
     const repeated = isSame ? repeatCosts(bill) : []
-    const { changes, question } = balancePlans(bill, call, consent, { isUnusual, parts })
+    const answeredBefore = repeated.length ? (bill.answeredReceipts ?? []) : []
+    markPreliminary(answeredBefore, undefined)
+    const { changes, answered, question } = balancePlans(bill, call, consent, { isUnusual, parts })
+    const answeredReceipts = [...answeredBefore, ...answered]
     const changedCosts = joinChanges([...repeated, ...changes])
     // One consent answers all of them, so they have to come together.
     refuseDoubts(doubts, consent, question)
@@ -181,6 +186,7 @@ export const audit: Command = {
       auditTime: time,
       hasPreliminaryCost: (isPreliminary && !question) || undefined,
       changedCosts: changedCosts.length ? changedCosts : undefined,
+      answeredReceipts: answeredReceipts.length ? answeredReceipts : undefined,
       sources: presentSources(bill),
       lines: bill.lines,
     }

@@ -259,7 +259,7 @@ export function layersOf(
 }
 
 /** The products of a picking with their pieces, also by colour and size. */
-const piecesNamedIn = (id: string) =>
+export const piecesNamedIn = (id: string) =>
   productsOf(bills.get<ProductionBill>(id)!)
     .map(({ callDocumentId, attributeOrderInfoRequest: cells, ...line }) =>
       [callDocumentId, basicUnits(line), ...cells.map((cell) => [cell.colorId, cell.sizeId, cell.number])].join(),
@@ -268,24 +268,23 @@ const piecesNamedIn = (id: string) =>
     .join(';')
 
 /**
- * Whether a picking brings other materials for the same pieces as `former` ones, such as the cloth of six trousers today and
- * their zips tomorrow, or a little more of some of them. Materials that are worth about as much as the others are for pieces
- * of another kind, such as the half of the kites that is made of cotton, unless only one of the pickings has a single one or
- * there is a template. `mayDiffer`: the pickings name no more and no fewer pieces than planned.
+ * Whether a picking that names the same pieces as `former` ones brings other materials for them, such as the cloth of six
+ * trousers today and their zips tomorrow, or a little more of some of them. Materials that are worth about as much as the
+ * others are for pieces of another kind, such as the half of the kites that is made of cotton, unless only one of the
+ * pickings has a single one or there is a template. `mayDiffer`: the pickings name no more and no fewer pieces than planned.
  */
 export function completes(id: string, former: string[], mayDiffer: boolean): boolean {
-  if (piecesNamedIn(id) !== piecesNamedIn(former[0])) return false
   const [own, others] = [materialsOf([id], []), materialsOf(former, [])]
   const worthOf = (materials: Material[]) => sumUnits(materials, ({ value }) => value)
   const isAlike = mayDiffer && replaces(worthOf(own), worthOf(others))
-  const hasTemplate = productsOf(bills.get<ProductionBill>(id)!).some((one) => needsOf(one).size)
+  const hasTemplate = () => productsOf(bills.get<ProductionBill>(id)!).some((one) => needsOf(one).size)
   if (own.some((one) => others.some((other) => other.goods === one.goods))) {
     // Of a single material, as much can be for fewer pieces. But a tenth is for none.
     const isLess = worthOf(own) < (own.length < others.length ? 0.5 : 0.1) * worthOf(others)
-    return !hasTemplate && isLess
+    return isLess && !hasTemplate()
   }
   const haveSeveral = [own, others].filter(({ length }) => length > 1).length
-  return !isAlike || haveSeveral === 1 || (haveSeveral === 2 && hasTemplate)
+  return !isAlike || haveSeveral === 1 || (haveSeveral === 2 && hasTemplate())
 }
 
 /** Separates what the templates need of a material from a rest that is too much for waste. */

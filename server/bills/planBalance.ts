@@ -84,10 +84,11 @@ function isOff({ products, isDone }: Heap, isUsual: boolean): boolean {
 
 const heapsOf = (planId: string) => productValues({ id: '', lines: [] }).heapsOf(planId)
 
-/** By how much each product of a plan has cost more or less than it is worth now. */
+/** What each product of a plan has cost, and by how much that is more or less than it is worth now. */
 const differencesIn = (heaps: Heap[]) =>
   heaps
-    .flatMap(({ products }) => products.map((one) => `${one.ids[0]}:${roundToCents(one.value - bookedFor(one))}`))
+    .flatMap(({ products }) => products)
+    .map((one) => [one.ids[0], bookedFor(one), roundToCents(one.value - bookedFor(one))].join(':'))
     .sort()
     .join()
 
@@ -124,7 +125,8 @@ function setCosts(changes: ChangedCost[], to: 'before' | 'after'): void {
       continue
     }
     const lines = bill.lines.map((line) => (costs.has(line.id) ? atComputedValue(line, costs.get(line.id)!) : line))
-    replaceLines(bill, lines)
+    // A page that still shows the former cost would save it as a typed one.
+    replaceLines({ ...bill, revision: bill.revision + 1 }, lines)
   }
 }
 
@@ -141,7 +143,7 @@ function evenCosts(product: ProductOfPlan): ChangedCost[] {
     const [from, to] = [first, first + number].map((last) => partOfLayers(product, last) ?? 0)
     return isNamed ? Math.round(1e6 * (to - from)) : number
   })
-  const values = splitByWeight(roundToCents(value), weights)
+  const values = splitByWeight(roundToCents(value), weights.some(Boolean) ? weights : pieces)
   return receipts.map(({ bill, line, value: before }, index) => ({ bill, line, before, after: values[index] }))
 }
 
@@ -182,6 +184,11 @@ export function repeatCosts({ changedCosts = [] }: StoredBill): ChangedCost[] {
   return isSame ? changedCosts : []
 }
 
+/** Marks receipts whose cost later bills will probably show to be wrong, or that a user has answered about. */
+export function markPreliminary(receipts: string[] = [], hasPreliminaryCost: true | undefined): void {
+  for (const id of receipts) bills.change(id, { hasPreliminaryCost })
+}
+
 /** How often one audit computes a plan anew. Old products that are worked over into the same ones would never come to an end. */
 const mostRounds = 10
 
@@ -200,10 +207,12 @@ export function balancePlans(
   call: Call,
   consent: Consent,
   { isUnusual = false, parts = [] as string[] } = {},
-): { changes: ChangedCost[]; question?: string } {
+): { changes: ChangedCost[]; answered: string[]; question?: string } {
   // The plans whose materials have got another cost.
   const outdated = new Set(plansMadeOf(parts))
   const changes: ChangedCost[] = []
+  /** Receipts whose unusual cost needs no further question, unless the bill is un-audited. */
+  const answered: string[] = []
   /** By plan, what is asked about it, and which receipts it has. */
   const found = new Map<string, { reason: string; numbers: Set<string> }>()
   const { formerDifferences = {} } = bill
@@ -231,8 +240,11 @@ export function balancePlans(
     changed.forEach(({ bill: receipt }) => one.numbers.add(bills.head(receipt)!.orderNumber))
     found.set(id, one)
     // The answer holds for all of them.
-    for (const receipt of new Set(changed.map((change) => change.bill)))
-      bills.change(receipt, { hasPreliminaryCost: undefined })
+    const preliminary = changed
+      .map((change) => change.bill)
+      .filter((receipt) => bills.head(receipt)!.hasPreliminaryCost)
+    markPreliminary(preliminary, undefined)
+    answered.push(...new Set(preliminary))
     return [...(consent.keepsCosts ? [] : changed), ...kept.filter(({ before, after }) => before !== after)]
   }
 
@@ -254,5 +266,5 @@ export function balancePlans(
   const named = [...found.values()].flatMap(({ numbers }) => [...numbers])
   if (answer && named.length) noteOperation(call, { subject: `${bill.orderNumber}，${firstOf(named)}${answer}` })
   const more = questions.length > mostNamed ? [`另有${questions.length - mostNamed}张生产计划单的成品成本不符。`] : []
-  return { changes, question: [...questions.slice(0, mostNamed), ...more].join('\n') || undefined }
+  return { changes, answered, question: [...questions.slice(0, mostNamed), ...more].join('\n') || undefined }
 }

@@ -138,6 +138,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   formerDifferences?: Record<string, string>
   /** The audit of this receipt has asked about a cost that later bills will probably show to be wrong. */
   hasPreliminaryCost?: boolean
+  /** Receipts that had such a cost until a question of its last audit was answered. */
+  answeredReceipts?: string[]
   /** What its last audit has changed besides. */
   changedCosts?: ChangedCost[]
   /**

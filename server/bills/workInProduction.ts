@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { sql } from '../core/database'
@@ -20,6 +21,7 @@ import {
   mostThrift,
   mostWaste,
   pickedWith,
+  piecesNamedIn,
   templateNeeds,
   type Amount,
   type Coverage,
@@ -218,11 +220,15 @@ function needOf(material: string, pickings: Picked[], covered: Coverage[], first
  * Whether the pickings from one warehouse name more pieces than planned, or bring a material of which another warehouse has
  * brought the rest.
  */
-function isNamedTwice(planned: number, calls: { bill: string; number: number }[]): boolean {
+function isNamedTwice(
+  planned: number,
+  calls: { bill: string; number: number }[],
+  billOf: (id: string) => ProductionBill,
+): boolean {
   const namedFrom = new Map<string, number>()
   const warehouseOf = new Map<string, string>()
   return calls.some(({ bill, number }) => {
-    const { hmxStorehouseId, lines } = bills.get<ProductionBill>(bill)!
+    const { hmxStorehouseId, lines } = billOf(bill)
     const named = (namedFrom.get(hmxStorehouseId) ?? 0) + number
     namedFrom.set(hmxStorehouseId, named)
     const materials = lines.flatMap(({ side, goodsId }) => (side === 'out' ? goodsId : []))
@@ -285,6 +291,7 @@ function pickingsTogether(
 ): Map<string, string[]> {
   const calls = lines.map(({ id }) => ({ picked: callsInOrder(planId, id, picking), received: receiptsOf(id) }))
   const together = new Map<string, string[]>()
+  const namedIn = memoize(piecesNamedIn)
   // Pieces of several kinds make up the whole plan.
   const mayDiffer = calls.some(({ picked }, index) => piecesOf(picked) === lines[index].number)
   const inOrder = calls.flatMap(({ picked }) => picked).sort((one, other) => one.place - other.place)
@@ -294,7 +301,8 @@ function pickingsTogether(
     const isOpen = calls.some(
       ({ picked, received }) => numberBefore(picked.filter((one) => together.has(one.bill))) > numberBefore(received),
     )
-    const former = isOpen && [...together.values()].reverse().find((pickings) => completes(bill, pickings, mayDiffer))
+    const forSame = isOpen ? [...together.values()].filter(([first]) => namedIn(first) === namedIn(bill)) : []
+    const former = forSame.reverse().find((pickings) => completes(bill, pickings, mayDiffer))
     if (former) former.push(bill)
     else together.set(bill, [bill])
   }
@@ -328,7 +336,8 @@ function pickedForPlan(planId: string, pickedBy: PickedBy, receiptsOf: Receipts)
     const number = sumUnits(lines, (one) => one.number)
     return { goods, ids, number, calls, isResold: named.length > 0 && !calls.length }
   })
-  const names = rows.some(({ number, calls }) => isNamedTwice(number, calls)) ? 'proposed' : 'right'
+  const billOf = memoize((id) => bills.get<ProductionBill>(id)!)
+  const names = rows.some(({ number, calls }) => isNamedTwice(number, calls, billOf)) ? 'proposed' : 'right'
   // If pieces came in for which nothing was picked, their picking was forgotten, and a later one may be for them, too. The
   // pickings of other products can have named them, since the page proposes all open pieces.
   let unpicked = rows.flatMap(({ ids, number, calls }): ProductionLine[] => {
@@ -563,10 +572,10 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       value: isUnpriced(line) ? 0 : toUnits(typedValue(line)),
       place: placeOf(receipt.id),
     }))
-    return (id) => [
+    return memoize((id) => [
       ...callsInOrder(planId, id, finishedGoods).filter(({ bill }) => bill !== receipt.id),
       ...arriving.filter(({ planLine }) => planLine === id),
-    ]
+    ])
   }
   const costByTemplate = (id: string) => costToMake(id, templateFor(id))
   function knownCost(id: string): MaterialCost | undefined {
@@ -789,7 +798,9 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   const pickingsOf = memoize((planId) => {
     const calls = lineRowsOf(planId).flatMap(({ id }) => callsOf(planId, id, picking))
     const ids = [...new Set(calls.map(({ bill }) => bill))]
-    return [calls, ids.map(bookedMoves), ids.map((id) => linksTo(id, billTypes.materialReturn))]
+    const figures = [calls, ids.map(bookedMoves), ids.map((id) => linksTo(id, billTypes.materialReturn))]
+    // Each line of a receipt has them in its basis.
+    return createHash('sha1').update(JSON.stringify(figures)).digest('base64')
   })
 
   /** The pickings of others can have named these products: the page proposes only those that are open. */

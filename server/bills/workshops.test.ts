@@ -191,9 +191,9 @@ function openWorkshop(isOwner: boolean) {
       await owner.ask(`PUT ${path(picking)}/edit`, { ...stored, hmxClaimMaterialOrderInfoList })
       return changeStatus(picking, id)
     },
-    /** Corrects how many pieces of a product its first receipt for the last plan has brought. */
-    async correctReceived(name: string, number: number) {
-      const [id] = await this.received()
+    /** Corrects how many pieces of a product a receipt for the last plan has brought, by default the first. */
+    async correctReceived(name: string, number: number, which = 0) {
+      const id = (await this.received()).at(which)!
       await owner.ask(`GET ${path(finishedGoods)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
       const { productReceiveOrderPage } = await owner.ask(`GET ${path(finishedGoods)}/getBuyOrderById`, { id })
       const lines = productReceiveOrderPage.hmxProductReceiveInfoList as { goodsName: string }[]
@@ -1144,6 +1144,21 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.received(), [850, 1700, 2550], 0],
     ],
   },
+  'roasted nuts whose picking had a zero too much, which was noticed after the rest had come back': {
+    async open(shop) {
+      shop.addGoods(['生腰果', '盐焗腰果'])
+      await shop.addTemplate('盐焗腰果', '盐焗腰果', { 生腰果: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 生腰果: [1000, 50] }), 50_000, 0],
+      [(shop) => shop.plan({ 盐焗腰果: 80 }), 0, 0],
+      [(shop) => shop.pick({ 盐焗腰果: 80 }, { 生腰果: 880 }), 44_000, 44_000],
+      [(shop) => shop.receivePlanned({ 盐焗腰果: 80 }), 44_000, 0],
+      [(shop) => shop.giveBack({ 生腰果: 8 }), 400, -400],
+      [(shop) => shop.whileUnaudited(materialReturn, () => shop.correctPieces('生腰果', 88)), 400, 0],
+      [(shop) => shop.received(), [4000], 0],
+    ],
+  },
   'trousers without a template: first the cloth, then the zips': {
     async open(shop) {
       shop.addGoods(['布料', '里布', '拉链', '裤子'])
@@ -1308,6 +1323,29 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 桌腿: 40, 桌子: 10 }, { 木板: 30, 油漆: 10, 桌腿: 40 }), 1000, 1800],
       [(shop) => shop.receivePlanned({ 桌腿: 40 }), 1440, 1800],
       [(shop) => shop.receivePlanned({ 桌子: 10 }), 1800, 0],
+    ],
+  },
+  'toy cars that lacked their bases on paper, of which a receipt is audited again before and after the question': {
+    async open(shop) {
+      shop.addGoods(['树脂', '底座', '车模'])
+      await shop.addTemplate('车模', '车模', { 树脂: 0.4, 底座: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 树脂: [100, 75], 底座: [100, 15] }), 9000, 0],
+      [(shop) => shop.plan({ 车模: 24 }), 0, 0],
+      [(shop) => shop.pick({ 车模: 8 }, { 树脂: 3.2, 底座: 8 }), 360, 360],
+      [(shop) => shop.receivePlanned({ 车模: 8 }), 360, 0],
+      [(shop) => shop.pick({ 车模: 8 }, { 树脂: 3.2, 底座: 0.8 }), 252, 252],
+      [(shop) => shop.receivePlanned({ 车模: 8 }), 252, 0],
+      [(shop) => shop.whileUnaudited(finishedGoods, () => Promise.resolve()), 252, 0],
+      [(shop) => shop.correctPieces('底座', 8), 360, 108],
+      [(shop) => shop.pick({ 车模: 8 }, { 树脂: 3.2, 底座: 8 }), 360, 468],
+      [(shop) => shop.receivePlanned({ 车模: 8 }), 360, 0],
+      [(shop) => shop.received(), [360, 360, 360], 0],
+      // One of the last ones comes in later. Until then, they make up for the others again.
+      [(shop) => shop.correctReceived('车模', 7, -1), 423, 45],
+      [(shop) => shop.receivePlanned({ 车模: 1 }), 45, 0],
+      [(shop) => shop.received(), [360, 360, 315, 45], 0],
     ],
   },
 }
