@@ -35,6 +35,9 @@ const withoutIconFont: Plugin = {
 /** The subject of a page or feature. All code of one subject is bundled into one file. */
 const subjectOf = (file: string) => /\/src\/(?:pages|features)\/([^/]+)\//.exec(file)?.[1]
 
+const longestTests = 'server/bills/sameBooks.test.ts'
+const browserWorkers = 4
+
 export default defineConfig({
   plugins: [
     vue({ features: { optionsAPI: false } }),
@@ -75,9 +78,23 @@ export default defineConfig({
         test: {
           name: 'code',
           include: ['{rules,src,server}/**/*.test.ts'],
+          exclude: [longestTests],
           setupFiles: ['./src/testing/browser.ts'],
           testTimeout: 60_000,
           server: { deps: { inline: ['vant'] } },
+        },
+      },
+      {
+        extends: true,
+        // They take as long as all others in the first group together, which would keep most processors waiting.
+        test: {
+          name: 'books',
+          include: [longestTests],
+          setupFiles: ['./src/testing/browser.ts'],
+          testTimeout: 60_000,
+          server: { deps: { inline: ['vant'] } },
+          maxWorkers: browserWorkers,
+          sequence: { groupOrder: 1 },
         },
       },
       {
@@ -90,7 +107,7 @@ export default defineConfig({
           // The phones are where the business is.
           env: { TZ: 'Asia/Shanghai' },
           globalSetup: './e2e/sample.ts',
-          maxWorkers: 4,
+          maxWorkers: browserWorkers,
           expect: { poll: { timeout: 15_000 } },
           testTimeout: 90_000,
           sequence: { groupOrder: 1 },

@@ -176,7 +176,7 @@ export const audit: Command = {
     const answeredBefore = repeated.length ? (bill.answeredReceipts ?? []) : []
     markPreliminary(answeredBefore, undefined)
     const { changes, answered, question } = balancePlans(bill, call, consent, { isUnusual, parts })
-    const answeredReceipts = [...answeredBefore, ...answered]
+    const answeredReceipts = [...new Set([...answeredBefore, ...answered, ...(isPreliminary && question ? [id] : [])])]
     const changedCosts = joinChanges([...repeated, ...changes])
     // One consent answers all of them, so they have to come together.
     refuseDoubts(doubts, consent, question)
@@ -184,7 +184,7 @@ export const audit: Command = {
       status: audited,
       auditName: nameOfUser(call),
       auditTime: time,
-      hasPreliminaryCost: (isPreliminary && !question) || undefined,
+      hasPreliminaryCost: (isPreliminary && !answeredReceipts.includes(id)) || undefined,
       changedCosts: changedCosts.length ? changedCosts : undefined,
       answeredReceipts: answeredReceipts.length ? answeredReceipts : undefined,
       sources: presentSources(bill),

@@ -130,21 +130,26 @@ function setCosts(changes: ChangedCost[], to: 'before' | 'after'): void {
   }
 }
 
-/**
- * What changes if all pieces of a product get the same cost or, without a template, that of the pickings that name them, such as a day
- * of another cloth.
- */
-function evenCosts(product: ProductOfPlan): ChangedCost[] {
-  const { receipts, value, layers } = product
+/** Shares the value of a product by the pieces of its receipts, or by these weights. */
+function changesOf({ receipts, value }: ProductOfPlan, weights = receipts.map(({ number }) => number)): ChangedCost[] {
+  const values = splitByWeight(roundToCents(value), weights)
+  return receipts.map(({ bill, line, value: before }, index) => ({ bill, line, before, after: values[index] }))
+}
+
+/** What changes if all pieces of a product get the same cost. */
+const evenCosts = (product: ProductOfPlan) => changesOf(product)
+
+/** The same, unless pickings without a template tell why some cost more, such as a day of another cloth. */
+function costsAsPicked(product: ProductOfPlan): ChangedCost[] {
+  const { receipts, layers } = product
   const pieces = receipts.map(({ number }) => number)
-  const isNamed = Math.max(0, ...layers.map((one) => one.first + one.pieces)) >= sumUnits(pieces, (number) => number)
   const weights = pieces.map((number, index) => {
     const first = sumUnits(pieces.slice(0, index), (one) => one)
     const [from, to] = [first, first + number].map((last) => partOfLayers(product, last) ?? 0)
-    return isNamed ? Math.round(1e6 * (to - from)) : number
+    return Math.round(1e6 * (to - from))
   })
-  const values = splitByWeight(roundToCents(value), weights.some(Boolean) ? weights : pieces)
-  return receipts.map(({ bill, line, value: before }, index) => ({ bill, line, before, after: values[index] }))
+  const areNamed = Math.max(0, ...layers.map((one) => one.first + one.pieces)) >= sumUnits(pieces, (number) => number)
+  return changesOf(product, areNamed && weights.some(Boolean) ? weights : undefined)
 }
 
 /**
@@ -154,7 +159,10 @@ function evenCosts(product: ProductOfPlan): ChangedCost[] {
 function isUneven({ products, isDone }: Heap, isUnusual: boolean): boolean {
   const hadPreliminary = () =>
     products.some(({ receipts }) => receipts.some(({ bill }) => bills.head(bill)!.hasPreliminaryCost))
-  const hasDifferent = () => products.flatMap(evenCosts).some(({ before, after }) => differ(before, after, mostWaste))
+  const hasDifferent = () =>
+    products
+      .flatMap(isUnusual ? evenCosts : costsAsPicked)
+      .some(({ before, after }) => differ(before, after, mostWaste))
   return isDone && (isUnusual || hadPreliminary()) && hasDifferent()
 }
 
@@ -220,9 +228,9 @@ export function balancePlans(
 
   function changesIn(id: string): ChangedCost[] {
     const heaps = heapsOf(id)
-    if (!isUnusual && formerDifferences[id] === differencesIn(heaps)) return []
+    const isAsBefore = !isUnusual && formerDifferences[id] === differencesIn(heaps)
     const isUsual = (heap: Heap) => !outdated.has(id) && (isReceived || isForOpenPieces(bill, heap))
-    const off = heaps.filter((heap) => isOff(heap, isUsual(heap)))
+    const off = heaps.filter((heap) => !isAsBefore && isOff(heap, isUsual(heap)))
     const uneven = heaps.filter((heap) => !off.includes(heap) && isUneven(heap, isUnusual))
     const products = [...off, ...uneven].flatMap((heap) => heap.products)
     const changed = products.flatMap(evenCosts).filter(({ before, after }) => before !== after)

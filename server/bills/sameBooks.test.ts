@@ -1971,3 +1971,39 @@ test.each([
     },
   ),
 )
+
+test('成品入库 that has computed the costs of its plan anew: who un-audits it can correct it on the same page', async () => {
+  const shop = createShop()
+  shop.addGoods('木盒', { goodsWarnings: [] })
+  shop.enter(billTypes.receipt, supplier, [line('2', 100, 4, { side: 'in' })])
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const planPage = await openBill('生产计划')
+  await pick(planPage, ['木盒'])
+  changeLine(planPage.editor.bill.value.lines[0], { number: 10 })
+  await saveAndAudit(planPage)
+  const call = async (name: string) => {
+    const page = await openBill(name)
+    emitToTop('transferBill', await billsToCall(billKinds[billTypes.plan]))
+    await settled()
+    return page
+  }
+  let page: BillPage
+  for (const screws of [5, 50]) {
+    const picked = await call('生产领料')
+    picked.goods.goToChooseGoods(picked.goods.lists[1])
+    await pickOnPage(['木螺丝'])
+    changeLine(picked.editor.bill.value.lines.at(-1)!, { number: screws })
+    await saveAndAudit(picked)
+    page = await call('成品入库')
+    changeLine(page.editor.bill.value.lines[0], { number: 5 })
+    await saveAndAudit(page)
+  }
+  expect(messages.join()).toContain('重新计算成品入库单')
+  const { id } = page!.editor.bill.value
+  const opened = await openBill('成品入库', { id })
+  await opened.editor.updateOrder(opened.editor.definition.commands.unaudit!)
+  await settled()
+  changeLine(opened.editor.bill.value.lines[0], { number: 4 })
+  await saveAndAudit(opened)
+  expect(bills.get<Trade>(id)!.lines).toMatchObject([{ number: 4 }])
+})

@@ -281,8 +281,8 @@ interface PickedLine extends Pick<LineRow, 'goods' | 'number'> {
 }
 
 /**
- * The pickings for a plan by the first of them, each with those that have completed it. If all pieces that were picked for
- * had come in before a picking, it is for others.
+ * The pickings for a plan by the first of them, each with those that have completed it. If all pieces of its products that were
+ * picked for had come in before a picking, it is for others.
  */
 function pickingsTogether(
   planId: string,
@@ -299,7 +299,9 @@ function pickingsTogether(
     if ([...together.values()].some((pickings) => pickings.includes(bill))) continue
     const numberBefore = (all: Call[]) => piecesOf(all.filter((one) => one.place < place))
     const isOpen = calls.some(
-      ({ picked, received }) => numberBefore(picked.filter((one) => together.has(one.bill))) > numberBefore(received),
+      ({ picked, received }) =>
+        picked.some((one) => one.bill === bill) &&
+        numberBefore(picked.filter((one) => together.has(one.bill))) > numberBefore(received),
     )
     const forSame = isOpen ? [...together.values()].filter(([first]) => namedIn(first) === namedIn(bill)) : []
     const former = forSame.reverse().find((pickings) => completes(bill, pickings, mayDiffer))

@@ -158,9 +158,10 @@ function openWorkshop(isOwner: boolean) {
     },
 
     /** Receives products of the plan, with the price and the terms that the page takes over from it. */
-    receivePlanned(products: Pieces) {
+    receivePlanned(products: Pieces, more = {}) {
       const terms = isOwner ? { ...priced(30), discountUnitPrice: 27, taxUnitPrice: 30.51 } : {}
-      return receive(linesOf(products, (name) => ({ ...terms, ...customerTerms, ...calling(planned[name], plan) })))
+      const line = (name: string) => ({ ...terms, ...customerTerms, ...calling(planned[name], plan) })
+      return receive(linesOf(products, line), more)
     },
     /** The receipts of the last plan, whose products may have been computed anew. */
     received: async () =>
@@ -680,8 +681,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 定制风筝: 5 }, { 尼龙布: 10, 碳杆: 30 }), 300, 300],
       [(shop) => shop.pick({ 定制风筝: 5 }, { 棉布: 10, 竹条: 30 }), 160, 460],
       [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 300, 160],
-      [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 160, 0],
-      [(shop) => shop.received(), [300, 160], 0],
+      [(shop) => shop.receivePlanned({ 定制风筝: 5 }), 230, 0],
+      [(shop) => shop.received(), [230, 230], 0],
     ],
   },
   'kites and flags whose materials are entered each evening, after they came in': {
@@ -1157,6 +1158,133 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.giveBack({ 生腰果: 8 }), 400, -400],
       [(shop) => shop.whileUnaudited(materialReturn, () => shop.correctPieces('生腰果', 88)), 400, 0],
       [(shop) => shop.received(), [4000], 0],
+    ],
+  },
+  'candle holders whose plates were forgotten for the first ones, and are noted while sconces are being made': {
+    async open(shop) {
+      shop.addGoods(['铁条', '圆盘', '枝形台', '壁台'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 铁条: [1000, 6], 圆盘: [1000, 4] }), 10_000, 0],
+      [(shop) => shop.plan({ 枝形台: 12, 壁台: 10 }), 0, 0],
+      [(shop) => shop.pick({ 枝形台: 6 }, { 铁条: 42 }), 252, 252],
+      [(shop) => shop.receivePlanned({ 枝形台: 6 }), 252, 0],
+      [(shop) => shop.pick({ 枝形台: 6 }, { 铁条: 42, 圆盘: 30 }), 372, 372],
+      [(shop) => shop.receivePlanned({ 枝形台: 6 }), 312, 0],
+      [(shop) => shop.pick({ 壁台: 10 }, { 铁条: 8 }), 48, 48],
+      [(shop) => shop.pick({ 枝形台: 6 }, { 圆盘: 30 }), 120, 48],
+      [(shop) => shop.received(), [372, 372], 48],
+      [(shop) => shop.receivePlanned({ 壁台: 10 }), 48, 0],
+    ],
+  },
+  'candle holders whose plates were forgotten for the first ones, and are noted while the last are being made': {
+    async open(shop) {
+      shop.addGoods(['铁条', '圆盘', '枝形台'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 铁条: [1000, 6], 圆盘: [1000, 4] }), 10_000, 0],
+      [(shop) => shop.plan({ 枝形台: 12 }), 0, 0],
+      [(shop) => shop.pick({ 枝形台: 6 }, { 铁条: 42 }), 252, 252],
+      [(shop) => shop.receivePlanned({ 枝形台: 6 }), 252, 0],
+      [(shop) => shop.pick({ 枝形台: 6 }, { 铁条: 42, 圆盘: 30 }), 372, 372],
+      [(shop) => shop.pick({ 枝形台: 6 }, { 圆盘: 30 }), 120, 492],
+      [(shop) => shop.receivePlanned({ 枝形台: 6 }), 372, 0],
+      [(shop) => shop.received(), [372, 372], 0],
+    ],
+  },
+  'kayaks to order, of which the cloth of the last two is noted when all have come in': {
+    async open(shop) {
+      shop.addGoods(['树脂', '凯夫拉', '定制艇'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 树脂: [100, 28], 凯夫拉: [100, 180] }), 20_800, 0],
+      [(shop) => shop.plan({ 定制艇: 4 }), 0, 0],
+      [(shop) => shop.pick({ 定制艇: 2 }, { 树脂: 20, 凯夫拉: 28 }), 5600, 5600],
+      [(shop) => shop.receivePlanned({ 定制艇: 2 }), 5600, 0],
+      [(shop) => shop.pick({ 定制艇: 2 }, { 树脂: 20 }), 560, 560],
+      [(shop) => shop.receivePlanned({ 定制艇: 2 }), 3080, 0],
+      [(shop) => shop.pick({ 定制艇: 2 }, { 凯夫拉: 28 }), 5040, 0],
+      [(shop) => shop.received(), [5600, 5600], 0],
+    ],
+  },
+  'kayaks to order, of which the cloth of the first ones is noted when all have come in': {
+    async open(shop) {
+      shop.addGoods(['树脂', '凯夫拉', '定制艇'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 树脂: [100, 28], 凯夫拉: [200, 180] }), 38_800, 0],
+      [(shop) => shop.plan({ 定制艇: 10 }), 0, 0],
+      [(shop) => shop.pick({ 定制艇: 6 }, { 树脂: 60 }), 1680, 1680],
+      [(shop) => shop.receivePlanned({ 定制艇: 6 }), 1680, 0],
+      [(shop) => shop.pick({ 定制艇: 4 }, { 树脂: 40, 凯夫拉: 56 }), 11_200, 11_200],
+      [(shop) => shop.receivePlanned({ 定制艇: 4 }), 5152, 0],
+      [(shop) => shop.pick({ 定制艇: 6 }, { 凯夫拉: 84 }), 15_120, 0],
+      [(shop) => shop.received(), [16_800, 11_200], 0],
+    ],
+  },
+  'kayaks to order, of which the cloth of the first half is noted a day later': {
+    async open(shop) {
+      shop.addGoods(['树脂', '凯夫拉', '定制艇'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 树脂: [100, 28], 凯夫拉: [100, 18] }), 4600, 0],
+      [(shop) => shop.plan({ 定制艇: 4 }), 0, 0],
+      [(shop) => shop.pick({ 定制艇: 2 }, { 树脂: 20 }), 560, 560],
+      [(shop) => shop.receivePlanned({ 定制艇: 2 }), 560, 0],
+      [(shop) => shop.pick({ 定制艇: 2 }, { 凯夫拉: 28 }), 504, 504],
+      [(shop) => shop.pick({ 定制艇: 2 }, { 树脂: 20, 凯夫拉: 28 }), 1064, 1568],
+      [(shop) => shop.receivePlanned({ 定制艇: 2 }), 1064, 0],
+      [(shop) => shop.received(), [1064, 1064], 0],
+    ],
+  },
+  'kayaks to order, of which the cloth of the larger half is noted a day later': {
+    async open(shop) {
+      shop.addGoods(['树脂', '凯夫拉', '定制艇'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 树脂: [100, 28], 凯夫拉: [200, 18] }), 6400, 0],
+      [(shop) => shop.plan({ 定制艇: 10 }), 0, 0],
+      [(shop) => shop.pick({ 定制艇: 6 }, { 树脂: 60 }), 1680, 1680],
+      [(shop) => shop.receivePlanned({ 定制艇: 6 }), 1680, 0],
+      [(shop) => shop.pick({ 定制艇: 6 }, { 凯夫拉: 84 }), 1512, 1512],
+      [(shop) => shop.pick({ 定制艇: 4 }, { 树脂: 40, 凯夫拉: 56 }), 2128, 3640],
+      [(shop) => shop.receivePlanned({ 定制艇: 4 }), 2128, 0],
+      [(shop) => shop.received(), [3192, 2128], 0],
+    ],
+  },
+  'kayaks whose last receipt was to keep its cost, which the owner regrets': {
+    async open(shop) {
+      shop.addGoods(['树脂', '玻纤布', '单人艇'])
+      await shop.addTemplate('单人艇', '单人艇', { 树脂: 10, 玻纤布: 20 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 树脂: [100, 28], 玻纤布: [200, 15] }), 5800, 0],
+      [(shop) => shop.plan({ 单人艇: 4 }), 0, 0],
+      [(shop) => shop.pick({ 单人艇: 1 }, { 玻纤布: 20 }), 300, 300],
+      [(shop) => shop.receivePlanned({ 单人艇: 1 }), 300, 0],
+      [(shop) => shop.pick({ 单人艇: 1 }, { 树脂: 10 }), 280, 280],
+      [(shop) => shop.pick({ 单人艇: 3 }, { 树脂: 30, 玻纤布: 60 }), 1740, 2020],
+      [(shop) => shop.receivePlanned({ 单人艇: 3 }, { keepsCosts: 1 }), 2020, 0],
+      [(shop) => shop.received(), [300, 2020], 0],
+      [(shop) => shop.whileUnaudited(finishedGoods, async () => undefined), 1740, 0],
+      [(shop) => shop.received(), [580, 1740], 0],
+    ],
+  },
+  'boats to order of wood and then of aluminium, while kayaks of the same plan are still open': {
+    async open(shop) {
+      shop.addGoods(['树脂', '木板', '铝板', '皮划艇', '定制船'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 树脂: [100, 28], 木板: [100, 40], 铝板: [100, 150] }), 21_800, 0],
+      [(shop) => shop.plan({ 皮划艇: 2, 定制船: 2 }), 0, 0],
+      [(shop) => shop.pick({ 皮划艇: 2 }, { 树脂: 10 }), 280, 280],
+      [(shop) => shop.pick({ 定制船: 1 }, { 木板: 20 }), 800, 1080],
+      [(shop) => shop.receivePlanned({ 定制船: 1 }), 800, 280],
+      [(shop) => shop.pick({ 定制船: 1 }, { 铝板: 20 }), 3000, 3280],
+      // They differ, so the user answers that they keep their costs.
+      [(shop) => shop.receivePlanned({ 定制船: 1 }, { keepsCosts: 1 }), 3000, 280],
+      [(shop) => shop.received(), [800, 3000], 280],
+      [(shop) => shop.receivePlanned({ 皮划艇: 2 }), 280, 0],
     ],
   },
   'trousers without a template: first the cloth, then the zips': {

@@ -38,8 +38,10 @@ export interface ProductionDefinition {
 }
 
 function commandsOf(flags: ProductionDefinition['flags']) {
-  const commands = commandsByCode({ flags, unauditFlags: ['allowZeroCost'] })
-  return { ...commands, audit: { ...commands.audit, readsBack: true } }
+  const { audit, unaudit, reverse, ...others } = commandsByCode({ flags, unauditFlags: ['allowZeroCost'] })
+  // Each of them can change the costs on the bill.
+  const [audits, unaudits, reverses] = [audit, unaudit, reverse].map((one) => ({ ...one, readsBack: true }))
+  return { ...others, audit: audits, unaudit: unaudits, reverse: reverses }
 }
 
 export const billDefinitionOf = ({
