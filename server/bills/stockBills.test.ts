@@ -259,6 +259,8 @@ describe('several counts of the same goods', () => {
   const cell = (colorId: string, number: number) => ({ goodsId: shirt, colorId, sizeId: '3', number })
   let [shirt, drill] = ['', '']
   beforeEach(() => {
+    // A bill that is entered a second after a count asks about what the count has corrected.
+    vi.useFakeTimers({ toFake: ['Date'] })
     shirt = shop.addGoods('衬衫', {
       specialFunctionType: '1',
       specialFunctionColorId: '1,2',
@@ -267,6 +269,7 @@ describe('several counts of the same goods', () => {
     drill = shop.addGoods('电钻', { specialFunctionType: '2' })
     receive(shirt, 5, 10, { attributeOrderInfoRequest: [cell('1', 5)] })
     receive(drill, 2, 100, { serialNumberList: numbered('A', 'B') })
+    return () => void vi.useRealTimers()
   })
 
   /** A pre-audited count of the nails, of red and blue shirts, and of the drills with these numbers. */
