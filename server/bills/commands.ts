@@ -44,7 +44,7 @@ import {
   balancePlans,
   differencesFor,
   forgetKeptDifferences,
-  goodsComputedBy,
+  goodsIn,
   joinChanges,
   markPreliminary,
   partsPickedBefore,
@@ -57,7 +57,7 @@ import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
 import { closingStateOf, replaceLines } from './saving'
 import { checkSerials, storeNamedSerials } from './serials'
-import { bills, type AnyBill, type Head, type StoredBill } from './store'
+import { bills, type AnyBill, type ChangedCost, type Head, type StoredBill } from './store'
 
 /** The commands that change the status of a bill: audit, void, un-audit, red-reverse, complete and terminate. */
 
@@ -95,8 +95,15 @@ function affectedBillsUpdater(posting: number, { time }: CommandContext, again =
   }
 }
 
-/** Takes an audited bill back: `withdraw` either erases its posting or reverses it. */
-function takeBack(bill: StoredBill, context: CommandContext, withdraw: (posting: number, time: string) => void): void {
+/**
+ * Takes an audited bill back: `withdraw` either erases its posting or reverses it. Returns the costs that its audit had changed
+ * besides, which are as before now.
+ */
+function takeBack(
+  bill: StoredBill,
+  context: CommandContext,
+  withdraw: (posting: number, time: string) => void,
+): ChangedCost[] {
   const posting = postingOf(bill.id)
   checkTakingBack(posting, reversalOptionsOf(context.consent))
   const updateAffected = affectedBillsUpdater(posting, context)
@@ -105,6 +112,7 @@ function takeBack(bill: StoredBill, context: CommandContext, withdraw: (posting:
   takeBackCosts(changed)
   markPreliminary(bill.answeredReceipts, true)
   updateAffected()
+  return changed
 }
 
 /** A short text that differs if any of the figures differs from which the lines were computed. */
@@ -221,8 +229,7 @@ export const unaudit: Command = {
     const oldRules = hasOldRules(posting)
     const formerDifferences = differencesFor(bill)
     // What other bills have changed since then stays, and is not to be changed again.
-    const changedCosts = standingCosts(bill)
-    takeBack(bill, context, erase)
+    const changedCosts = takeBack(bill, context, erase)
     forgetKeptDifferences(bill)
     // A piece that was sold, returned and sold again can be reserved by the second sale, which was un-audited before.
     // It belongs to the first sale now, which has to be audited again first.
@@ -252,8 +259,7 @@ export const redReverse: Command = {
     const doubts = doubtsAboutCancelling(bill, quantitiesMoved(booked))
     // A refusal for lack of stock would hide the question that tells its reason. Only costs are compared afterwards.
     if (!plansOf(bill).length) refuseDoubts(doubts, context.consent)
-    const parts = goodsComputedBy(bill)
-    takeBack(bill, context, reverse)
+    const parts = goodsIn(takeBack(bill, context, reverse))
     refuseDoubts(doubts, context.consent, balancePlans(bill, context.call, context.consent, { parts }).question)
     deleteMarksOfBill(bill.id)
     return { status: reversed }

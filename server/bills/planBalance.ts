@@ -92,9 +92,8 @@ const differencesIn = (heaps: Heap[]) =>
     .sort()
     .join()
 
-/** Goods whose cost the audit of a bill has changed. They get their former cost back with it. */
-export const goodsComputedBy = (bill: StoredBill): string[] =>
-  standingCosts(bill).map(({ line }) => lineRowWithId(line)!.goods)
+/** The products whose cost was changed. */
+export const goodsIn = (changes: ChangedCost[]): string[] => changes.map(({ line }) => lineRowWithId(line)!.goods)
 
 /**
  * The same for the plans of an audited bill, and for those that were made of products which it has computed anew. What was there
@@ -102,7 +101,7 @@ export const goodsComputedBy = (bill: StoredBill): string[] =>
  */
 export const differencesFor = (bill: StoredBill): Record<string, string> =>
   Object.fromEntries(
-    [...plansOf(bill), ...plansMadeOf(goodsComputedBy(bill))].map((id) => [id, differencesIn(heapsOf(id))]),
+    [...plansOf(bill), ...plansMadeOf(goodsIn(standingCosts(bill)))].map((id) => [id, differencesIn(heapsOf(id))]),
   )
 
 const costOfLine = ({ bill, line }: Pick<ChangedCost, 'bill' | 'line'>) =>
@@ -262,8 +261,7 @@ export function balancePlans(
     const all = [...waiting].flatMap(changesIn)
     setCosts(all, 'after')
     changes.push(...all)
-    const computed = all.map(({ line }) => lineRowWithId(line)!.goods)
-    waiting = new Set(consent.keepsCosts ? [] : plansMadeOf([...new Set(computed)]))
+    waiting = new Set(consent.keepsCosts ? [] : plansMadeOf([...new Set(goodsIn(all))]))
     waiting.forEach((id) => outdated.add(id))
   }
   const questions = [...found].map(

@@ -324,9 +324,7 @@ function pickedForPlan(planId: string, pickedBy: PickedBy, receiptsOf: Receipts)
   const groups = [...new Set(planned.map(({ goods }) => goods))].flatMap((goods) => {
     const lines = planned.filter((one) => one.goods === goods)
     const pickings = lines.flatMap(({ id }) => callsOf(planId, id, picking))
-    const haveOwn = lines.every(
-      ({ id }) => piecesOf(receiptsOf(id)) <= sumUnits(callsOf(planId, id, picking), ({ number }) => number),
-    )
+    const haveOwn = lines.every(({ id }) => piecesOf(receiptsOf(id)) <= piecesOf(callsInOrder(planId, id, picking)))
     const areApart = haveOwn && new Set(pickings.map(({ bill }) => bill)).size === pickings.length
     return areApart ? lines.map((one) => [one]) : [lines]
   })
@@ -806,7 +804,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   })
 
   /** The pickings of others can have named these products: the page proposes only those that are open. */
-  function unpickedOf(planId: string): string[] {
+  const unpickedOf = memoize((planId: string): string[] => {
     const heaps = heapsOf(planId)
     const products = heaps.flatMap((heap) => heap.products)
     if (!heaps.every(({ isDone }) => isDone) || !products.some(({ wasPicked }) => wasPicked)) return []
@@ -815,7 +813,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       needs.size ? wasPicked && isOwing && -named > mostYield * planned : !wasPicked
     const unpicked = products.filter((one) => one.receipts.length && isUnpicked(one))
     return unpicked.map(({ ids }) => lineRowWithId(ids[0])!.goods).filter((id) => !isService(id))
-  }
+  })
 
   /** What a line of the receipt costs, and how much of that is known. */
   function valueOfLine(line: ProductionLine) {
