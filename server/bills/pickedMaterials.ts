@@ -1,5 +1,6 @@
 import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
+import { memoize } from '../core/memo'
 import { callsOf, linksTo } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
 import { bookedMoves } from '../ledger/postings'
@@ -139,46 +140,31 @@ export function templateNeeds(product: ProductionLine): Map<string, number> {
 /** Pickings of older versions have not noted what their products need. */
 const needsOf = (product: ProductionLine) => (product.needs ? new Map(product.needs) : templateNeeds(product))
 
-/** A material of a picking, less what came back. */
-interface Material {
-  goods: string
-  number: number
-  value: number
-  /** How much of it all products need by their templates. 0 if none of them names it, such as a tool or a substitute. */
-  needed: number
-  /** Which part that is of the need, or of what was picked if there is none. */
-  part: number
-}
-
-/** A quantity of a material, as the templates count it. The 11 boards of 12 tables, if one was saved, count as 12. */
 export interface Amount {
-  need: number
-  value: number
-  /** How much less was there than it counts for. */
-  saved?: number
-}
-
-/** For how many of the named pieces a material was picked, for how many in all it is enough, and what it is worth. */
-export interface Coverage {
-  pieces: number
-  enough: number
+  number: number
   value: number
 }
 
 /** What a picking took for one of its products. */
 export interface Picked {
-  /** The pieces that the picking names, and how much of each material they need. */
+  bill: string
+  /** How many pieces it names, and what they need by their template. */
   pieces: number
+  /** Which part of the pieces is left if the materials of the others have come back. */
+  kept: number
   needs: Map<string, number>
+  /** The materials that templates of its products name, and the others. */
   materials: Map<string, Amount>
-  /** The value of materials that no template of the picking names. */
-  others: number
-  /** By material; '' if nobody knows which materials the products take. */
-  coverage: Map<string, Coverage>
-  /** Whether materials that no template names have taken the place of others. */
-  hasReplaced: boolean
+  others: Map<string, Amount>
+  /** Whether some of the materials have come back. */
+  hasReturns: boolean
   /** Whether all its materials have a cost. Goods that came in for nothing cost 0, but goods that never came in have none. */
   isComplete: boolean
+}
+
+export function add(materials: Map<string, Amount>, id: string, number: number, value: number): void {
+  const former = materials.get(id) ?? { number: 0, value: 0 }
+  materials.set(id, { number: former.number + number, value: former.value + value })
 }
 
 export const hasKnownCost = (id: string) =>
@@ -188,236 +174,151 @@ export const hasKnownCost = (id: string) =>
 export const mostWaste = 1.05
 export const mostThrift = 0.8
 
-/** The pickings for the same products of a plan. */
-function pickingsForSame(id: string): string[] {
-  const productsIn = (bill: string) =>
+/** A material of a picking, less what came back. `kept`: which part that is of what was taken. */
+interface Material extends Amount {
+  goods: string
+  kept: number
+}
+
+/** Returns a function for the materials of a picking. The rests of several pickings can have come back against one of them. */
+function materialsReader() {
+  const productsIn = memoize((bill: string) =>
     bills
       .get<ProductionBill>(bill)!
       .lines.flatMap(({ side, callDocumentId }) => (side === 'none' && callDocumentId) || [])
       .sort()
-      .join()
-  const products = productsIn(id)
-  const [first] = products.split(',')
-  const planned = first ? lineRowWithId(first) : undefined
-  if (!planned) return [id]
-  const calls = callsOf(planned.bill, planned.id, billTypes.picking).map(({ bill }) => bill)
-  return [...new Set([id, ...calls])].filter((one) => one === id || productsIn(one) === products)
-}
-
-/**
- * The materials of pickings. `needs` is empty if their products share all of them. `areReturnsShared`: the rests of several
- * pickings can have come back against one of them.
- */
-function materialsOf(pickings: string[], needs: Map<string, number>[], areReturnsShared = false): Material[] {
-  const taken = pickings.flatMap(bookedMoves)
-  const others = (areReturnsShared ? pickingsForSame(pickings[0]) : []).filter((id) => !pickings.includes(id))
-  const all = [...taken, ...others.flatMap(bookedMoves)]
-  const returns = [...pickings, ...others].flatMap((id) => linksTo(id, billTypes.materialReturn))
-  const pickedIn = (moves: typeof taken) => 0 - sumUnits(moves, (move) => move.number)
-  return [...new Set(taken.map((move) => move.goods))].map((material) => {
-    const [lines, allLines] = [taken, all].map((moves) => moves.filter((move) => move.goods === material))
-    const back = returns.filter(({ sourceLine }) => allLines.some(({ line }) => line === sourceLine))
-    const share = pickedIn(lines) / pickedIn(allLines)
-    const number = pickedIn(lines) - share * sumUnits(back, (one) => one.number)
-    const needed = sumUnits(needs, (one) => one.get(material) ?? 0)
-    return {
-      goods: material,
-      number,
-      value: 0 - sumUnits(lines, (move) => move.value) - share * sumUnits(back, (one) => one.value),
-      needed,
-      part: number / (needed || pickedIn(lines)),
+      .join(),
+  )
+  const takenBy = memoize((id: string) => {
+    const taken = new Map<string, Amount>()
+    for (const { goods: material, number, value } of bookedMoves(id)) add(taken, material, -number, -value)
+    return taken
+  })
+  /** What all pickings for the same products of a plan have taken, and what came back of it. */
+  const togetherFor = memoize((products: string) => {
+    const planned = lineRowWithId(products.split(',')[0])
+    const calls = planned ? callsOf(planned.bill, planned.id, billTypes.picking).map(({ bill }) => bill) : []
+    const same = [...new Set(calls)].filter((one) => productsIn(one) === products)
+    return sumOf(same)
+  })
+  function sumOf(pickings: string[]) {
+    const [taken, returned] = [new Map<string, Amount>(), new Map<string, Amount>()]
+    for (const id of pickings) {
+      for (const [material, { number, value }] of takenBy(id)) add(taken, material, number, value)
+      const returns = linksTo(id, billTypes.materialReturn)
+      const goodsOf = returns.length ? new Map(bookedMoves(id).map((move) => [move.line, move.goods])) : undefined
+      for (const { sourceLine, number, value } of returns) add(returned, goodsOf!.get(sourceLine)!, number, value)
     }
-  })
-}
-
-/** A material that was picked for a product without a template, and for which of its pieces. */
-export interface Layer {
-  value: number
-  first: number
-  pieces: number
-}
-
-/**
- * The materials of a product without a template. Each picking is for the pieces that it names, beginning with the first that had not
- * come in before it: the frames of five sofas, and the leather of one after the other. What is picked again later was used up.
- */
-export function layersOf(
-  pickings: { ids: string[]; pieces: number; first: number }[],
-  planned: number,
-  received: number,
-): Layer[] {
-  const all = pickings.flatMap(({ ids, pieces: named, first }) => {
-    const materials = materialsOf(ids, [])
-    const covered = named * partWithoutTemplate(named, materials)
-    const pieces = received > first + covered ? named : covered
-    return materials.map(({ goods: material, value }) => ({ material, value, first, pieces }))
-  })
-  return all.map(({ material, value, first, pieces }) => {
-    const next = Math.min(...all.map((one) => (one.material === material && one.first > first ? one.first : Infinity)))
-    return { value, first, pieces: Math.min(pieces, next - first, Math.max(1, planned - first)) }
-  })
-}
-
-/** The products of a picking with their pieces, also by colour and size. */
-export const piecesNamedIn = (id: string) =>
-  productsOf(bills.get<ProductionBill>(id)!)
-    .map(({ callDocumentId, attributeOrderInfoRequest: cells, ...line }) =>
-      [callDocumentId, basicUnits(line), ...cells.map((cell) => [cell.colorId, cell.sizeId, cell.number])].join(),
-    )
-    .sort()
-    .join(';')
-
-/**
- * Whether a picking that names the same pieces as `former` ones brings other materials for them, such as the cloth of six
- * trousers today and their zips tomorrow, or a little more of some of them. Materials that are worth about as much as the
- * others are for pieces of another kind, such as the half of the kites that is made of cotton, unless only one of the
- * pickings has a single one or there is a template. `mayDiffer`: the pickings name no more and no fewer pieces than planned.
- */
-export function completes(id: string, former: string[], mayDiffer: boolean): boolean {
-  const [own, others] = [materialsOf([id], []), materialsOf(former, [])]
-  const worthOf = (materials: Material[]) => sumUnits(materials, ({ value }) => value)
-  const isAlike = mayDiffer && replaces(worthOf(own), worthOf(others))
-  const hasTemplate = () => productsOf(bills.get<ProductionBill>(id)!).some((one) => needsOf(one).size)
-  if (own.some((one) => others.some((other) => other.goods === one.goods))) {
-    // Of a single material, as much can be for fewer pieces. But a tenth is for none.
-    const isLess = worthOf(own) < (own.length < others.length ? 0.5 : 0.1) * worthOf(others)
-    return isLess && !hasTemplate()
+    return { taken, returned }
   }
-  const haveSeveral = [own, others].filter(({ length }) => length > 1).length
-  return !isAlike || haveSeveral === 1 || (haveSeveral === 2 && hasTemplate())
-}
-
-/** Separates what the templates need of a material from a rest that is too much for waste. */
-function withoutRest(one: Material): Material[] {
-  if (!one.needed || one.part <= mostWaste) return [one]
-  const value = Math.round(one.value / one.part)
-  return [
-    { ...one, number: one.needed, value, part: 1 },
-    { ...one, number: one.number - one.needed, value: one.value - value, needed: 0, part: 1 },
-  ]
-}
-
-/**
- * For which of these pieces of a plan, that no picking names, a picking was, too. Somebody who has forgotten it until some
- * products were received picks the materials of all, but the page proposes only the open pieces.
- */
-export function alsoPicked(pickings: string[], unnamed: ProductionLine[]): ProductionLine[] {
-  if (!unnamed.length) return []
-  const hasNoTemplate = (one: ProductionLine) => !needsOf(one).size
-  const products = productsOf(bills.get<ProductionBill>(pickings[0])!)
-  const [named, others] = [products.filter(hasNoTemplate), unnamed.filter(hasNoTemplate)]
-  const materials = materialsOf(pickings, products.map(needsOf))
-  const rests = new Map(materials.map(({ goods: material, number, needed }) => [material, number - needed]))
-  const valueLeft = () =>
-    sumUnits(materials, ({ goods: material, number, needed, value }) => {
-      const rest = rests.get(material)!
-      return number && rest > (mostWaste - 1) * needed ? (value * rest) / number : 0
+  return (id: string): Material[] => {
+    const products = productsIn(id)
+    const together = products ? togetherFor(products) : sumOf([id])
+    return [...takenBy(id)].map(([material, own]) => {
+      const part = own.number / (together.taken.get(material)?.number || own.number || 1)
+      const back = together.returned.get(material) ?? { number: 0, value: 0 }
+      const number = own.number - part * back.number
+      return { goods: material, number, value: own.value - part * back.value, kept: number / (own.number || 1) }
     })
-  const worthOf = (lines: ProductionLine[]) =>
-    sumUnits(lines, (one) => basicUnits(one) * (knownCostOf(one.goodsId) ?? 0))
-  const [ofNamed, ofAll] = [worthOf(named), worthOf([...named, ...others])]
-  const byTemplate = unnamed.flatMap((product) => {
-    const needs = [...needsOf(product)].filter(([material]) => !isService(material))
-    if (!needs.length) return []
-    // Another picking can have brought what the named products need, too.
-    const own = needs.filter(([material]) => !products.some((one) => needsOf(one).has(material)))
-    const part = Math.min(...(own.length ? own : needs).map(([material, need]) => (rests.get(material) ?? 0) / need))
-    const number = part >= mostThrift ? product.number : Math.floor(product.number * part)
-    if (number <= 0) return []
-    const take = (pieces: number) => {
-      for (const [material, need] of needs) rests.set(material, rests.get(material)! - (need * pieces) / product.number)
-      return valueLeft()
-    }
-    const [before, after] = [valueLeft(), take(number)]
-    // Products without a template can need the same materials. Then the right quantity, or their known cost, tells it.
-    const isRight = part >= mostThrift && part <= mostWaste
-    if (!named.length || isRight || (ofNamed && before * after > ofNamed ** 2)) return { ...product, number }
-    take(-number)
-    return []
-  })
-
-  // Nobody knows what products without a template need. So the value that is left tells whether it was for all of them.
-  const left = valueLeft()
-  const isForAll = named.length ? ofNamed && left ** 2 > ofNamed * ofAll : left > ofAll / 2
-  return others.length && ofAll > ofNamed && isForAll ? [...byTemplate, ...others] : byTemplate
-}
-
-/** Which part of each material a product with these needs takes. */
-const sharesOf = (needs: Map<string, number>, materials: Material[]) =>
-  materials.map(({ goods: id, needed }) => (needs.get(id) ?? 0) / needed)
-
-/**
- * For which part of their pieces the products of a picking have just the right materials. It looks for the combination
- * that fits the quantities best (least squares). Undefined if no whole pieces fit. `shares` tell which part of each
- * material the product takes, and `parts` how much of it is there. `isAnyRight`: several combinations may fit.
- */
-function fittingParts(
-  products: { pieces: number; shares: number[] }[],
-  parts: number[],
-  isAnyRight: boolean,
-  tolerance = 0.002,
-): number[] | undefined {
-  const fitting = products.map(() => 0)
-  const rests = [...parts]
-  function set(product: number, part: number) {
-    const step = part - fitting[product]
-    products[product].shares.forEach((share, index) => (rests[index] -= share * step))
-    fitting[product] = part
-    return Math.abs(step)
   }
-  for (let [turn, change] = [0, 1]; turn < 500 && change > 1e-9; turn++)
-    change = products.reduce((most, { shares }, product) => {
-      const size = shares.reduce((sum, share) => sum + share ** 2, 0)
-      const rest = shares.reduce((sum, share, index) => sum + share * rests[index], 0)
-      return Math.max(most, set(product, Math.min(1, Math.max(0, fitting[product] + rest / (size || 1)))))
-    }, 0)
-  const fits = () => rests.every((rest) => Math.abs(rest) < tolerance)
-  const anyRight = isAnyRight && fits() ? [...fitting] : undefined
-  const piece = toUnits(1)
-  products.forEach(({ pieces }, product) => {
-    if (pieces % piece === 0) set(product, (Math.round((fitting[product] * pieces) / piece) * piece) / pieces)
-  })
-  return fits() ? fitting : anyRight
 }
 
-/**
- * For which part of its pieces a product without a template has materials. What has come back is a rest, unless just the
- * materials of whole pieces have: then these are made on another day.
- */
-function partWithoutTemplate(pieces: number, materials: Material[]): number {
-  const [shares, parts] = [materials.map(() => 1), materials.map(({ part }) => part)]
-  return fittingParts([{ pieces, shares }], parts, false)?.[0] ?? 1
+const piece = toUnits(1)
+
+/** Which part of its need there is of a material, and what it is worth. */
+export interface Part {
+  part: number
+  value: number
 }
 
-/**
- * For which part of its pieces a product has materials, if those of fewer whole pieces are there with a little waste, such as
- * the buttons of 10 shirts and cloth for 10.3 of them. A single material nearly fits any number.
- */
-function partWithWaste(pieces: number, materials: Material[]): number | undefined {
-  const parts = materials.map(({ part }) => part)
-  const piece = toUnits(1)
-  const least = Math.min(...parts) * pieces
+/** For how many whole pieces these materials are, but for a little waste, such as whole boxes of screws; 0 if for none. */
+export function wholePieces(pieces: number, parts: Part[]): number {
+  const least = pieces * Math.min(...parts.map(({ part }) => part))
   const whole = Math.round(least / piece) * piece
-  const isExact = Math.abs(least - whole) < 0.002 * pieces
-  const isWaste = parts.every((part) => part * pieces <= mostWaste * whole)
-  return materials.length > 1 && whole && whole < pieces && isExact && isWaste ? whole / pieces : undefined
+  const waste = sumUnits(parts, ({ part, value }) => value * Math.max(0, 1 - whole / (part * pieces)))
+  const isWhole = Math.abs(least - whole) < 0.002 * pieces
+  return isWhole && waste <= (mostWaste - 1) * sumUnits(parts, ({ value }) => value) ? Math.min(pieces, whole) : 0
 }
 
+/** Whether these are the materials for whole pieces of one of the products with a template, or of all of them. */
+function areForWholePieces(
+  products: { pieces: number; needs: Map<string, number> }[],
+  materials: { goods: string; number: number; value: number }[],
+): boolean {
+  const withTemplate = products.filter(({ needs }) => needs.size)
+  const isFor = (some: typeof products) => {
+    const parts = materials.map(({ goods: material, number, value }) => ({
+      part: number / (sumUnits(some, ({ needs }) => needs.get(material) ?? 0) || 1),
+      value,
+    }))
+    return some.every(({ pieces }) => wholePieces(pieces, parts))
+  }
+  return materials.length > 0 && (isFor(withTemplate) || withTemplate.some((one) => isFor([one])))
+}
+
+/** Whether materials that no template names are worth about as much as those that are missing. */
+const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
+
 /**
- * Whether these are the materials of whole pieces of the products with a template, but for a little waste or thrift, such as
- * whole tubes and boxes of screws. Each material counts by its value.
+ * Returns a function that divides the materials of a picking among its products. Each takes of a material what its template needs. Nobody knows what
+ * products without a template need: they share by pieces what the others leave or, if all is too little even for these,
+ * everything. Materials that no template names, such as a tool, are shared by what the products cost, unless they have
+ * taken the place of missing ones: then they are for the products that need these.
  */
-function hasWholePieces(pieces: number[], needs: Map<string, number>[], materials: Material[]): boolean {
-  const values = materials.map(({ part, value }) => (value || 1) / Math.max(1, part))
-  const total = values.reduce((sum, value) => sum + value, 0)
-  const parts = values.map((value) => value / total)
-  const products = needs.map((one, product) => ({
-    pieces: pieces[product],
-    shares: sharesOf(one, materials).map((share, index) => (share * parts[index]) / Math.min(1, materials[index].part)),
-  }))
-  // A single material nearly fits any number.
-  const tolerance = materials.length > 1 ? mostWaste - 1 : undefined
-  return Boolean(fittingParts(products, parts, false, tolerance))
+export function pickingReader() {
+  const materialsOf = materialsReader()
+  return memoize((id: string) => divide(id, materialsOf(id)))
+}
+
+function divide(id: string, materials: Material[]): Map<string, Picked> {
+  const lines = productsOf(bills.get<ProductionBill>(id)!)
+  const [{ kept }] = [...materials, { kept: 1 }]
+  // If the same part of all materials has come back, some whole pieces are made on another day.
+  const hasReturns = materials.some((one) => one.kept < 1)
+  const isForFewer = materials.every((one) => Math.abs(one.kept - kept) < 0.002)
+  const named = lines.map((line) => ({ pieces: basicUnits(line), needs: needsOf(line) }))
+  const areWhole = isForFewer && named.every(({ pieces }) => wholePieces(pieces, [{ part: kept, value: 1 }]))
+  const hasUnknown = named.some(({ needs }) => !needs.size)
+  const neededOf = (material: string) => sumUnits(named, ({ needs }) => needs.get(material) ?? 0)
+  const isTooLittle = materials.every((one) => one.number < mostThrift * neededOf(one.goods))
+  const isForAll = hasUnknown && isTooLittle && !areForWholePieces(named, materials)
+
+  const products = lines.map((line, index): Picked & { line: ProductionLine; weight: number } => {
+    const [{ pieces }, needs] = [named[index], isForAll ? new Map<string, number>() : named[index].needs]
+    const weight = hasUnknown ? (needs.size ? 0 : pieces) : (line.weight ?? pieces)
+    const result = { materials: new Map(), others: new Map(), hasReturns, isComplete: true }
+    return { ...result, bill: id, line, weight, pieces, kept: areWhole && !needs.size ? kept : 1, needs }
+  })
+  const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
+  const missingFor = ({ needs }: Picked) =>
+    sumUnits([...needs], ([material, need]) => {
+      const number = materials.find((one) => one.goods === material)?.number ?? 0
+      return costOf(material, need * Math.max(0, 1 - number / neededOf(material)))
+    })
+  const worthOfOthers = sumUnits(materials, (one) => (neededOf(one.goods) ? 0 : one.value))
+  const isSubstitute = !hasUnknown && replaces(worthOfOthers, sumUnits(products, missingFor))
+
+  for (const { goods: material, number, value } of materials) {
+    const needed = isForAll ? 0 : neededOf(material)
+    // A little that is left of a material is waste.
+    const rest = !needed ? number : hasUnknown && number > mostWaste * needed ? number - needed : 0
+    const ofRest = number ? (value * rest) / number : value
+    // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
+    const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
+    const weights = products.map((one) => (isSubstitute ? Math.round(missingFor(one)) : one.weight))
+    const ofOthers = weights.map((weight, index) => (isMade && lines[index].goodsId === material ? 0 : weight))
+    const shares = splitByWeight(Math.round(ofRest), ofOthers.some(Boolean) ? ofOthers : weights)
+    products.forEach((product, index) => {
+      const need = needed && (product.needs.get(material) ?? 0)
+      const part = need / (needed || 1)
+      if (need) product.materials.set(material, { number: (number - rest) * part, value: (value - ofRest) * part })
+      if (shares[index])
+        product.others.set(material, { number: (rest * shares[index]) / (ofRest || 1), value: shares[index] })
+      const takes = need || (!needed && weights[index])
+      if (takes && !value && !hasKnownCost(material)) product.isComplete = false
+    })
+  }
+  return new Map(products.map((one) => [one.line.id, one]))
 }
 
 /**
@@ -429,7 +330,7 @@ export function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
   const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
   const needs = products.map(needsOf)
   if (needs.every(({ size }) => size)) return []
-  const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].map((goods): Material => {
+  const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].map((goods) => {
     const [number, needed] = [pickedOf(lines, goods), sumUnits(needs, (one) => one.get(goods) ?? 0)]
     return { goods, number, needed, part: number / needed, value: number * (knownCostOf(goods) ?? 0) }
   })
@@ -442,7 +343,8 @@ export function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
   )
   const isForOthers = worthOfMissing > 0.1 * worthOfAll && picked.some(({ part }) => part > mostWaste)
   if (isTrifle || (!isForOthers && picked.some(({ part }) => part >= mostThrift))) return []
-  if (!isForOthers && hasWholePieces(products.map(basicUnits), needs, picked)) return []
+  const named = products.map((line, index) => ({ pieces: basicUnits(line), needs: needs[index] }))
+  if (!isForOthers && areForWholePieces(named, picked)) return []
   return products.filter((_, index) => picked.some(({ goods }) => needs[index].has(goods)))
 }
 
@@ -471,9 +373,6 @@ export function sharedByPlans(lines: ProductionLine[]): string[] {
   })
 }
 
-/** Whether materials that no template names are worth about as much as those that are missing. */
-const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
-
 /**
  * The materials that no template names, such as the insulation of a shed, if different products of a plan share them and
  * they are worth more than a little waste. Those that replace missing ones are for the products that need these, if it is
@@ -499,129 +398,4 @@ export function sharedMaterials(lines: ProductionLine[]): string[] {
   const missing = sumUnits(needed, (one) => one.missing)
   if (isWaste || replaces(worth, missing)) return []
   return others.map(({ goodsId }) => goodsId)
-}
-
-/**
- * For which part of the pieces the materials that no template names take the place of others; 0 if they are tools. They
- * replace those of which less was picked than of the rest or, if less was picked of all, than the products need.
- */
-function replacedPart(others: number, missingFor: (part: number) => number, mostPicked: number, most: number): number {
-  const replaced = [mostPicked, most].find((part) => replaces(others, missingFor(part)))
-  return replaced ?? (mostPicked ? 0 : others / (missingFor(1) || Infinity))
-}
-
-/**
- * What pickings for the same pieces took for each of their products, by the id of the product's line in the first of them.
- * `names` tells whether they are for the pieces that they name. The page proposes all open pieces of a plan, also to somebody who takes the materials of one day.
- * `unnamed`: pieces of a plan for which it was, too.
- */
-export function pickedWith(
-  pickings: string[],
-  names: 'right' | 'proposed',
-  unnamed: ProductionLine[] = [],
-): Map<string, Picked> {
-  const products = [...productsOf(bills.get<ProductionBill>(pickings[0])!), ...unnamed]
-  const [pieces, needs] = [products.map(basicUnits), products.map(needsOf)]
-  const areNoted = !unnamed.length && products.every(({ weight }) => weight !== undefined)
-  const weights = areNoted ? products.map(({ weight }) => weight!) : weightsOf(products)
-  const fittingFor = (materials: Material[], isAnyRight: boolean) =>
-    fittingParts(
-      needs.map((one, index) => ({ pieces: pieces[index], shares: sharesOf(one, materials) })),
-      materials.map(({ part }) => Math.min(1, part)),
-      isAnyRight,
-    )
-  // Nobody knows what products without a template need. They share what the others leave or, if that is too little even
-  // for these, all share everything. But the page also names products that are made on another day. So materials that fit
-  // whole pieces of the others are for these, unless it is a single one, which fits any number. But if the plan was picked
-  // before, that replaces a spoiled one.
-  const areKnown = needs.every(({ size }) => size)
-  const byNeed = materialsOf(pickings, needs, !areKnown)
-  const divided = areKnown ? byNeed : byNeed.flatMap(withoutRest)
-  const isForOthers = () =>
-    byNeed.every(({ part }) => part >= mostThrift) ||
-    ((byNeed.length > 1 || names === 'proposed') &&
-      hasWholePieces(
-        pieces,
-        needs,
-        byNeed.filter(({ part }) => part > 0),
-      ))
-  const shareAll = !areKnown && divided.every(({ needed }) => needed) && !isForOthers()
-  const materials = shareAll ? materialsOf(pickings, [], true) : divided
-  const takesOthers = needs.map(({ size }) => areKnown || shareAll || !size)
-  const known = materials.filter(({ needed }) => needed)
-  const others = materials.filter(({ needed }) => !needed)
-  const othersValue = sumUnits(others, ({ value }) => value)
-
-  const isWhole = (part: number) => names === 'right' && part >= mostThrift && part <= mostWaste
-  const partNamed = (part: number) => (isWhole(part) ? 1 : part)
-  const shares = needs.map((one) => sharesOf(one, known))
-  const fittingExactly = known.some(({ part }) => part < 0.998)
-    ? fittingFor(known, names === 'proposed' && products.length > known.length)
-    : undefined
-  const withWaste = fittingExactly || products.length > 1 ? undefined : partWithWaste(pieces[0], known)
-  const fitting = withWaste ? [withWaste] : fittingExactly
-
-  const partOf = (material: string) => known.find((one) => one.goods === material)?.part ?? 0
-  const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
-  const missingOf = (one: Map<string, number>, part: number) =>
-    sumUnits([...one], ([material, number]) => costOf(material, number * Math.max(0, part - partOf(material))))
-  const missingFor = (part: number) => sumUnits(needs, (one) => missingOf(one, part))
-  const mostPicked = Math.max(0, ...known.map(({ part }) => partNamed(Math.min(1, part))))
-  // If there is about the same part of each material, it is for fewer pieces, and the template has forgotten the others.
-  const parts = needs.flatMap((one) => [...one.keys()].filter((id) => !isService(id)).map(partOf))
-  const isForFewer = parts.length > 1 && Math.min(...parts) >= mostThrift * mostPicked
-  const replaced = areKnown ? replacedPart(othersValue, missingFor, mostPicked, isForFewer ? mostPicked : 1) : 0
-  // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
-  const takersOf = (material: string) => {
-    const others = takesOthers.map((takes, index) => takes && products[index].goodsId !== material)
-    const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
-    return isMade && others.some(Boolean) ? others : takesOthers
-  }
-  // What has taken the place of missing materials is for the products that need these.
-  const shared = others.map(({ goods: material, value }) => {
-    const takers = takersOf(material)
-    return splitByWeight(
-      value,
-      needs.map((one, index) => (replaced ? Math.round(missingOf(one, replaced)) : takers[index] ? weights[index] : 0)),
-    )
-  })
-  const othersOf = products.map((_, index) => sumUnits(shared, (one) => one[index]))
-
-  return new Map(
-    products.map((product, index): [string, Picked] => {
-      const amounts = new Map<string, Amount>()
-      const coverage = new Map<string, Coverage>()
-      known.forEach(({ goods: material, part, number, needed, value }, which) => {
-        const share = shares[index][which]
-        const isAll = isWhole(part) && !(fitting && part < 1)
-        const need = withWaste ? withWaste * needed : isAll ? needed : number
-        const saved = Math.max(0, need - number) * share
-        if (share) amounts.set(material, { need: need * share, value: value * share, saved })
-      })
-      for (const [material, number] of needs[index]) {
-        const ofReplaced = Math.max(0, replaced - partOf(material))
-        const picked = amounts.has(material) ? (fitting?.[index] ?? partNamed(partOf(material))) : 0
-        const enough = pieces[index] * (picked + ofReplaced)
-        const value = (amounts.get(material)?.value ?? 0) + costOf(material, number * ofReplaced)
-        coverage.set(material, { pieces: Math.min(pieces[index], enough), enough, value })
-      }
-      if (!areKnown && takesOthers[index]) {
-        const enough = pieces[index] * partNamed(partWithoutTemplate(pieces[index], others))
-        coverage.set('', { pieces: enough, enough, value: othersOf[index] })
-      }
-      const takes = ({ goods: id, needed }: Material) => (needed ? needs[index].has(id) : takesOthers[index])
-      return [
-        product.id,
-        {
-          pieces: pieces[index],
-          needs: needs[index],
-          materials: amounts,
-          others: othersOf[index],
-          coverage,
-          hasReplaced: replaced > 0,
-          isComplete: materials.filter(takes).every((one) => one.value || hasKnownCost(one.goods)),
-        },
-      ]
-    }),
-  )
 }

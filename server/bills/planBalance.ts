@@ -15,7 +15,15 @@ import { mostWaste } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { replaceLines } from './saving'
 import { bills, lineRowWithId, type ChangedCost, type StoredBill } from './store'
-import { bookedFor, mostUnusual, partOfLayers, productValues, type Heap, type ProductOfPlan } from './workInProduction'
+import {
+  bookedFor,
+  mostUnusual,
+  needsUpTo,
+  partOfLayers,
+  productValues,
+  type Heap,
+  type ProductOfPlan,
+} from './workInProduction'
 
 /**
  * Compares what the products of a plan have cost with what was picked for them. Each receipt takes what was known at its audit.
@@ -57,13 +65,17 @@ const differ = (one: number, other: number, most: number) =>
 
 /** Whether a new picking has no more than the pieces need that are still to come. */
 function isForOpenPieces({ kind, formerQuantities, lines }: StoredBill, { products }: Heap): boolean {
-  if (kind !== picking || formerQuantities || products.some(({ hasEarly }) => hasEarly)) return false
+  if (kind !== picking || formerQuantities || products.some(({ early }) => early)) return false
   const [named, materials] = [
     lines as ProductionLine[],
     (lines as ProductionLine[]).filter(({ side }) => side === 'out'),
   ]
   const namedFor = ({ ids }: ProductOfPlan) => named.filter(({ callDocumentId }) => ids.includes(callDocumentId))
-  const needOf = (goods: string) => sumUnits(products, (one) => one.open * (one.openNeeds.get(goods) ?? 0))
+  const needOf = (goods: string) =>
+    sumUnits(
+      products,
+      (one) => (needsUpTo(one, one.planned).get(goods) ?? 0) - (needsUpTo(one, one.made).get(goods) ?? 0),
+    )
   return (
     products.every((product) => sumUnits(namedFor(product), basicUnits) <= product.open) &&
     materials.every((line) => basicUnits(line) <= mostWaste * (needOf(line.goodsId) || Infinity))
@@ -79,7 +91,9 @@ function isOff({ products, isDone }: Heap, isUsual: boolean): boolean {
   const [worth, booked] = [sumUnits(products, ({ value }) => value), sumUnits(products, bookedFor)]
   if (isDone && differ(worth, booked, mostWaste)) return true
   if (isUsual && !isDone) return false
-  return products.some((one) => differ(one.value, bookedFor(one), isUsual || one.open > 0 ? mostUnusual : mostWaste))
+  return products.some((one) =>
+    differ(one.value, bookedFor(one), one.open > 0 ? mostUnusual : isUsual ? 1.15 : mostWaste),
+  )
 }
 
 const heapsOf = (planId: string) => productValues({ id: '', lines: [] }).heapsOf(planId)
@@ -162,7 +176,8 @@ function isUneven({ products, isDone }: Heap, isUnusual: boolean): boolean {
     products
       .flatMap(isUnusual ? evenCosts : costsAsPicked)
       .some(({ before, after }) => differ(before, after, mostWaste))
-  return isDone && (isUnusual || hadPreliminary()) && hasDifferent()
+  const wasPicked = products.some(({ pickings }) => pickings.length)
+  return isDone && wasPicked && (isUnusual || hadPreliminary()) && hasDifferent()
 }
 
 /** Changes that followed each other as one for each line. */

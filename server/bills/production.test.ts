@@ -791,11 +791,12 @@ test.for([
   { hasTemplate: true, early: [8, 0] },
   { hasTemplate: false, early: [10, 0] },
   { hasTemplate: false, early: [8, 0] },
-  { hasTemplate: false, early: [0, 3] },
-  { hasTemplate: false, early: [10, 3] },
+  // Without a template, nothing but their number tells for how many tables it is. The page proposes all that lack a picking.
+  { hasTemplate: false, early: [0, 3], isForAll: true },
+  { hasTemplate: false, early: [10, 3], isForAll: true },
 ])(
   'chairs and tables cost their materials if the picking for all was entered after some were received, and names the open ones: %o',
-  async ({ hasTemplate, early }) => {
+  async ({ hasTemplate, early, isForAll }) => {
     const chair = shop.addGoods('椅子')
     await addTemplate(chair, { [wood]: 2 })
     if (hasTemplate) await addTemplate(table, { [wood]: 1, [screws]: 4 })
@@ -805,7 +806,10 @@ test.for([
     const open = [10 - early[0], 5 - early[1]]
 
     await audited(receipts, received(...made(early)), 'productReceiveOrderPage')
-    await audited(pickings, picked(...named(...made(open)), line(wood, 25, 0), line(screws, 20, 0)))
+    await audited(
+      pickings,
+      picked(...named(...made(isForAll ? [10, 5] : open)), line(wood, 25, 0), line(screws, 20, 0)),
+    )
     for (const part of [
       [0, 1],
       [open[0], open[1] - 1],
@@ -1763,8 +1767,10 @@ test.for([
 
   await command(pickings, id, commandCodes.unaudit)
   await shop.ask(`PUT ${pickings}/edit`, { id, ...picked(...named(right()), line(wood, 8, 0)) })
-  await expect(command(pickings, id, commandCodes.audit)).rejects.toThrow(made[0].orderNumber)
-  await command(pickings, id, commandCodes.audit, { compulsory: 1, recomputesCosts: 1 })
+  // With templates, the chairs have already taken the wood that was left of that for the tables.
+  const isRight = each.wrong === 'product' && each.hasTemplate
+  if (!isRight) await expect(command(pickings, id, commandCodes.audit)).rejects.toThrow(made[0].orderNumber)
+  await command(pickings, id, commandCodes.audit, isRight ? {} : { compulsory: 1, recomputesCosts: 1 })
   for (const code of [commandCodes.unaudit, commandCodes.audit])
     for (const one of made)
       await command(receipts, one.id, code, { compulsory: 1, recomputesCosts: 1, negativeInventory: 1 })

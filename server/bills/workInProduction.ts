@@ -6,44 +6,39 @@ import { memoize } from '../core/memo'
 import { callsOf, linksTo } from '../ledger/links'
 import { bookedMoves, costsAtAudit, placeOf } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
-import { fromUnits, roundToCents, sumUnits, toUnits } from '../ledger/units'
+import { roundToCents, sumUnits, toUnits } from '../ledger/units'
 import { costsToMake, enabledFor, recipeOf } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { isUnpriced, typedValue } from './computedCosts'
 import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
 import {
-  alsoPicked,
-  completes,
   hasKnownCost,
   isService,
-  layersOf,
   mostThrift,
   mostWaste,
-  pickedWith,
-  piecesNamedIn,
+  wholePieces,
+  pickingReader,
+  add,
   templateNeeds,
   type Amount,
-  type Coverage,
-  type Layer,
   type Picked,
 } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
-import { bills, lineRowsOf, lineRowWithId, type LineRow, type StoredBill } from './store'
+import { bills, lineRowsOf, lineRowWithId, type StoredBill } from './store'
 
 /**
- * What products are worth when they come out of production. Products that were picked for by themselves cost what was
- * picked for them. The materials of the others of a plan lie together, as in a workshop. Each product takes from them what
- * it needs by its template, at the price at which they were picked, and the last product that needs a material takes all
- * that is left of it.
+ * What products are worth when they come out of production: what was picked for them. The materials of products that were
+ * picked for together lie together, as in a workshop. Until all of these are in, each costs what its template needs, at the
+ * price at which the materials were picked. Then they share all that was picked.
  */
 
 const { plan, picking, finishedGoods } = billTypes
 const piece = toUnits(1)
+const positive = (figure: number) => Math.max(0, figure)
 
 /** Which part of a plan can come in beyond it from the same materials. */
 const mostYield = 0.1
-const positive = (figure: number) => Math.max(0, figure)
 
 /** By which template a product is made: the one by which materials were last picked for it, else its newest recipe. */
 export function templateFor(goodsId: string): Template | undefined {
@@ -87,159 +82,173 @@ function lastMadeCost(goodsId: string, bill: string): number {
   return (last.get(goodsId, bill) as { cost: number } | undefined)?.cost ?? 0
 }
 
-/**
- * What products take of each material, and what they owe for pieces for which nothing was picked: by material, and with ''
- * for the part of their cost that belongs to no known material.
- */
-interface Taken {
-  materials: [goods: string, need: number, value: number][]
-  owed: [goods: string, need: number, value: number][]
+/** For which of the planned pieces a material without a template was picked, and what it cost. */
+interface Layer {
+  value: number
+  first: number
+  pieces: number
 }
 
-/** A product of a plan. What was valued already is taken off its pieces. */
+/** How much of each material some pieces need. */
+type Needs = Map<string, number>
+
+/** A picking for a goods of a plan. `madeBefore`: how many pieces had come in by then. */
+type PickedFor = Picked & { madeBefore: number }
+
+/** A goods of a plan. */
 interface Planned {
   ids: string[]
+  goods: string
   planned: number
-  open: number
-  /** Those that have come in, and whether some of them did before anything was picked for them. */
+  /** How many have come in, and how many of the planned ones have not. */
   made: number
-  hasEarly: boolean
-  /** Those for which materials were picked, and all that the pickings have named. */
-  picked: number
+  open: number
+  /** How many pieces the pickings have named, and how many came in before anything was picked for them. */
   named: number
-  /** How much of each material one of these pieces needs, and one of those that are to come. */
-  needs: Map<string, number>
-  openNeeds: Map<string, number>
-  /** The same for the pieces of any stretch. */
-  needsFrom(first: number, last: number): Map<string, number>
-  /** The lowest and the highest price at which each material was picked. */
-  priceRanges: Map<string, [lowest: number, highest: number]>
-  /** Which part of that others have replaced in its own pickings, such as the cypress that a customer chose for his shed. */
-  replaced: Map<string, number>
-  /** The value of materials that no template names, less what typed costs have taken beyond the materials. */
-  others: number
-  /** What each of the materials without a template is for, if their pickings name different pieces. */
-  layers: Layer[]
-  isComplete: boolean
-  /** Whether materials were picked for it. */
-  wasPicked: boolean
-  /** Whether all its pieces are in, and nothing is to be picked for them any more. */
-  hasAll: boolean
+  early: number
+  /** For how many they have materials. */
+  covered: number
+  /** Whether materials that no template names have taken the place of others. */
+  hasSubstitutes: boolean
+  pickings: PickedFor[]
   /** Whether the pickings have named it as goods that are only resold. */
   isResold: boolean
 }
 
-/** Which part of the layers so many pieces take; undefined if there are none. */
-export function partOfLayers(
-  { planned, layers }: Pick<Planned, 'planned' | 'layers'>,
-  pieces: number,
-): number | undefined {
-  const valueUpTo = (last: number) =>
-    sumUnits(layers, (one) => one.value * Math.max(0, Math.min(1, (last - one.first) / one.pieces)))
-  return valueUpTo(planned) ? valueUpTo(pieces) / valueUpTo(planned) : undefined
-}
-
-/** What was picked for a plan and has not become products yet. */
-interface InProduction {
-  lines: Planned[]
-  materials: Map<string, Amount>
-  /** At which price each material was picked, on average. */
-  prices: Map<string, number>
-  /** Whether all products have come in, and nothing is to be picked for them any more. */
-  isForAll: boolean
-}
-
 /**
- * Whether pickings have brought the materials of a product whose pieces have all come in, whatever number they name: some of each,
- * and all of one. Less of the others is thrift, not a picking that is still to be entered. Nor is it if all pieces were picked
- * for, and about the same part of each material is missing.
+ * For which pieces the materials were picked that no template names. With a template, these are for all pieces that were picked for, such
+ * as a tool. Without one, each material is for as many pieces as its pickings name, beginning with the first that had not come in, or
+ * that had come in before anything was picked for them. If they name more than planned, all pieces share it.
  */
-function hasAllMaterials(product: Planned, lines: Planned[], materials: Map<string, Amount>): boolean {
-  const { open, made, named, picked, needs, hasEarly } = product
-  if (open - made >= piece || !made) return open < piece
-  const needOf = (id: string) =>
-    sumUnits(lines, (one) => {
-      const pieces = Math.max(one.made, Math.min(one.open, one.picked))
-      return pieces * (one.needs.get(id) ?? 0) * (1 - (one.replaced.get(id) ?? 0))
-    })
-  const ids = [...needs.keys()].filter((id) => !isService(id) && needOf(id) >= 1)
-  const parts = ids.map((id) => (materials.get(id)?.need ?? 0) / needOf(id))
-  const [least, most] = [Math.min(...parts), Math.max(0, ...parts)]
-  const areAllIn = lines.every((one) => one.open - one.made < piece)
-  const isThrift = areAllIn && least > mostThrift * most && (least > mostThrift - 0.01 || !hasEarly)
-  return least > 0 && (most > 2 - mostWaste || (picked > 0 && made - named < piece && isThrift))
-}
-
-function add(materials: Map<string, Amount>, id: string, need: number, value: number): void {
-  const former = materials.get(id) ?? { need: 0, value: 0 }
-  materials.set(id, { need: former.need + need, value: former.value + value })
-}
-
-const valueOf = ({ materials, owed }: Taken) => sumUnits([...materials, ...owed], ([, , value]) => value)
-
-/** The number of pieces for which at least half of the materials by value are there. */
-function typicalNumber(coverage: Coverage[][], numberOf: (one: Coverage) => number): number {
-  const materials = coverage
-    .map((same) => ({ number: sumUnits(same, numberOf), value: sumUnits(same, ({ value }) => value) }))
-    .sort((a, b) => a.number - b.number)
-  let half = sumUnits(materials, ({ value }) => value) / 2
-  // All that is there came in for nothing.
-  if (!half) return materials.at(-1)?.number ?? 0
-  return materials.find(({ value }) => (half -= value) <= 0)?.number ?? 0
-}
-
-/** For how many pieces a picking has materials. */
-function coveredBy({ coverage }: Picked): Coverage {
-  const materials = [...coverage.values()].map((one) => [one])
-  return {
-    pieces: typicalNumber(materials, ({ pieces }) => pieces),
-    enough: typicalNumber(materials, ({ enough }) => enough),
-    value: 0,
+function layersOf(pickings: PickedFor[], planned: number): Layer[] {
+  if (pickings.some(({ needs }) => needs.size)) {
+    const { covered } = piecesCovered(pickings, planned)
+    const value = sumUnits(pickings, ({ others }) => sumUnits([...others], ([, one]) => one.value))
+    return [{ value, first: 0, pieces: Math.min(planned, covered) || planned }]
   }
-}
-
-/**
- * How much of a material each of the pieces from `first` to `last` needs. The template can have changed between the pickings,
- * which are used up one after the other.
- */
-function needOf(material: string, pickings: Picked[], covered: Coverage[], first: number, last: number): number {
-  const needs = pickings.map((one) => (one.needs.get(material) ?? 0) / one.pieces)
-  let [from, needed] = [first, 0]
-  let end = 0
-  covered.forEach(({ pieces }, index) => {
-    end += pieces
-    const to = index === covered.length - 1 ? last : Math.min(last, end)
-    if (to <= from) return
-    needed += (to - from) * needs[index]
-    from = to
-  })
-  return last - first >= 1 ? needed / (last - first) : (needs.at(-1) ?? 0)
-}
-
-/**
- * Whether the pickings from one warehouse name more pieces than planned, or bring a material of which another warehouse has
- * brought the rest.
- */
-function isNamedTwice(
-  planned: number,
-  calls: { bill: string; number: number }[],
-  billOf: (id: string) => ProductionBill,
-): boolean {
-  const namedFrom = new Map<string, number>()
-  const warehouseOf = new Map<string, string>()
-  return calls.some(({ bill, number }) => {
-    const { hmxStorehouseId, lines } = billOf(bill)
-    const named = (namedFrom.get(hmxStorehouseId) ?? 0) + number
-    namedFrom.set(hmxStorehouseId, named)
-    const materials = lines.flatMap(({ side, goodsId }) => (side === 'out' ? goodsId : []))
-    const isDivided = materials.some((id) => (warehouseOf.get(id) ?? hmxStorehouseId) !== hmxStorehouseId)
-    for (const id of materials) warehouseOf.set(id, hmxStorehouseId)
-    return isDivided || named > planned
+  const isEachNamedOnce = sumUnits(pickings, ({ pieces }) => pieces) === planned
+  const byMaterial = new Map<string, (Layer & { more: Layer[] })[]>()
+  let named = 0
+  for (const { others, pieces, madeBefore } of pickings) {
+    const next = Math.min(madeBefore, named)
+    const first = isEachNamedOnce ? named : next
+    named += pieces
+    for (const [material, { value }] of others) {
+      const layers = byMaterial.get(material) ?? []
+      byMaterial.set(material, layers)
+      const last = layers.at(-1)
+      // A little more of a material is for the same pieces.
+      if (last && value / pieces < last.value / last.pieces / 2) last.more.push({ value, first: next, pieces })
+      else layers.push({ value, first, pieces, more: [] })
+    }
+  }
+  return [...byMaterial.values()].flatMap((layers) => {
+    const pieces = sumUnits(layers, (one) => one.pieces)
+    if (pieces > planned)
+      return layers.flatMap((one) => [one, ...one.more]).map((one) => ({ ...one, first: 0, pieces: planned }))
+    let end = 0
+    return layers.flatMap((one): Layer[] => {
+      const next = pieces === planned ? end : Math.max(end, one.first)
+      const first = next + one.pieces > planned ? end : next
+      end = first + one.pieces
+      return [{ ...one, first }, ...one.more.map((layer) => ({ ...layer, first: Math.max(first, layer.first) }))].map(
+        (layer) => ({ ...layer, pieces: Math.min(layer.pieces, planned - layer.first) }),
+      )
+    })
   })
 }
 
-/** `pickings`: the ids of pickings for the same pieces, joined by commas. */
-type PickedBy = (pickings: string, names: 'right' | 'proposed') => Map<string, Picked>
+/** What the first pieces take of the materials without a template. */
+const valueUpTo = (layers: Layer[], pieces: number) =>
+  sumUnits(layers, (one) => one.value * Math.max(0, Math.min(1, (pieces - one.first) / one.pieces)))
+
+/** Which part of the layers so many pieces take; undefined if there are none. */
+export function partOfLayers({ planned, layers }: Pick<ProductOfPlan, 'planned' | 'layers'>, pieces: number) {
+  const all = valueUpTo(layers, planned)
+  return all ? valueUpTo(layers, pieces) / all : undefined
+}
+
+/**
+ * How much of each material the pieces up to a number need. The template can have changed between the pickings, which are
+ * used up one after the other.
+ */
+export function needsUpTo({ pickings, planned }: Pick<Planned, 'pickings' | 'planned'>, pieces: number): Needs {
+  const needs: Needs = new Map()
+  let named = 0
+  const starts = pickings.map((one) => {
+    const start = Math.max(one.madeBefore, named < planned ? named : 0)
+    named += one.pieces
+    return start
+  })
+  let end = pieces
+  for (let index = pickings.length - 1; index >= 0; index--) {
+    const first = index ? starts[index] : 0
+    if (first >= end) continue
+    for (const [id, need] of pickings[index].needs)
+      needs.set(id, (needs.get(id) ?? 0) + ((end - first) * need) / pickings[index].pieces)
+    end = first
+  }
+  return needs
+}
+
+/** The sum of what pickings took of each material. */
+function materialsIn(pickings: Picked[]): Map<string, Amount> {
+  const materials = new Map<string, Amount>()
+  for (const [id, { number, value }] of pickings.flatMap((one) => [...one.materials])) add(materials, id, number, value)
+  return materials
+}
+
+/**
+ * The materials that products lack, though pickings for others of their plan have brought them: these name only what was
+ * open then. `lacking`: how much of a material is missing.
+ */
+function claimOthers(products: Planned[], lacking: (id: string) => number) {
+  const all = products.flatMap(({ pickings }) => pickings.flatMap(({ others }) => [...others]))
+  const partOf = memoize((id: string) => {
+    const number = sumUnits(all, ([other, one]) => (other === id ? one.number : 0))
+    return Math.min(1, positive(lacking(id)) / (number || Infinity))
+  })
+  const materials = new Map<string, Amount>()
+  for (const [id, { number, value }] of all) if (partOf(id)) add(materials, id, partOf(id) * number, partOf(id) * value)
+  const without = (others: Picked['others']): Picked['others'] =>
+    new Map(
+      [...others].flatMap(([id, { number, value }]) => {
+        const left = 1 - partOf(id)
+        return left ? [[id, { number: left * number, value: left * value }]] : []
+      }),
+    )
+  const pickingsOf = ({ pickings }: Planned) => pickings.map((one) => ({ ...one, others: without(one.others) }))
+  return { materials, pickingsOf }
+}
+
+/**
+ * For how many of the pieces that they name the pickings have materials. The page proposes all open pieces, also to somebody who takes
+ * the materials of one day. A little less than needed is thrift.
+ */
+function piecesCovered(pickings: PickedFor[], planned: number): Pick<Planned, 'covered' | 'hasSubstitutes'> {
+  const named = Math.min(
+    planned,
+    sumUnits(pickings, ({ pieces }) => pieces),
+  )
+  const materials = materialsIn(pickings)
+  const needs = [...needsUpTo({ pickings, planned }, named)].filter(([id]) => !isService(id))
+  const others = sumUnits(pickings, (one) => sumUnits([...one.others], ([, { value }]) => value))
+  const all = { covered: others ? named : 0, hasSubstitutes: false }
+  if (!needs.length) return all
+  const parts = needs
+    .map(([id, need]) => ({ part: (materials.get(id)?.number ?? 0) / need, value: materials.get(id)?.value ?? 0 }))
+    .filter(({ part }) => part > 0)
+    .sort((one, other) => one.part - other.part)
+  if (!parts.length) return all
+  const missing = sumUnits(parts, ({ part, value }) => value * positive(1 / part - 1))
+  let half = sumUnits(parts, ({ value }) => value) / 2
+  const { part } = parts.find(({ value }) => (half -= value) <= 0) ?? parts[0]
+  // Somebody has counted out one material for all of them.
+  const isRight = parts.some((one) => one.part >= 1) && (part >= mostThrift || others > missing / 2)
+  const whole = isRight ? named : wholePieces(named, parts)
+  const hasSubstitutes = (isRight || !whole) && others > missing / 2
+  return { covered: whole || (hasSubstitutes || part >= mostThrift ? named : part * named), hasSubstitutes }
+}
 
 /** A bill that moves materials or products for a line of a plan. */
 interface Call {
@@ -272,240 +281,63 @@ function earlyReceipts(planId: string, planLines: string[], receiptsOf: Receipts
   )
 }
 
-/** A goods of a plan with its lines, its pickings, and what these took for it. */
-interface PickedLine extends Pick<LineRow, 'goods' | 'number'> {
-  ids: string[]
-  isResold: boolean
-  ownPickings: Picked[]
-  layers: Layer[]
-}
-
 /**
- * The pickings for a plan by the first of them, each with those that have completed it. If all pieces of its products that were
- * picked for had come in before a picking, it is for others.
+ * What was picked for a plan. The goods that no picking names together with others have their own materials, the others lie
+ * together.
  */
-function pickingsTogether(
-  planId: string,
-  lines: Pick<LineRow, 'id' | 'number'>[],
-  receiptsOf: Receipts,
-): Map<string, string[]> {
-  const calls = lines.map(({ id }) => ({ picked: callsInOrder(planId, id, picking), received: receiptsOf(id) }))
-  const together = new Map<string, string[]>()
-  const namedIn = memoize(piecesNamedIn)
-  // Pieces of several kinds make up the whole plan.
-  const mayDiffer = calls.some(({ picked }, index) => piecesOf(picked) === lines[index].number)
-  const inOrder = calls.flatMap(({ picked }) => picked).sort((one, other) => one.place - other.place)
-  for (const { bill, place } of inOrder) {
-    if ([...together.values()].some((pickings) => pickings.includes(bill))) continue
-    const numberBefore = (all: Call[]) => piecesOf(all.filter((one) => one.place < place))
-    const isOpen = calls.some(
-      ({ picked, received }) =>
-        picked.some((one) => one.bill === bill) &&
-        numberBefore(picked.filter((one) => together.has(one.bill))) > numberBefore(received),
-    )
-    const forSame = isOpen ? [...together.values()].filter(([first]) => namedIn(first) === namedIn(bill)) : []
-    const former = forSame.reverse().find((pickings) => completes(bill, pickings, mayDiffer))
-    if (former) former.push(bill)
-    else together.set(bill, [bill])
-  }
-  return together
-}
-
-/**
- * Returns what was picked for a plan. The materials of products whose pickings name nothing else lie by themselves, those of
- * the others together.
- */
-function pickedForPlan(planId: string, pickedBy: PickedBy, receiptsOf: Receipts): InProduction[] {
-  const planned = lineRowsOf(planId)
-  const together = pickingsTogether(planId, planned, receiptsOf)
-  const pickedFor = (bill: string, names: 'right' | 'proposed') => pickedBy(together.get(bill)!.join(), names)
+function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][] {
+  const rows = lineRowsOf(planId)
+  const pickedBy = pickingReader()
   // The same dish can be planned for several days, and nobody cares from which line its materials were called in. But
   // banners to measure have their own pickings.
-  const groups = [...new Set(planned.map(({ goods }) => goods))].flatMap((goods) => {
-    const lines = planned.filter((one) => one.goods === goods)
+  const groups = [...new Set(rows.map(({ goods }) => goods))].flatMap((goods) => {
+    const lines = rows.filter((one) => one.goods === goods)
     const pickings = lines.flatMap(({ id }) => callsOf(planId, id, picking))
     const haveOwn = lines.every(({ id }) => piecesOf(receiptsOf(id)) <= piecesOf(callsInOrder(planId, id, picking)))
     const areApart = haveOwn && new Set(pickings.map(({ bill }) => bill)).size === pickings.length
     return areApart ? lines.map((one) => [one]) : [lines]
   })
-  const rows = groups.map((lines) => {
-    const { goods } = lines[0]
+  const products = groups.map((lines): Planned => {
     const ids = lines.map(({ id }) => id)
-    const named = ids.flatMap((id) => callsOf(planId, id, picking)).filter(({ bill }) => together.has(bill))
-    const calls = named.filter(({ bill, line }) => pickedFor(bill, 'right').has(line))
-    const number = sumUnits(lines, (one) => one.number)
-    return { goods, ids, number, calls, isResold: named.length > 0 && !calls.length }
-  })
-  const billOf = memoize((id) => bills.get<ProductionBill>(id)!)
-  const names = rows.some(({ number, calls }) => isNamedTwice(number, calls, billOf)) ? 'proposed' : 'right'
-  // If pieces came in for which nothing was picked, their picking was forgotten, and a later one may be for them, too. The
-  // pickings of other products can have named them, since the page proposes all open pieces.
-  let unpicked = rows.flatMap(({ ids, number, calls }): ProductionLine[] => {
-    const picked = Math.round(sumUnits(calls, ({ bill, line }) => coveredBy(pickedFor(bill, names).get(line)!).pieces))
-    const isForgotten = piecesOf(ids.flatMap(receiptsOf)) > picked || earlyReceipts(planId, ids, receiptsOf).length > 0
-    if (number <= picked || !isForgotten) return []
-    return [{ ...bills.line<ProductionLine>(planId, ids[0])!, number: fromUnits(number - picked), unitScale: 1 }]
-  })
-  // Before that, the page did propose them, and the user has deleted them.
-  const wasReceivedBefore = (bill: string) => (line: ProductionLine) => {
-    const { ids } = rows.find((row) => row.ids.includes(line.id))!
-    return ids.flatMap(receiptsOf).some(({ place }) => place < placeOf(bill))
-  }
-  const pickedIn = new Map<string, Map<string, Picked>>()
-  for (const { bill } of rows.flatMap(({ calls }) => calls)) {
-    if (pickedIn.has(bill)) continue
-    const pickings = together.get(bill)!
-    const also = alsoPicked(pickings, unpicked.filter(wasReceivedBefore(bill)))
-    pickedIn.set(bill, also.length ? pickedWith(pickings, names, also) : pickedFor(bill, names))
-    const numberOf = new Map(also.map(({ id, number }) => [id, number]))
-    unpicked = unpicked
-      .map((line) => ({ ...line, number: line.number - (numberOf.get(line.id) ?? 0) }))
-      .filter(({ number }) => number > 0)
-  }
-  const goodsIn = (bill: string) =>
-    new Set(
-      rows
-        .filter(({ ids, calls }) => pickedIn.get(bill)!.has(ids[0]) || calls.some((call) => call.bill === bill))
-        .map(({ goods }) => goods),
-    )
-  const shared = new Set(
-    rows
-      .filter(({ calls }) => !calls.length || calls.some(({ bill }) => goodsIn(bill).size > 1))
-      .map(({ goods }) => goods),
-  )
-  const lines = rows.map(({ calls, ...row }): PickedLine => {
-    const ofNamed = calls.map(({ bill, line }) => pickedIn.get(bill)!.get(line)!)
-    const ownPickings = [...ofNamed, ...[...pickedIn.values()].flatMap((one) => one.get(row.ids[0]) ?? [])]
-    const hasLayers =
-      !shared.has(row.goods) &&
-      ownPickings.every(({ needs }) => !needs.size) &&
-      !earlyReceipts(planId, row.ids, receiptsOf).length
-    const receivedBefore = (bill: string) =>
-      piecesOf(row.ids.flatMap(receiptsOf).filter(({ place }) => place < placeOf(bill)))
-    // Pickings that together name just the planned pieces are for one part of them after the other.
-    const areApart = sumUnits(calls, ({ number }) => number) === row.number
-    let named = 0
-    const pickings = calls.map(({ bill, number }) => {
-      const first = Math.max(receivedBefore(bill), areApart ? named : 0)
-      named += number
-      return { ids: together.get(bill)!, pieces: number, first }
+    const receipts = ids.flatMap(receiptsOf)
+    const calls = ids.flatMap((id) => callsInOrder(planId, id, picking)).sort((one, other) => one.place - other.place)
+    const all = calls.flatMap(({ bill, line, place }): PickedFor[] => {
+      const picked = pickedBy(bill).get(line)
+      const madeBefore = piecesOf(receipts.filter((one) => one.place < place))
+      return picked ? [{ ...picked, madeBefore }] : []
     })
-    return {
-      ...row,
-      ownPickings,
-      layers: hasLayers ? layersOf(pickings, row.number, piecesOf(row.ids.flatMap(receiptsOf))) : [],
-    }
-  })
-  const heapOf = ({ goods }: PickedLine) => (shared.has(goods) ? '' : goods)
-  return [...new Set(lines.map(heapOf))].map((heap) =>
-    lyingTogether(
-      planId,
-      lines.filter((one) => heapOf(one) === heap),
-      receiptsOf,
-    ),
-  )
-}
-
-const hasTemplateMaterials = ({ materials }: Picked) => materials.size > 0
-
-/** If products were made of none of the materials of their template, this tells nothing about them. */
-function withoutWrongNeeds(rows: PickedLine[]): PickedLine[] {
-  const pickings = rows.flatMap(({ ownPickings }) => ownPickings)
-  const isWrong =
-    new Set(rows.map(({ goods }) => goods)).size < 2 &&
-    pickings.some(({ others }) => others) &&
-    pickings.every((one) => one.needs.size && !hasTemplateMaterials(one))
-  if (!isWrong) return rows
-  const withoutNeeds = (one: Picked): Picked => ({
-    ...one,
-    needs: new Map(),
-    coverage: new Map([['', { pieces: one.pieces, enough: one.pieces, value: one.others }]]),
-    hasReplaced: false,
-  })
-  return rows.map((row) => ({ ...row, ownPickings: row.ownPickings.map(withoutNeeds) }))
-}
-
-function priceRangesOf(pickings: Picked[]): Planned['priceRanges'] {
-  const ranges: Planned['priceRanges'] = new Map()
-  for (const [id, { need, value }] of pickings.flatMap(({ materials }) => [...materials])) {
-    const [lowest, highest] = ranges.get(id) ?? [Infinity, 0]
-    if (need >= 1) ranges.set(id, [Math.min(lowest, value / need), Math.max(highest, value / need)])
-  }
-  return ranges
-}
-
-/** What is in production for lines of a plan whose materials lie together. */
-function lyingTogether(planId: string, pickedLines: PickedLine[], receiptsOf: Receipts): InProduction {
-  const rows = withoutWrongNeeds(pickedLines)
-  const materials = new Map<string, Amount>()
-  const pickings = rows.flatMap(({ ownPickings }) => ownPickings)
-  for (const picked of pickings) for (const [id, { need, value }] of picked.materials) add(materials, id, need, value)
-  // The rests of several pickings can come back against one of them. What this one lacks then is no thrift.
-  for (const id of materials.keys()) {
-    const saved = sumUnits(pickings, (one) => one.materials.get(id)?.saved ?? 0)
-    const spare = sumUnits(pickings, (one) => positive((one.materials.get(id)?.need ?? 0) - (one.needs.get(id) ?? 0)))
-    add(materials, id, -Math.min(saved, spare), 0)
-  }
-  // All of a material can have come back.
-  const prices = new Map([...materials].map(([id, { need, value }]) => [id, need >= 1 ? value / need : 0]))
-  const priceRanges = priceRangesOf(pickings)
-
-  const lines = rows.map(({ ids, number, isResold, ownPickings, layers }): Planned => {
-    const named = sumUnits(ownPickings, ({ pieces }) => pieces)
-    const covered = ownPickings.map(coveredBy)
-    // If the template has changed, the pieces of one picking do not lack what only those of another need.
-    const materialIds = new Set(ownPickings.flatMap((one) => [...one.coverage.keys()]))
-    const coverage = [...materialIds].map((material) =>
-      ownPickings.map((one) => one.coverage.get(material) ?? coveredBy(one)),
-    )
-    // A drum that was picked for the pieces of one day can also be enough for those that later pickings name.
-    const pooled = coverage.map((same): Coverage[] => {
-      const enough = sumUnits(same, (one) => one.enough)
-      return [{ pieces: Math.min(named, enough), enough, value: sumUnits(same, ({ value }) => value) }]
-    })
-    const pickedPieces = typicalNumber(pooled, ({ pieces }) => pieces)
-    // Without a template, materials can have come back that just happened to be enough for whole pieces, such as nine tenths
-    // after too much had been picked. More products than that tell it.
-    const made = piecesOf(ids.flatMap(receiptsOf))
-    const needIds = new Set(ownPickings.flatMap((one) => [...one.needs.keys()]))
-    const wasRest = !needIds.size && pickedPieces > 0 && mostThrift * made > pickedPieces
-    const picked = wasRest ? named : pickedPieces
-    const needsFrom = (first: number, last: number) =>
-      new Map([...needIds].map((material) => [material, needOf(material, ownPickings, covered, first, last)]))
-    const needs = needsFrom(0, made)
-    // What the pickings have brought tells whether the pieces are made of other materials, such as the last ones after the
-    // boards ran out.
-    const pieces = Math.min(number, picked)
-    const partLacking = (material: string, need: number) => {
-      const own = sumUnits(ownPickings, (one) => one.materials.get(material)?.need ?? 0)
-      return positive(1 - own / (need * pieces || 1))
-    }
-    const hasReplaced = ownPickings.some((one) => one.hasReplaced)
-    const replaced = new Map(hasReplaced ? [...needs].map(([id, need]) => [id, partLacking(id, need)]) : [])
+    // If more have come in, the materials that came back were a rest.
+    const isForFewer = piecesOf(receipts) <= sumUnits(all, ({ pieces, kept }) => kept * pieces)
+    const pickings = all.map((one) => ({ ...one, pieces: isForFewer ? one.kept * one.pieces : one.pieces }))
+    // If products were made of none of the materials of their template, this tells nothing about them.
+    if (pickings.every(({ materials, others }) => !materials.size && others.size))
+      pickings.forEach((one) => (one.needs = new Map()))
+    const [planned, made] = [sumUnits(lines, ({ number }) => number), piecesOf(receipts)]
     return {
       ids,
-      planned: number,
-      open: number,
+      goods: lines[0].goods,
+      planned,
       made,
-      hasEarly: earlyReceipts(planId, ids, receiptsOf).length > 0,
-      picked: Math.round(picked),
-      wasPicked: picked > 0,
-      hasAll: false,
-      named,
-      needs,
-      needsFrom,
-      priceRanges,
-      openNeeds: needsFrom(made, Math.max(made, number)),
-      replaced,
-      others: sumUnits(ownPickings, ({ others }) => others),
-      layers,
-      isComplete: ownPickings.every((one) => one.isComplete),
-      isResold,
+      open: planned - made,
+      named: sumUnits(pickings, ({ pieces }) => pieces),
+      ...piecesCovered(pickings, Math.max(planned, made)),
+      early: piecesOf(earlyReceipts(planId, ids, receiptsOf)),
+      pickings,
+      isResold: calls.length > 0 && !pickings.length,
     }
   })
-  for (const one of lines) one.hasAll = hasAllMaterials(one, lines, materials)
-  return { lines, materials, prices, isForAll: lines.every((one) => one.hasAll) }
+  const billsOf = ({ pickings }: Planned) => pickings.map(({ bill }) => bill)
+  // What came in without a picking can have been made of the materials of any other.
+  const hasUnpicked = products.some(({ made, pickings }) => made && !pickings.length)
+  const isShared = (product: Planned) =>
+    hasUnpicked ||
+    products.some((one) => one !== product && billsOf(one).some((bill) => billsOf(product).includes(bill)))
+  const shared = products.filter(isShared)
+  return [...(shared.length ? [shared] : []), ...products.filter((one) => !shared.includes(one)).map((one) => [one])]
 }
+
+/** What the pieces of a product need that were picked for, the others that have come in, and those to come. */
+type NeedsOfProduct = Record<'named' | 'others' | 'open', Needs>
 
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
 interface Valued {
@@ -532,9 +364,14 @@ export interface ProductOfPlan extends Planned {
   /** How much less than that they shall cost, since a user has answered so. */
   keptDifference: number
   isCostKnown: boolean
-  /** Whether it lacks materials that are still to be picked. */
+  /** What each of the materials that no template names is for. */
+  layers: Layer[]
+  /** The lowest and the highest price at which each material was picked. */
+  priceRanges: Map<string, [lowest: number, highest: number]>
+  /** Whether pieces of it have come in for which nothing was picked. */
   isOwing: boolean
   spare: string[]
+  /** The materials of which much less was picked than of the others, so that the template tells most of the cost. */
   scarce: string[]
 }
 
@@ -554,6 +391,26 @@ export interface Heap {
   isDone: boolean
 }
 
+function priceRangesOf(pickings: Picked[]): ProductOfPlan['priceRanges'] {
+  const ranges: ProductOfPlan['priceRanges'] = new Map()
+  for (const [id, { number, value }] of pickings.flatMap(({ materials }) => [...materials])) {
+    const [lowest, highest] = ranges.get(id) ?? [Infinity, 0]
+    if (number >= 1) ranges.set(id, [Math.min(lowest, value / number), Math.max(highest, value / number)])
+  }
+  return ranges
+}
+
+/** The materials of which much more was picked than needed, if that makes the products more than a tenth dearer. */
+function spareIn(materials: Map<string, Amount>, neededOf: (id: string) => number): string[] {
+  const all = [...materials].map(([id, { number, value }]) => {
+    const needed = (value * neededOf(id)) / (number || 1)
+    return { id, needed, rest: value - needed }
+  })
+  const needed = sumUnits(all, (one) => one.needed)
+  const isMuch = sumUnits(all, ({ rest }) => positive(rest)) > 0.1 * needed
+  return isMuch ? all.filter(({ rest }) => rest > 0.01 * needed).map(({ id }) => id) : []
+}
+
 /**
  * Values the products of a receipt as if all that have come in for their plan had come in together: they cost what these are
  * worth now, less what the former receipts have cost. So a correction of the pickings is made up for by the next products.
@@ -561,8 +418,7 @@ export interface Heap {
  */
 export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | 'lines'>) {
   const knownCostOf = costsAtAudit(receipt.id)
-  const namedIn = (pickings: string, names: string) => pickedWith(pickings.split(','), names as 'right' | 'proposed')
-  const [pickedBy, costToMake] = [memoize(namedIn) as PickedBy, costsToMake(knownCostOf)]
+  const costToMake = costsToMake(knownCostOf)
   const receiptsOf = (planId: string): Receipts => {
     const arriving = receipt.lines.map((line): Call & { planLine: string } => ({
       bill: receipt.id,
@@ -587,107 +443,167 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     (id) => knownCost(id) ?? costByTemplate(id) ?? { cost: 0, isComplete: hasKnownCost(id) },
   )
 
-  function needsOfPiece(line: ProductionLine, { needs, picked }: Planned): Map<string, number> {
-    // A template that was made after the picking does not tell what this has brought.
-    if (needs.size || picked > 0) return needs
-    const templateId = templateFor(line.goodsId)?.id as string | undefined
-    const byTemplate = templateNeeds({ ...line, templateId })
-    return new Map([...byTemplate].map(([id, need]) => [id, need / basicUnits(line)]))
+  /** What a piece needs by its template, if nothing was picked for it. */
+  function needsWithoutPicking(goodsId: string): Map<string, number> {
+    const templateId = templateFor(goodsId)?.id as string | undefined
+    return templateNeeds({ goodsId, number: 1, unitScale: 1, templateId } as ProductionLine)
   }
 
-  /** What a product of a plan is worth, and what it takes for that. */
-  function take({ lines, materials, prices, isForAll }: InProduction, product: Planned, line: ProductionLine) {
-    const [pieces, needs] = [basicUnits(line), needsOfPiece(line, product)]
-    // The last pieces take what is there if a picking has named them: their template then says too much. But if these are
-    // more than planned, a former receipt was wrong, such as one of another product, and has used their materials.
-    // A few more than planned are a good yield, such as 43 soaps from a pot for 40.
-    const isYield = pieces - product.open <= mostYield * product.planned && product.open - product.named < piece
-    const areLastNamed =
-      pieces >= product.open &&
-      product.picked >= mostThrift * pieces &&
-      (isYield || pieces <= Math.min(product.named, mostWaste * product.open))
-    const unpicked = pieces - positive(product.picked)
-    // Nobody can pick for a completed plan, and nothing else tells what is missing without a template.
-    const areLastWithoutTemplate = !needs.size && pieces >= product.open
-    const isPicked =
-      product.hasAll || (product.picked > 0 && (unpicked < piece || areLastNamed || areLastWithoutTemplate))
-    const owedPieces = isPicked ? 0 : Math.min(pieces, unpicked)
-    const covered = pieces - owedPieces
-    const coveredOf = (one: Planned) => Math.max(one === product ? covered : 0, Math.min(one.open, one.picked))
+  const isTyped = ({ bill, line }: Call) =>
+    !isUnpriced(receipt.lines.find(({ id }) => id === line) ?? bills.line<ProductionLine>(bill, line)!)
 
-    const taken: Taken = { materials: [], owed: [] }
-    const spare: { id: string; value: number }[] = []
-    const scarce: { id: string; value: number }[] = []
-    let hasOthers = false
-    let [needed, isComplete] = [0, product.isComplete]
-    for (const [id, perPiece] of needs) {
-      if (isService(id)) continue
-      const takenPart = (one: Planned) => 1 - (one.replaced.get(id) ?? 0)
-      const needOf = (piecesOf: (one: Planned) => number) =>
-        sumUnits(lines, (one) => {
-          const need = (one === product ? perPiece : one.needs.get(id)) ?? 0
-          return positive(piecesOf(one)) * need * takenPart(one)
-        })
-      const [ofCovered, ofOwed] = [covered * perPiece * takenPart(product), owedPieces * perPiece]
-      const [ofAllCovered, ofAllOpen] = [needOf(coveredOf), needOf(({ open }) => open)]
-      const { need: left, value } = materials.get(id) ?? { need: 0, value: 0 }
-      // What is left of a former template goes to the last pieces.
-      const isNeeded = perPiece > 0 || pieces >= product.open
-      const isLast = isNeeded && !needOf((one) => one.open - (one === product ? pieces : 0))
-
-      let takes = isLast ? left : isForAll ? (left * ofCovered) / ofAllOpen : ofCovered
-      if (!isLast && !isForAll) {
-        // A little more than all open pieces need is waste. It is little beside the whole plan, since that of each day adds up.
-        const isWaste = left >= ofAllOpen && left - ofAllOpen < (mostWaste - 1) * needOf(({ planned }) => planned)
-        const sharedBy = isWaste ? ofAllOpen : ofCovered
-        if (sharedBy > ofCovered) takes = (left * ofCovered) / sharedBy
-        // Pieces for which nothing was picked use what the others leave.
-        takes += Math.min(ofOwed, positive(left - (pieces <= product.named ? ofCovered : ofAllCovered)))
-      }
-      takes = left < 1 ? 0 : Math.min(takes, left)
-      if (takes) taken.materials.push([id, takes, (value * takes) / left])
-
-      const price = prices.get(id)
-      const { cost, ...known } = price ? { cost: price, isComplete: true } : costOfMaterial(id)
-      const owed = Math.min(ofOwed, positive(ofCovered + ofOwed - takes))
-      if (owed >= 1) {
-        taken.owed.push([id, owed, owed * cost])
-        // The picking that names these pieces has brought other materials for them.
-        if (price && pieces <= product.named) scarce.push({ id, value: owed * cost })
-        isComplete &&= known.isComplete
-      } else hasOthers = true
-      needed += pieces * perPiece * cost
-      if (isLast) spare.push({ id, value: (left - ofCovered - ofOwed) * cost })
-    }
-
-    // Products without a template share what the others have left, also if more or less came back than was left of their own
-    // picking.
-    const hasNoTemplate = (one: Planned) => !one.needs.size && one.picked > 0
-    if (!needs.size && covered > 0)
-      for (const [id, { need, value }] of materials) {
-        if (lines.some((one) => one.open >= piece && one.needs.get(id))) continue
-        const part = covered / sumUnits(lines.filter(hasNoTemplate), coveredOf)
-        taken.materials.push([id, need * part, value * part])
-      }
-
-    // What typed costs have taken too much makes only pieces cheaper for which materials were picked.
-    const takesOthers = pieces >= product.open && (covered > 0 || product.others > 0)
-    const partOfOthers = partOfLayers(product, covered) ?? covered / (coveredOf(product) || 1)
-    const ofOthers = takesOthers ? product.others : product.others * partOfOthers
-    const unknown = needs.size || !owedPieces ? { cost: 0, isComplete: true } : costOfProduct(line.goodsId)
-    if (unknown.cost) taken.owed.push(['', 0, owedPieces * unknown.cost])
-    const notable = spare.filter((one) => one.value > 0.01 * needed)
-    // Who types the recipe of a whole batch into a template picks enough for only one piece by it.
-    const isForFew = covered >= piece && owedPieces > 2 * covered
-    const isScarce = (hasOthers || isForFew) && sumUnits(scarce, (one) => one.value) > 0.25 * needed
-    return {
-      value: positive(valueOf(taken) + ofOthers),
-      isComplete: isComplete && unknown.isComplete,
-      taken,
-      spare: sumUnits(spare, (one) => positive(one.value)) > 0.1 * needed ? notable.map(({ id }) => id) : [],
-      scarce: isScarce ? scarce.map(({ id }) => id) : [],
-    }
+  /** How many pieces of a product that have come in need materials, and how many of these were picked for. */
+  function piecesToMake({ made, planned, named, covered }: Planned, isDone: boolean) {
+    // A few pieces more than planned are a good yield.
+    const all = made - planned > mostYield * planned ? made : Math.min(made, Math.max(planned, named))
+    // Materials for fewer pieces than the pickings name can be thrift, but then not before all are in.
+    return { all, named: Math.min(all, isDone && covered ? named : covered) }
   }
+
+  /** What the pieces of a product need: those that have come in and that its pickings name, the others, and those to come. */
+  function needsMade(product: Planned, isDone: boolean): NeedsOfProduct {
+    const { all, named } = piecesToMake(product, isDone)
+    if (!product.pickings.length) {
+      const perPiece = needsWithoutPicking(product.goods)
+      const needsOf = (pieces: number) => new Map([...perPiece].map(([id, need]) => [id, (need * pieces) / piece]))
+      return { named: new Map(), others: needsOf(all), open: needsOf(positive(product.open)) }
+    }
+    const between = (first: number, last: number): Needs => {
+      const before = needsUpTo(product, first)
+      return new Map([...needsUpTo(product, last)].map(([id, need]) => [id, need - (before.get(id) ?? 0)]))
+    }
+    return { named: between(0, named), others: between(named, all), open: between(all, Math.max(all, product.planned)) }
+  }
+
+  /** Values products whose materials lie together. */
+  function valueHeap(planId: string, receiptsOfPlan: Receipts, planned: Planned[]): Heap {
+    const isDone = planned.every(({ open }) => open < piece)
+    const materials = materialsIn(planned.flatMap(({ pickings }) => pickings))
+    const products = planned.map((product) => ({ product, needs: needsMade(product, isDone) }))
+    const neededFor = (id: string, which: keyof NeedsOfProduct) =>
+      sumUnits(products, ({ needs }) => needs[which].get(id) ?? 0)
+    const neededOf = (id: string) => neededFor(id, 'named') + neededFor(id, 'others')
+    // Some of each material, and all of one, tells that nothing is to be picked for a product any more. The rest is thrift.
+    const complete = products.filter(({ product, needs }) => {
+      const ids = [...needs.named.keys(), ...needs.others.keys()].filter((id) => !isService(id))
+      const numberOf = (id: string) => materials.get(id)?.number ?? 0
+      const isAll = (id: string) => mostWaste * numberOf(id) >= neededOf(id) + neededFor(id, 'open')
+      return product.open < piece && ids.every(numberOf) && ids.some(isAll)
+    })
+    const usersOf = (id: string) => products.filter(({ needs }) => Object.values(needs).some((one) => one.get(id)))
+    const areComplete = (some: typeof products) => some.every((one) => complete.includes(one))
+    // Those that came in before their picking need materials beside those for which it was.
+    const neededForAll = (id: string) =>
+      sumUnits(planned, (one) => {
+        const pieces = Math.min(Math.max(one.planned, one.made), one.early + one.covered)
+        return needsUpTo(one, pieces).get(id) ?? 0
+      })
+    const lackingOf = (id: string) =>
+      areComplete(usersOf(id)) ? 0 : Math.max(neededOf(id), neededForAll(id)) - (materials.get(id)?.number ?? 0)
+    const claimed = claimOthers(planned, lackingOf)
+    for (const [id, { number, value }] of claimed.materials) add(materials, id, number, value)
+
+    /**
+     * Which part of their need of a material the pieces take that were picked for, and the others, which use what these leave.
+     */
+    const partsOf = memoize((id: string) => {
+      const { number } = materials.get(id) ?? { number: 0 }
+      const [named, others] = [neededFor(id, 'named'), neededFor(id, 'others')]
+      const users = usersOf(id)
+      // The last product that needs a material takes all that is left of it.
+      if (users.every(({ product }) => product.open < piece)) {
+        const all = number / (named + others || Infinity)
+        const isThrift = areComplete(users)
+        if (all >= 1 || !named || isThrift)
+          return { named: all, others: all, missingNamed: 0, missingOthers: isThrift ? 0 : positive(1 - all) }
+      }
+      if (isDone) {
+        const left = Math.min(others, positive(number - named))
+        const part = left / (others || Infinity)
+        return { named: (number - left) / named, others: part, missingNamed: 0, missingOthers: 1 - part }
+      }
+      const ofAllNamed = sumUnits(
+        planned,
+        (one) => needsUpTo(one, Math.min(one.covered, Math.max(one.planned, one.made))).get(id) ?? 0,
+      )
+      const part = number / (ofAllNamed || Infinity)
+      // Products that share materials take what they need: nobody knows which of them has wasted some of it, or saved some.
+      const withTemplate = planned.filter(({ pickings }) => pickings.some((one) => one.needs.size))
+      const isOwn = withTemplate.length < 2 || users.every(({ product }) => product.hasSubstitutes)
+      const wanted = isOwn && part <= mostWaste ? part : 1
+      const ofNamed = Math.min(wanted, number / (named || Infinity))
+      const ofOthers = Math.min(1, positive(number - ofAllNamed) / (others || Infinity))
+      return { named: ofNamed, others: ofOthers, missingNamed: wanted - ofNamed, missingOthers: 1 - ofOthers }
+    })
+    const priceOf = (id: string) => {
+      const { number, value } = materials.get(id) ?? { number: 0, value: 0 }
+      return number >= 1 ? { cost: value / number, isComplete: true } : costOfMaterial(id)
+    }
+    const spare = isDone ? spareIn(materials, neededOf) : []
+    const { keptDifferences = {} } = bills.head(planId)!
+
+    const valued = products.map(({ product, needs }) => {
+      const { ids, goods, planned: number, made } = product
+      const pickings = claimed.pickingsOf(product)
+      const layers = layersOf(pickings, Math.max(number, made))
+      const pieces = piecesToMake(product, isDone)
+      let [picked, lacking, isCostKnown] = [0, 0, pickings.every(({ isComplete }) => isComplete)]
+      const scarce: { id: string; value: number }[] = []
+      for (const id of new Set([...needs.named.keys(), ...needs.others.keys()])) {
+        if (isService(id)) continue
+        const [parts, { cost, isComplete }] = [partsOf(id), priceOf(id)]
+        const [named, others] = [needs.named.get(id) ?? 0, needs.others.get(id) ?? 0]
+        picked += (named * parts.named + others * parts.others) * cost
+        const missing = named * parts.missingNamed + others * parts.missingOthers
+        if (missing < 1) continue
+        lacking += missing * cost
+        if (materials.has(id)) scarce.push({ id, value: missing * cost })
+        isCostKnown &&= isComplete
+      }
+      // What no template names has taken the place of what is missing. The rest of that is still to be picked.
+      const others = isDone ? sumUnits(layers, ({ value }) => value) : valueUpTo(layers, pieces.named)
+      const hasNeeds = needs.named.size + needs.others.size > 0
+      // Nobody can pick for a completed plan, and nothing else tells what is missing without a template.
+      const unpicked = pieces.all - pieces.named
+      const isUnknown = !hasNeeds && unpicked >= piece && (!isDone || !pieces.named)
+      const unknown = isUnknown ? costOfProduct(goods) : { cost: 0, isComplete: true }
+      const receipts = ids.flatMap(receiptsOfPlan)
+      const typed = receipts.filter(isTyped)
+      // The pickings name these pieces, but have brought far less of some materials than their template needs, or of all.
+      const isForFew = pieces.named >= piece && unpicked > 2 * pieces.named
+      const isScarce =
+        made <= product.named &&
+        !pickings.some((one) => one.hasReturns) &&
+        (isForFew || scarce.length < needs.named.size) &&
+        sumUnits(scarce, ({ value }) => value) > 0.25 * (picked + lacking)
+      const value = picked + Math.max(others, lacking) + unpicked * unknown.cost
+      return {
+        ...product,
+        layers,
+        receipts: receipts.filter((one) => !isTyped(one)),
+        // What typed costs differ from the materials is for the other pieces.
+        value: pieces.named ? value - worthOf(typed) : value * (1 - piecesOf(typed) / (pieces.all || 1)),
+        keptDifference: keptDifferences[ids[0]] ?? 0,
+        isCostKnown: isCostKnown && unknown.isComplete,
+        isOwing: unpicked > mostYield * product.planned && (isUnknown || lacking > others),
+        priceRanges: priceRangesOf(pickings),
+        spare: spare.filter((id) => needs.named.has(id)),
+        scarce: isScarce ? scarce.map(({ id }) => id) : [],
+      }
+    })
+    // What typed costs have left, and materials that no product needs any more, are for the others.
+    const own = valued.filter(({ receipts }) => receipts.length)
+    const unused = isDone ? [...materials].filter(([id]) => !neededOf(id)) : []
+    const ofTyped = isDone ? valued.filter(({ receipts }) => !receipts.length) : []
+    const left = sumUnits(unused, ([, { value }]) => value) + sumUnits(ofTyped, ({ value }) => value)
+    const factor = 1 + left / (sumUnits(own, ({ value }) => positive(value)) || Infinity)
+    return { isDone, products: valued.map((one) => ({ ...one, value: positive(one.value) * factor })) }
+  }
+
+  const heapsOf = memoize((planId: string): Heap[] => {
+    const receiptsOfPlan = receiptsOf(planId)
+    return pickedForPlan(planId, receiptsOfPlan).map((heap) => valueHeap(planId, receiptsOfPlan, heap))
+  })
 
   function withoutPlan(line: ProductionLine) {
     const { cost, isComplete } = costOfProduct(line.goodsId)
@@ -710,73 +626,20 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     return ofKnown + (bills.line<ProductionLine>(last.bill, last.id)!.costOfUnknown ?? 0)
   }
 
-  /** Takes the materials of these pieces of a product. `typed` is their value if their cost was typed. */
-  function takeFor(planId: string, production: InProduction, product: Planned, pieces: number, typed?: number) {
-    const line = { ...bills.line<ProductionLine>(planId, product.ids[0])!, number: fromUnits(pieces), unitScale: 1 }
-    const { taken, ...result } = take(production, product, line)
-    for (const [id, need, worth] of taken.materials) add(production.materials, id, -need, -worth)
-    product.others -= (typed ?? result.value) - valueOf(taken)
-    product.open -= pieces
-    product.made -= pieces
-    product.picked -= pieces
-    product.named -= pieces
-    return { ...result, isOwing: taken.owed.length > 0 }
-  }
-
-  const isTyped = ({ bill, line }: Call) =>
-    !isUnpriced(receipt.lines.find(({ id }) => id === line) ?? bills.line<ProductionLine>(bill, line)!)
-
-  function valueHeap(planId: string, receiptsOfPlan: Receipts, production: InProduction): Heap {
-    const callsTo = ({ ids }: Planned) => ids.flatMap(receiptsOfPlan)
-    for (const product of production.lines) {
-      const typed = callsTo(product).filter(isTyped)
-      if (typed.length) takeFor(planId, production, product, piecesOf(typed), worthOf(typed))
-    }
-    const { keptDifferences = {} } = bills.head(planId)!
-    let isOwing = false
-    const products = production.lines.map((product): ProductOfPlan => {
-      const receipts = callsTo(product).filter((call) => !isTyped(call))
-      const keptDifference = keptDifferences[product.ids[0]] ?? 0
-      if (!receipts.length)
-        return {
-          ...product,
-          receipts,
-          value: 0,
-          keptDifference,
-          isCostKnown: true,
-          isOwing: false,
-          spare: [],
-          scarce: [],
-        }
-      const { isComplete, ...result } = takeFor(planId, production, product, piecesOf(receipts))
-      isOwing ||= result.isOwing
-      return { ...product, ...result, receipts, keptDifference, isCostKnown: isComplete }
-    })
-    const isDone = products.every(({ open }) => open < piece)
-    if (!isDone || isOwing) return { products, isDone }
-    // However the materials are divided, nothing of them stays in production.
-    const [materials, worth] = [[...production.materials.values()], sumUnits(products, ({ value }) => value)]
-    const left = sumUnits(materials, ({ value }) => value) + sumUnits(production.lines, ({ others }) => others)
-    const factor = positive(worth + left) / (worth || 1)
-    return { products: products.map((one) => ({ ...one, value: one.value * factor })), isDone }
-  }
-
-  const heapsOf = memoize((planId: string): Heap[] => {
-    const receiptsOfPlan = receiptsOf(planId)
-    return pickedForPlan(planId, pickedBy, receiptsOfPlan).map((one) => valueHeap(planId, receiptsOfPlan, one))
-  })
-
   /**
    * What pieces of a product would cost by the template, at the lowest and the highest price at which its materials were picked,
    * or as much as the former pieces of this plan or others.
    */
   function usualCosts(planId: string, product: ProductOfPlan, line: ProductionLine, former: Call[]): number[] {
     const [pieces, first] = [basicUnits(line), piecesOf(former)]
-    const needs = product.needs.size ? product.needsFrom(first, first + pieces) : needsOfPiece(line, product)
+    const [before, after] = [first, first + pieces].map((last) => needsUpTo(product, last))
+    const needs = product.pickings.length
+      ? [...after].map(([id, need]) => [id, need - (before.get(id) ?? 0)] as const)
+      : [...needsWithoutPicking(line.goodsId)].map(([id, need]) => [id, (need * pieces) / piece] as const)
     const byTemplate = [0, 1].map((bound) =>
-      sumUnits([...needs], ([id, need]) => {
+      sumUnits(needs, ([id, need]) => {
         if (isService(id)) return 0
-        return pieces * need * (product.priceRanges.get(id)?.[bound] ?? costOfMaterial(id).cost)
+        return need * (product.priceRanges.get(id)?.[bound] ?? costOfMaterial(id).cost)
       }),
     )
     if (byTemplate[1]) return byTemplate
@@ -807,10 +670,9 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   const unpickedOf = memoize((planId: string): string[] => {
     const heaps = heapsOf(planId)
     const products = heaps.flatMap((heap) => heap.products)
-    if (!heaps.every(({ isDone }) => isDone) || !products.some(({ wasPicked }) => wasPicked)) return []
-    // Some pieces of a product, such as those of the second day, can be without a picking, too.
-    const isUnpicked = ({ needs, wasPicked, isOwing, named, planned }: ProductOfPlan) =>
-      needs.size ? wasPicked && isOwing && -named > mostYield * planned : !wasPicked
+    if (!heaps.every(({ isDone }) => isDone) || !products.some(({ covered }) => covered)) return []
+    const isUnpicked = ({ covered, isOwing, pickings }: ProductOfPlan) =>
+      isOwing && (covered > 0 || !pickings.some(({ needs }) => needs.size))
     const unpicked = products.filter((one) => one.receipts.length && isUnpicked(one))
     return unpicked.map(({ ids }) => lineRowWithId(ids[0])!.goods).filter((id) => !isService(id))
   })

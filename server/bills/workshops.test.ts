@@ -1246,8 +1246,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.plan({ 定制艇: 10 }), 0, 0],
       [(shop) => shop.pick({ 定制艇: 6 }, { 树脂: 60 }), 1680, 1680],
       [(shop) => shop.receivePlanned({ 定制艇: 6 }), 1680, 0],
-      [(shop) => shop.pick({ 定制艇: 6 }, { 凯夫拉: 84 }), 1512, 1512],
-      [(shop) => shop.pick({ 定制艇: 4 }, { 树脂: 40, 凯夫拉: 56 }), 2128, 3640],
+      // It is for more than the open ones, so it is for those that have come in.
+      [(shop) => shop.pick({ 定制艇: 6 }, { 凯夫拉: 84 }), 1512, 0],
+      [(shop) => shop.pick({ 定制艇: 4 }, { 树脂: 40, 凯夫拉: 56 }), 2128, 2128],
       [(shop) => shop.receivePlanned({ 定制艇: 4 }), 2128, 0],
       [(shop) => shop.received(), [3192, 2128], 0],
     ],
@@ -1474,6 +1475,65 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.correctReceived('车模', 7, -1), 423, 45],
       [(shop) => shop.receivePlanned({ 车模: 1 }), 45, 0],
       [(shop) => shop.received(), [360, 360, 315, 45], 0],
+    ],
+  },
+  'sconces without a template, of which a ring breaks and is replaced after the first ones came in': {
+    async open(shop) {
+      shop.addGoods(['铁条', '铜环', '壁台'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 铁条: [1000, 6], 铜环: [1000, 9] }), 15_000, 0],
+      [(shop) => shop.plan({ 壁台: 12 }), 0, 0],
+      [(shop) => shop.pick({ 壁台: 12 }, { 铁条: 12, 铜环: 12 }), 180, 180],
+      [(shop) => shop.receivePlanned({ 壁台: 4 }), 60, 120],
+      [(shop) => shop.pick({ 壁台: 8 }, { 铜环: 1 }), 9, 129],
+      [(shop) => shop.receivePlanned({ 壁台: 4 }), 64.5, 64.5],
+      [(shop) => shop.receivePlanned({ 壁台: 4 }), 64.5, 0],
+      [(shop) => shop.received(), [60, 64.5, 64.5], 0],
+    ],
+  },
+  'sconces without a template, of which a ring breaks and is replaced for the one that needs it': {
+    async open(shop) {
+      shop.addGoods(['铁条', '铜环', '壁台'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 铁条: [1000, 6], 铜环: [1000, 9] }), 15_000, 0],
+      [(shop) => shop.plan({ 壁台: 12 }), 0, 0],
+      [(shop) => shop.pick({ 壁台: 12 }, { 铁条: 12, 铜环: 12 }), 180, 180],
+      [(shop) => shop.receivePlanned({ 壁台: 4 }), 60, 120],
+      [(shop) => shop.pick({ 壁台: 1 }, { 铜环: 1 }), 9, 129],
+      [(shop) => shop.receivePlanned({ 壁台: 4 }), 66, 63],
+      [(shop) => shop.receivePlanned({ 壁台: 4 }), 63, 0],
+      [(shop) => shop.received(), [60, 66, 63], 0],
+    ],
+  },
+  'muesli of two kinds, of which the large one yields a few bags more than planned': {
+    async open(shop) {
+      shop.addGoods(['燕麦', '坚果', '可可', '坚果麦片', '可可麦片'])
+      await shop.addTemplate('坚果麦片', '坚果麦片', { 燕麦: 0.5, 坚果: 0.1 })
+      await shop.addTemplate('可可麦片', '可可麦片', { 燕麦: 0.5, 可可: 0.1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 燕麦: [1000, 8], 坚果: [100, 60], 可可: [100, 60] }), 20_000, 0],
+      [(shop) => shop.plan({ 坚果麦片: 400, 可可麦片: 30 }), 0, 0],
+      [(shop) => shop.pick({ 坚果麦片: 400, 可可麦片: 30 }, { 燕麦: 215, 坚果: 40, 可可: 3 }), 4300, 4300],
+      [(shop) => shop.receivePlanned({ 坚果麦片: 412, 可可麦片: 30 }), 4300, 0],
+      [(shop) => shop.received(), [4000, 300], 0],
+    ],
+  },
+  'rings that are made with the silver and the boxes left over from necklaces': {
+    async open(shop) {
+      shop.addGoods(['银料', '锆石', '银链', '珍珠', '首饰盒', '项链', '戒指'])
+      await shop.addTemplate('项链', '项链', { 银料: 0.8, 银链: 1, 珍珠: 1, 首饰盒: 1 })
+      await shop.addTemplate('戒指', '戒指', { 银料: 4.5, 锆石: 3, 首饰盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 银料: [100, 7], 锆石: [100, 2], 银链: [9, 35], 珍珠: [9, 60], 首饰盒: [50, 4] }), 1955, 0],
+      [(shop) => shop.plan({ 项链: 4, 戒指: 6 }), 0, 0],
+      [(shop) => shop.pick({ 项链: 4 }, { 银料: 10, 银链: 4, 珍珠: 4, 首饰盒: 10 }), 490, 490],
+      [(shop) => shop.receivePlanned({ 项链: 4 }), 490, 0],
+      [(shop) => shop.pick({ 戒指: 6 }, { 银料: 20.2, 锆石: 18 }), 177.4, 177.4],
+      [(shop) => shop.receivePlanned({ 戒指: 6 }), 177.4, 0],
     ],
   },
 }
