@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowReactive, shallowRef } from 'vue'
 import { after, delays } from './timing'
 
 /** State of toasts, loading mask and modal dialogs, which `Dialogs.vue` renders. */
@@ -30,11 +30,19 @@ export const loading = computed(() => coveredWork.value.at(-1)?.text ?? '')
 /** Whether everything under the mask is only being read, so that the user may leave. */
 export const mayLeave = computed(() => coveredWork.value.every(({ isReading }) => isReading))
 
-/** Shows the loading mask until the returned function is called, and longer if other work needs it, too. */
-export function holdLoading(text = '加载中...', isReading = false): () => void {
-  const work = { text, isReading }
+/**
+ * Shows the loading mask until the returned function is called, and longer if other work needs it, too. With a delay, it
+ * stays that much longer, but the user may leave at once, since the work is done.
+ */
+export function holdLoading(text = '加载中...', isReading = false): (delay?: number) => void {
+  const work = shallowReactive({ text, isReading })
   coveredWork.value = [...coveredWork.value, work]
-  return () => void (coveredWork.value = coveredWork.value.filter((other) => other !== work))
+  const release = () => void (coveredWork.value = coveredWork.value.filter((other) => other !== work))
+  return (delay) => {
+    if (!delay) return release()
+    work.isReading = true
+    after(delay, release)
+  }
 }
 
 /** Shows the loading mask until the promise is settled. */

@@ -7,7 +7,7 @@ export const delays = {
   doubleTap: 400,
   /** The longest time between the taps of a double tap. After a page was closed, taps are ignored this long, too. */
   secondTap: 300,
-  /** How long the loading mask stays after the reply. */
+  /** How long the loading mask stays after the reply. The back key works meanwhile. */
   maskEnd: 100,
   requestTimeout: 60_000,
   /** Wait before a failed request is sent again. */

@@ -1,6 +1,7 @@
+import { loading, mayLeave } from '@/platform/dialogs'
 import { storage } from '@/platform/storage'
 import { expect, test, vi } from 'vitest'
-import { getAction, reasonOr, SignedOut, withReason } from './interface'
+import { getAction, postAction, reasonOr, SignedOut, withReason } from './interface'
 
 test.each([
   [{ success: false, message: null }, '保存失败'],
@@ -21,4 +22,13 @@ test('a late reply is dropped once the user has gone to another account book', a
     return Response.json({ success: true, code: 200, message: '', result: [] })
   })
   await expect(getAction('/hmxCompany/hmxCompany/listNoPage')).rejects.toBeInstanceOf(SignedOut)
+})
+
+test('the back key works as soon as the reply to a change is there, though the loading mask stays a moment', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ success: true, code: 200, message: '', result: [] }))
+  const saving = postAction('/hmxCompany/hmxCompany/appEdit', {}, true)
+  expect(mayLeave.value).toBe(false)
+  await saving
+  expect(loading.value).not.toBe('')
+  expect(mayLeave.value).toBe(true)
 })

@@ -2,7 +2,7 @@ import { costsUnread, hideCosts, noteHiddenCosts, seesCosts } from '@/common/uti
 import { holdLoading, showToast, uncover } from '@/platform/dialogs'
 import { navigateTo, openPages, pagePainting, reLaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
-import { after, delays, timeLimit } from '@/platform/timing'
+import { delays, timeLimit } from '@/platform/timing'
 import { hasUnsavedInput } from '@/platform/unsaved'
 import { refusalCodes } from '@rules/bill/numbers'
 import { BASE_URL, url_whiteList } from './config'
@@ -196,7 +196,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<Rep
     if (body.code === refusalCodes.costsWithdrawn) hideCosts()
     return withReason(body) as Reply<T>
   } finally {
-    if (release) after(delays.maskEnd, release)
+    if (release) release(delays.maskEnd)
   }
 }
 
