@@ -660,8 +660,11 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   /** All figures of the pickings and returns of a plan. */
   const pickingsOf = memoize((planId) => {
     const calls = lineRowsOf(planId).flatMap(({ id }) => callsOf(planId, id, picking))
-    const ids = [...new Set(calls.map(({ bill }) => bill))]
-    const figures = [calls, ids.map(bookedMoves), ids.map((id) => linksTo(id, billTypes.materialReturn))]
+    // Those that are audited again come last, although nothing has changed.
+    const ids = [...new Set(calls.map(({ bill }) => bill))].sort()
+    const numbers = calls.map(({ line, number }) => `${line}:${number}`).sort()
+    const moves = ids.flatMap(bookedMoves).map(({ line, number, value }) => [line, number, value])
+    const figures = [numbers, moves, ids.map((id) => linksTo(id, billTypes.materialReturn))]
     // Each line of a receipt has them in its basis.
     return createHash('sha1').update(JSON.stringify(figures)).digest('base64')
   })
