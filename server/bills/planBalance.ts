@@ -12,18 +12,11 @@ import { fromUnits, roundToCents, splitByWeight, sumUnits, toUnits } from '../le
 import { atComputedValue } from './computedCosts'
 import { basicUnits } from './moves'
 import { mostWaste } from './pickedMaterials'
+import { needsUpTo, partOfLayers } from './plannedProducts'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { replaceLines } from './saving'
 import { bills, lineRowWithId, type ChangedCost, type StoredBill } from './store'
-import {
-  bookedFor,
-  mostUnusual,
-  needsUpTo,
-  partOfLayers,
-  productValues,
-  type Heap,
-  type ProductOfPlan,
-} from './workInProduction'
+import { bookedFor, mostUnusual, productValues, type Heap, type ProductOfPlan } from './workInProduction'
 
 /**
  * Compares what the products of a plan have cost with what was picked for them. Each receipt takes what was known at its audit.

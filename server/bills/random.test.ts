@@ -68,6 +68,7 @@ test('every kind of bill takes part in the test with random bills', () => {
 test.for([
   { seed: 9, negative: '0' },
   { seed: 11, negative: '1' },
+  { seed: 23, negative: '0' },
 ])('ledgers and bills agree after random commands: %o', { timeout: 120_000 }, ({ seed, negative }) => {
   const business = createBusiness({ places: ['一仓', '二仓', '三仓'] })
   business.setParameter('allow_negative_inventory', negative)

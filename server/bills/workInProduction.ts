@@ -12,18 +12,25 @@ import type { MaterialCost, Template } from '../records/productionTemplates'
 import { isUnpriced, typedValue } from './computedCosts'
 import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
+import { add, hasKnownCost, isService, mostWaste, templateNeeds, type Amount, type Picked } from './pickedMaterials'
 import {
-  hasKnownCost,
-  isService,
-  mostThrift,
-  mostWaste,
-  wholePieces,
-  pickingReader,
-  add,
-  templateNeeds,
-  type Amount,
-  type Picked,
-} from './pickedMaterials'
+  callsInOrder,
+  claimOthers,
+  layersOf,
+  materialsIn,
+  needsUpTo,
+  pickedForPlan,
+  piece,
+  piecesOf,
+  positive,
+  valueUpTo,
+  worthOf,
+  type Call,
+  type Layer,
+  type Needs,
+  type Planned,
+  type Receipts,
+} from './plannedProducts'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowsOf, lineRowWithId, type StoredBill } from './store'
 
@@ -34,9 +41,6 @@ import { bills, lineRowsOf, lineRowWithId, type StoredBill } from './store'
  */
 
 const { plan, picking, finishedGoods } = billTypes
-const piece = toUnits(1)
-const positive = (figure: number) => Math.max(0, figure)
-
 /** Which part of a plan can come in beyond it from the same materials. */
 const mostYield = 0.1
 
@@ -82,262 +86,101 @@ function lastMadeCost(goodsId: string, bill: string): number {
   return (last.get(goodsId, bill) as { cost: number } | undefined)?.cost ?? 0
 }
 
-/** For which of the planned pieces a material without a template was picked, and what it cost. */
-interface Layer {
-  value: number
-  first: number
-  pieces: number
-}
-
-/** How much of each material some pieces need. */
-type Needs = Map<string, number>
-
-/** A picking for a goods of a plan. `madeBefore`: how many pieces had come in by then. */
-type PickedFor = Picked & { madeBefore: number }
-
-/** A goods of a plan. */
-interface Planned {
-  ids: string[]
-  goods: string
-  planned: number
-  /** How many have come in, and how many of the planned ones have not. */
-  made: number
-  open: number
-  /** How many pieces the pickings have named, and how many came in before anything was picked for them. */
-  named: number
-  early: number
-  /** For how many they have materials. */
-  covered: number
-  /** Whether materials that no template names have taken the place of others. */
-  hasSubstitutes: boolean
-  pickings: PickedFor[]
-  /** Whether the pickings have named it as goods that are only resold. */
-  isResold: boolean
-}
-
-/**
- * For which pieces the materials were picked that no template names. With a template, these are for all pieces that were picked for, such
- * as a tool. Without one, each material is for as many pieces as its pickings name, beginning with the first that had not come in, or
- * that had come in before anything was picked for them. If they name more than planned, all pieces share it.
- */
-function layersOf(pickings: PickedFor[], planned: number): Layer[] {
-  if (pickings.some(({ needs }) => needs.size)) {
-    const { covered } = piecesCovered(pickings, planned)
-    const value = sumUnits(pickings, ({ others }) => sumUnits([...others], ([, one]) => one.value))
-    return [{ value, first: 0, pieces: Math.min(planned, covered) || planned }]
-  }
-  const isEachNamedOnce = sumUnits(pickings, ({ pieces }) => pieces) === planned
-  const byMaterial = new Map<string, (Layer & { more: Layer[] })[]>()
-  let named = 0
-  for (const { others, pieces, madeBefore } of pickings) {
-    const next = Math.min(madeBefore, named)
-    const first = isEachNamedOnce ? named : next
-    named += pieces
-    for (const [material, { value }] of others) {
-      const layers = byMaterial.get(material) ?? []
-      byMaterial.set(material, layers)
-      const last = layers.at(-1)
-      // A little more of a material is for the same pieces.
-      if (last && value / pieces < last.value / last.pieces / 2) last.more.push({ value, first: next, pieces })
-      else layers.push({ value, first, pieces, more: [] })
-    }
-  }
-  return [...byMaterial.values()].flatMap((layers) => {
-    const pieces = sumUnits(layers, (one) => one.pieces)
-    if (pieces > planned)
-      return layers.flatMap((one) => [one, ...one.more]).map((one) => ({ ...one, first: 0, pieces: planned }))
-    let end = 0
-    return layers.flatMap((one): Layer[] => {
-      const next = pieces === planned ? end : Math.max(end, one.first)
-      const first = next + one.pieces > planned ? end : next
-      end = first + one.pieces
-      return [{ ...one, first }, ...one.more.map((layer) => ({ ...layer, first: Math.max(first, layer.first) }))].map(
-        (layer) => ({ ...layer, pieces: Math.min(layer.pieces, planned - layer.first) }),
-      )
-    })
-  })
-}
-
-/** What the first pieces take of the materials without a template. */
-const valueUpTo = (layers: Layer[], pieces: number) =>
-  sumUnits(layers, (one) => one.value * Math.max(0, Math.min(1, (pieces - one.first) / one.pieces)))
-
-/** Which part of the layers so many pieces take; undefined if there are none. */
-export function partOfLayers({ planned, layers }: Pick<ProductOfPlan, 'planned' | 'layers'>, pieces: number) {
-  const all = valueUpTo(layers, planned)
-  return all ? valueUpTo(layers, pieces) / all : undefined
-}
-
-/**
- * How much of each material the pieces up to a number need. The template can have changed between the pickings, which are
- * used up one after the other.
- */
-export function needsUpTo({ pickings, planned }: Pick<Planned, 'pickings' | 'planned'>, pieces: number): Needs {
-  const needs: Needs = new Map()
-  let named = 0
-  const starts = pickings.map((one) => {
-    const start = Math.max(one.madeBefore, named < planned ? named : 0)
-    named += one.pieces
-    return start
-  })
-  let end = pieces
-  for (let index = pickings.length - 1; index >= 0; index--) {
-    const first = index ? starts[index] : 0
-    if (first >= end) continue
-    for (const [id, need] of pickings[index].needs)
-      needs.set(id, (needs.get(id) ?? 0) + ((end - first) * need) / pickings[index].pieces)
-    end = first
-  }
-  return needs
-}
-
-/** The sum of what pickings took of each material. */
-function materialsIn(pickings: Picked[]): Map<string, Amount> {
-  const materials = new Map<string, Amount>()
-  for (const [id, { number, value }] of pickings.flatMap((one) => [...one.materials])) add(materials, id, number, value)
-  return materials
-}
-
-/**
- * The materials that products lack, though pickings for others of their plan have brought them: these name only what was
- * open then. `lacking`: how much of a material is missing.
- */
-function claimOthers(products: Planned[], lacking: (id: string) => number) {
-  const all = products.flatMap(({ pickings }) => pickings.flatMap(({ others }) => [...others]))
-  const partOf = memoize((id: string) => {
-    const number = sumUnits(all, ([other, one]) => (other === id ? one.number : 0))
-    return Math.min(1, positive(lacking(id)) / (number || Infinity))
-  })
-  const materials = new Map<string, Amount>()
-  for (const [id, { number, value }] of all) if (partOf(id)) add(materials, id, partOf(id) * number, partOf(id) * value)
-  const without = (others: Picked['others']): Picked['others'] =>
-    new Map(
-      [...others].flatMap(([id, { number, value }]) => {
-        const left = 1 - partOf(id)
-        return left ? [[id, { number: left * number, value: left * value }]] : []
-      }),
-    )
-  const pickingsOf = ({ pickings }: Planned) => pickings.map((one) => ({ ...one, others: without(one.others) }))
-  return { materials, pickingsOf }
-}
-
-/**
- * For how many of the pieces that they name the pickings have materials. The page proposes all open pieces, also to somebody who takes
- * the materials of one day. A little less than needed is thrift.
- */
-function piecesCovered(pickings: PickedFor[], planned: number): Pick<Planned, 'covered' | 'hasSubstitutes'> {
-  const named = Math.min(
-    planned,
-    sumUnits(pickings, ({ pieces }) => pieces),
-  )
-  const materials = materialsIn(pickings)
-  const needs = [...needsUpTo({ pickings, planned }, named)].filter(([id]) => !isService(id))
-  const others = sumUnits(pickings, (one) => sumUnits([...one.others], ([, { value }]) => value))
-  const all = { covered: others ? named : 0, hasSubstitutes: false }
-  if (!needs.length) return all
-  const parts = needs
-    .map(([id, need]) => ({ part: (materials.get(id)?.number ?? 0) / need, value: materials.get(id)?.value ?? 0 }))
-    .filter(({ part }) => part > 0)
-    .sort((one, other) => one.part - other.part)
-  if (!parts.length) return all
-  const missing = sumUnits(parts, ({ part, value }) => value * positive(1 / part - 1))
-  let half = sumUnits(parts, ({ value }) => value) / 2
-  const { part } = parts.find(({ value }) => (half -= value) <= 0) ?? parts[0]
-  // Somebody has counted out one material for all of them.
-  const isRight = parts.some((one) => one.part >= 1) && (part >= mostThrift || others > missing / 2)
-  const whole = isRight ? named : wholePieces(named, parts)
-  const hasSubstitutes = (isRight || !whole) && others > missing / 2
-  return { covered: whole || (hasSubstitutes || part >= mostThrift ? named : part * named), hasSubstitutes }
-}
-
-/** A bill that moves materials or products for a line of a plan. */
-interface Call {
-  bill: string
-  line: string
-  number: number
-  value: number
-  /** In the order of costs. */
-  place: number
-}
-
-/** Returns the receipts of a line of a plan, with the one that is being valued. */
-type Receipts = (planLine: string) => Call[]
-
-const callsInOrder = (planId: string, planLine: string, kind: number): Call[] =>
-  callsOf(planId, planLine, kind).map((call) => ({ ...call, place: placeOf(call.bill) }))
-
-const piecesOf = (calls: Call[]) => sumUnits(calls, ({ number }) => number)
-const worthOf = (calls: Call[]) => sumUnits(calls, ({ value }) => value)
-
-/** The receipts that brought pieces for which nothing had been picked yet. */
-function earlyReceipts(planId: string, planLines: string[], receiptsOf: Receipts): Call[] {
-  const [pickings, receipts] = [
-    planLines.flatMap((id) => callsInOrder(planId, id, picking)),
-    planLines.flatMap((id) => receiptsOf(id)).sort((one, other) => one.place - other.place),
-  ]
-  return receipts.filter(
-    ({ place }, index) =>
-      piecesOf(receipts.slice(0, index + 1)) > piecesOf(pickings.filter((one) => one.place < place)),
-  )
-}
-
-/**
- * What was picked for a plan. The goods that no picking names together with others have their own materials, the others lie
- * together.
- */
-function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][] {
-  const rows = lineRowsOf(planId)
-  const pickedBy = pickingReader()
-  // The same dish can be planned for several days, and nobody cares from which line its materials were called in. But
-  // banners to measure have their own pickings.
-  const groups = [...new Set(rows.map(({ goods }) => goods))].flatMap((goods) => {
-    const lines = rows.filter((one) => one.goods === goods)
-    const pickings = lines.flatMap(({ id }) => callsOf(planId, id, picking))
-    const haveOwn = lines.every(({ id }) => piecesOf(receiptsOf(id)) <= piecesOf(callsInOrder(planId, id, picking)))
-    const areApart = haveOwn && new Set(pickings.map(({ bill }) => bill)).size === pickings.length
-    return areApart ? lines.map((one) => [one]) : [lines]
-  })
-  const products = groups.map((lines): Planned => {
-    const ids = lines.map(({ id }) => id)
-    const receipts = ids.flatMap(receiptsOf)
-    const calls = ids.flatMap((id) => callsInOrder(planId, id, picking)).sort((one, other) => one.place - other.place)
-    const all = calls.flatMap(({ bill, line, place }): PickedFor[] => {
-      const picked = pickedBy(bill).get(line)
-      const madeBefore = piecesOf(receipts.filter((one) => one.place < place))
-      return picked ? [{ ...picked, madeBefore }] : []
-    })
-    // If more have come in, the materials that came back were a rest.
-    const isForFewer = piecesOf(receipts) <= sumUnits(all, ({ pieces, kept }) => kept * pieces)
-    const pickings = all.map((one) => ({ ...one, pieces: isForFewer ? one.kept * one.pieces : one.pieces }))
-    // If products were made of none of the materials of their template, this tells nothing about them.
-    if (pickings.every(({ materials, others }) => !materials.size && others.size))
-      pickings.forEach((one) => (one.needs = new Map()))
-    const [planned, made] = [sumUnits(lines, ({ number }) => number), piecesOf(receipts)]
-    return {
-      ids,
-      goods: lines[0].goods,
-      planned,
-      made,
-      open: planned - made,
-      named: sumUnits(pickings, ({ pieces }) => pieces),
-      ...piecesCovered(pickings, Math.max(planned, made)),
-      early: piecesOf(earlyReceipts(planId, ids, receiptsOf)),
-      pickings,
-      isResold: calls.length > 0 && !pickings.length,
-    }
-  })
-  const billsOf = ({ pickings }: Planned) => pickings.map(({ bill }) => bill)
-  // What came in without a picking can have been made of the materials of any other.
-  const hasUnpicked = products.some(({ made, pickings }) => made && !pickings.length)
-  const isShared = (product: Planned) =>
-    hasUnpicked ||
-    products.some((one) => one !== product && billsOf(one).some((bill) => billsOf(product).includes(bill)))
-  const shared = products.filter(isShared)
-  return [...(shared.length ? [shared] : []), ...products.filter((one) => !shared.includes(one)).map((one) => [one])]
-}
-
 /** What the pieces of a product need that were picked for, the others that have come in, and those to come. */
 type NeedsOfProduct = Record<'named' | 'others' | 'open', Needs>
+
+/** How many pieces of a product that have come in need materials, and how many of these were picked for. */
+function piecesToMake({ made, planned, named, covered }: Planned, isDone: boolean) {
+  // A few pieces more than planned are a good yield.
+  const all = made - planned > mostYield * planned ? made : Math.min(made, Math.max(planned, named))
+  // Materials for fewer pieces than the pickings name can be thrift, but then not before all are in.
+  return { all, named: Math.min(all, isDone && covered ? named : covered) }
+}
+
+/** What the pieces of a product need: those that have come in and that its pickings name, the others, and those to come. */
+function needsOfProduct(
+  product: Planned,
+  isDone: boolean,
+  needsWithoutPicking: (goods: string) => Needs,
+): NeedsOfProduct {
+  const { all, named } = piecesToMake(product, isDone)
+  if (!product.pickings.length) {
+    const perPiece = needsWithoutPicking(product.goods)
+    const needsOf = (pieces: number) => new Map([...perPiece].map(([id, need]) => [id, (need * pieces) / piece]))
+    return { named: new Map(), others: needsOf(all), open: needsOf(positive(product.open)) }
+  }
+  const between = (first: number, last: number): Needs => {
+    const before = needsUpTo(product, first)
+    return new Map([...needsUpTo(product, last)].map(([id, need]) => [id, need - (before.get(id) ?? 0)]))
+  }
+  return { named: between(0, named), others: between(named, all), open: between(all, Math.max(all, product.planned)) }
+}
+
+/**
+ * Divides the materials of products that lie together: how much of its need of each material a product gets. `needsWithoutPicking`
+ * tells what a piece needs of which none was picked for.
+ */
+function shareMaterials(planned: Planned[], needsWithoutPicking: (goods: string) => Needs) {
+  const isDone = planned.every(({ open }) => open < piece)
+  const materials = materialsIn(planned.flatMap(({ pickings }) => pickings))
+  const products = planned.map((product) => ({ product, needs: needsOfProduct(product, isDone, needsWithoutPicking) }))
+  const neededFor = (id: string, which: keyof NeedsOfProduct) =>
+    sumUnits(products, ({ needs }) => needs[which].get(id) ?? 0)
+  const neededOf = (id: string) => neededFor(id, 'named') + neededFor(id, 'others')
+  // Some of each material, and all of one, tells that nothing is to be picked for a product any more. The rest is thrift.
+  const complete = products.filter(({ product, needs }) => {
+    const ids = [...needs.named.keys(), ...needs.others.keys()].filter((id) => !isService(id))
+    const numberOf = (id: string) => materials.get(id)?.number ?? 0
+    const isAll = (id: string) => mostWaste * numberOf(id) >= neededOf(id) + neededFor(id, 'open')
+    return product.open < piece && ids.every(numberOf) && ids.some(isAll)
+  })
+  const usersOf = (id: string) => products.filter(({ needs }) => Object.values(needs).some((one) => one.get(id)))
+  const areComplete = (some: typeof products) => some.every((one) => complete.includes(one))
+  // Those that came in before their picking need materials beside those for which it was.
+  const neededForAll = (id: string) =>
+    sumUnits(planned, (one) => {
+      const pieces = Math.min(Math.max(one.planned, one.made), one.early + one.covered)
+      return needsUpTo(one, pieces).get(id) ?? 0
+    })
+  const lackingOf = (id: string) =>
+    areComplete(usersOf(id)) ? 0 : Math.max(neededOf(id), neededForAll(id)) - (materials.get(id)?.number ?? 0)
+  const claimed = claimOthers(planned, lackingOf)
+  for (const [id, { number, value }] of claimed.materials) add(materials, id, number, value)
+
+  /**
+   * Which part of their need of a material the pieces take that were picked for, and the others, which use what these leave.
+   */
+  const partsOf = memoize((id: string) => {
+    const { number } = materials.get(id) ?? { number: 0 }
+    const [named, others] = [neededFor(id, 'named'), neededFor(id, 'others')]
+    const users = usersOf(id)
+    // The last product that needs a material takes all that is left of it.
+    if (users.every(({ product }) => product.open < piece)) {
+      const all = number / (named + others || Infinity)
+      const isThrift = areComplete(users)
+      if (all >= 1 || !named || isThrift)
+        return { named: all, others: all, missingNamed: 0, missingOthers: isThrift ? 0 : positive(1 - all) }
+    }
+    if (isDone) {
+      const left = Math.min(others, positive(number - named))
+      const part = left / (others || Infinity)
+      return { named: (number - left) / named, others: part, missingNamed: 0, missingOthers: 1 - part }
+    }
+    const ofAllNamed = sumUnits(
+      planned,
+      (one) => needsUpTo(one, Math.min(one.covered, Math.max(one.planned, one.made))).get(id) ?? 0,
+    )
+    const part = number / (ofAllNamed || Infinity)
+    // Products that share materials take what they need: nobody knows which of them has wasted some of it, or saved some.
+    const withTemplate = planned.filter(({ pickings }) => pickings.some((one) => one.needs.size))
+    const isOwn = withTemplate.length < 2 || users.every(({ product }) => product.hasSubstitutes)
+    const wanted = isOwn && part <= mostWaste ? part : 1
+    const ofNamed = Math.min(wanted, number / (named || Infinity))
+    const ofOthers = Math.min(1, positive(number - ofAllNamed) / (others || Infinity))
+    return { named: ofNamed, others: ofOthers, missingNamed: wanted - ofNamed, missingOthers: 1 - ofOthers }
+  })
+  return { isDone, materials, products, pickingsOf: claimed.pickingsOf, partsOf, neededOf }
+}
 
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
 interface Valued {
@@ -452,89 +295,9 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   const isTyped = ({ bill, line }: Call) =>
     !isUnpriced(receipt.lines.find(({ id }) => id === line) ?? bills.line<ProductionLine>(bill, line)!)
 
-  /** How many pieces of a product that have come in need materials, and how many of these were picked for. */
-  function piecesToMake({ made, planned, named, covered }: Planned, isDone: boolean) {
-    // A few pieces more than planned are a good yield.
-    const all = made - planned > mostYield * planned ? made : Math.min(made, Math.max(planned, named))
-    // Materials for fewer pieces than the pickings name can be thrift, but then not before all are in.
-    return { all, named: Math.min(all, isDone && covered ? named : covered) }
-  }
-
-  /** What the pieces of a product need: those that have come in and that its pickings name, the others, and those to come. */
-  function needsMade(product: Planned, isDone: boolean): NeedsOfProduct {
-    const { all, named } = piecesToMake(product, isDone)
-    if (!product.pickings.length) {
-      const perPiece = needsWithoutPicking(product.goods)
-      const needsOf = (pieces: number) => new Map([...perPiece].map(([id, need]) => [id, (need * pieces) / piece]))
-      return { named: new Map(), others: needsOf(all), open: needsOf(positive(product.open)) }
-    }
-    const between = (first: number, last: number): Needs => {
-      const before = needsUpTo(product, first)
-      return new Map([...needsUpTo(product, last)].map(([id, need]) => [id, need - (before.get(id) ?? 0)]))
-    }
-    return { named: between(0, named), others: between(named, all), open: between(all, Math.max(all, product.planned)) }
-  }
-
   /** Values products whose materials lie together. */
   function valueHeap(planId: string, receiptsOfPlan: Receipts, planned: Planned[]): Heap {
-    const isDone = planned.every(({ open }) => open < piece)
-    const materials = materialsIn(planned.flatMap(({ pickings }) => pickings))
-    const products = planned.map((product) => ({ product, needs: needsMade(product, isDone) }))
-    const neededFor = (id: string, which: keyof NeedsOfProduct) =>
-      sumUnits(products, ({ needs }) => needs[which].get(id) ?? 0)
-    const neededOf = (id: string) => neededFor(id, 'named') + neededFor(id, 'others')
-    // Some of each material, and all of one, tells that nothing is to be picked for a product any more. The rest is thrift.
-    const complete = products.filter(({ product, needs }) => {
-      const ids = [...needs.named.keys(), ...needs.others.keys()].filter((id) => !isService(id))
-      const numberOf = (id: string) => materials.get(id)?.number ?? 0
-      const isAll = (id: string) => mostWaste * numberOf(id) >= neededOf(id) + neededFor(id, 'open')
-      return product.open < piece && ids.every(numberOf) && ids.some(isAll)
-    })
-    const usersOf = (id: string) => products.filter(({ needs }) => Object.values(needs).some((one) => one.get(id)))
-    const areComplete = (some: typeof products) => some.every((one) => complete.includes(one))
-    // Those that came in before their picking need materials beside those for which it was.
-    const neededForAll = (id: string) =>
-      sumUnits(planned, (one) => {
-        const pieces = Math.min(Math.max(one.planned, one.made), one.early + one.covered)
-        return needsUpTo(one, pieces).get(id) ?? 0
-      })
-    const lackingOf = (id: string) =>
-      areComplete(usersOf(id)) ? 0 : Math.max(neededOf(id), neededForAll(id)) - (materials.get(id)?.number ?? 0)
-    const claimed = claimOthers(planned, lackingOf)
-    for (const [id, { number, value }] of claimed.materials) add(materials, id, number, value)
-
-    /**
-     * Which part of their need of a material the pieces take that were picked for, and the others, which use what these leave.
-     */
-    const partsOf = memoize((id: string) => {
-      const { number } = materials.get(id) ?? { number: 0 }
-      const [named, others] = [neededFor(id, 'named'), neededFor(id, 'others')]
-      const users = usersOf(id)
-      // The last product that needs a material takes all that is left of it.
-      if (users.every(({ product }) => product.open < piece)) {
-        const all = number / (named + others || Infinity)
-        const isThrift = areComplete(users)
-        if (all >= 1 || !named || isThrift)
-          return { named: all, others: all, missingNamed: 0, missingOthers: isThrift ? 0 : positive(1 - all) }
-      }
-      if (isDone) {
-        const left = Math.min(others, positive(number - named))
-        const part = left / (others || Infinity)
-        return { named: (number - left) / named, others: part, missingNamed: 0, missingOthers: 1 - part }
-      }
-      const ofAllNamed = sumUnits(
-        planned,
-        (one) => needsUpTo(one, Math.min(one.covered, Math.max(one.planned, one.made))).get(id) ?? 0,
-      )
-      const part = number / (ofAllNamed || Infinity)
-      // Products that share materials take what they need: nobody knows which of them has wasted some of it, or saved some.
-      const withTemplate = planned.filter(({ pickings }) => pickings.some((one) => one.needs.size))
-      const isOwn = withTemplate.length < 2 || users.every(({ product }) => product.hasSubstitutes)
-      const wanted = isOwn && part <= mostWaste ? part : 1
-      const ofNamed = Math.min(wanted, number / (named || Infinity))
-      const ofOthers = Math.min(1, positive(number - ofAllNamed) / (others || Infinity))
-      return { named: ofNamed, others: ofOthers, missingNamed: wanted - ofNamed, missingOthers: 1 - ofOthers }
-    })
+    const { isDone, materials, products, pickingsOf, partsOf, neededOf } = shareMaterials(planned, needsWithoutPicking)
     const priceOf = (id: string) => {
       const { number, value } = materials.get(id) ?? { number: 0, value: 0 }
       return number >= 1 ? { cost: value / number, isComplete: true } : costOfMaterial(id)
@@ -544,7 +307,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
 
     const valued = products.map(({ product, needs }) => {
       const { ids, goods, planned: number, made } = product
-      const pickings = claimed.pickingsOf(product)
+      const pickings = pickingsOf(product)
       const layers = layersOf(pickings, Math.max(number, made))
       const pieces = piecesToMake(product, isDone)
       let [picked, lacking, isCostKnown] = [0, 0, pickings.every(({ isComplete }) => isComplete)]
