@@ -32,7 +32,7 @@ function productsOf({ lines }: ProductionBill): ProductionLine[] {
  * Whether a goods without a template is only resold, such as the doors that a customer ordered with his wardrobe: it was
  * bought and never made, and enough of it is in stock or on order.
  */
-function isResold(line: ProductionLine): boolean {
+export function isResold(line: ProductionLine): boolean {
   const { goodsId: goods } = line
   const made = findLastLine({ goods, kind: billTypes.finishedGoods })
   // Somebody may have received resold goods with the products of their plan. Then they have taken no materials.

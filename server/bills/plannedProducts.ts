@@ -3,8 +3,18 @@ import { memoize } from '../core/memo'
 import { callsOf } from '../ledger/links'
 import { placeOf } from '../ledger/postings'
 import { sumUnits, toUnits } from '../ledger/units'
-import { add, isService, mostThrift, pickingReader, wholePieces, type Amount, type Picked } from './pickedMaterials'
-import { lineRowsOf } from './store'
+import {
+  add,
+  isResold,
+  isService,
+  mostThrift,
+  pickingReader,
+  wholePieces,
+  type Amount,
+  type Picked,
+} from './pickedMaterials'
+import type { ProductionLine } from './productionLines'
+import { bills, lineRowsOf } from './store'
 
 /** The products of a plan, with what was picked for them, and for how many pieces. */
 
@@ -42,7 +52,7 @@ export interface Planned {
   /** Whether materials that no template names have taken the place of others. */
   hasSubstitutes: boolean
   pickings: PickedFor[]
-  /** Whether the pickings have named it as goods that are only resold. */
+  /** Whether it is only resold: no picking was for it. */
   isResold: boolean
 }
 
@@ -254,7 +264,7 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
       ...piecesCovered(pickings, Math.max(planned, made)),
       early: piecesOf(earlyReceipts(planId, ids, receiptsOf)),
       pickings,
-      isResold: calls.length > 0 && !pickings.length,
+      isResold: !pickings.length && (calls.length > 0 || isResold(bills.line<ProductionLine>(planId, ids[0])!)),
     }
   })
   const billsOf = ({ pickings }: Planned) => pickings.map(({ bill }) => bill)

@@ -1844,6 +1844,30 @@ test('the last receipt of a plan asks if the materials of the second day were no
   await expect(receive()).rejects.toThrow('桌子没有领料')
 })
 
+test('the only receipt of a plan asks if nothing was picked, unless that is never noted', async () => {
+  const cabinet = shop.addGoods('衣柜')
+  openingOf(cabinet, '2', 1, 800)
+  const receive = async () => {
+    const [cabinets] = await linesOfPlan(line(cabinet, 1, 0))
+    return { cabinets, receipt: () => audited(receipts, received(cabinets()), 'productReceiveOrderPage') }
+  }
+  await (await receive()).receipt()
+  const { cabinets, receipt } = await receive()
+  await audited(pickings, picked(...named(cabinets()), line(wood, 40, 0)))
+  await receipt()
+  await expect((await receive()).receipt()).rejects.toThrow('衣柜没有领料')
+})
+
+test('bought goods of a plan are not received again without a question, also if no picking has named them', async () => {
+  const lamp = shop.addGoods('射灯')
+  const purchase = bill(shop.addPartner('乙'), [billLine(lamp, 4, 60, { side: 'in' })])
+  shop.command(shop.save(billTypes.receipt, purchase).id, commandCodes.audit)
+  const [tables, lamps] = await linesOfPlan(line(table, 2, 0), line(lamp, 4, 0))
+  await audited(pickings, picked(...named(tables()), line(wood, 4, 0)))
+  const receipt = audited(receipts, received(tables(), lamps()), 'productReceiveOrderPage')
+  await expect(receipt).rejects.toThrow('射灯是采购的商品')
+})
+
 test('products whose cost was computed anew twice for a late picking get their former cost if it is taken back', async () => {
   const beech = shop.save(billTypes.receipt, bill(shop.addPartner('乙'), [billLine(wood, 100, 40, { side: 'in' })]))
   shop.command(beech.id, commandCodes.audit)

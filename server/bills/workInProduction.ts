@@ -57,6 +57,13 @@ export function templateFor(goodsId: string): Template | undefined {
   return active.find(({ id }) => id === templateId) ?? recipeOf(goodsId)
 }
 
+/** Some businesses never note what they pick. Who did so for these goods before has forgotten it now. */
+const wasPickedFor = (goodsId: string) =>
+  sql(
+    `SELECT 1 FROM line INDEXED BY line_goods
+     WHERE goods = ? AND kind = ${picking} AND side = 'none' AND status = ${billStatus.audited} LIMIT 1`,
+  ).get(goodsId) !== undefined
+
 /** By which factor the cost of a product may differ from the usual one before the audit asks about it. */
 export const mostUnusual = 1.3
 
@@ -436,7 +443,8 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   const unpickedOf = memoize((planId: string): string[] => {
     const heaps = heapsOf(planId)
     const products = heaps.flatMap((heap) => heap.products)
-    if (!heaps.every(({ isDone }) => isDone) || !products.some(({ covered }) => covered)) return []
+    const isNoted = products.some(({ covered, goods }) => covered || wasPickedFor(goods))
+    if (!isNoted || !heaps.every(({ isDone }) => isDone)) return []
     const isUnpicked = ({ covered, isOwing, pickings }: ProductOfPlan) =>
       isOwing && (covered > 0 || !pickings.some(({ needs }) => needs.size))
     const unpicked = products.filter((one) => one.receipts.length && isUnpicked(one))
