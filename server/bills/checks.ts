@@ -179,7 +179,7 @@ export const doubtAboutOthersNamed = (products: string[]): string | undefined =>
 /** The page proposes the open products of all plans that are called in. */
 export const doubtAboutSeveralPlans = (products: string[]): string | undefined =>
   products.length
-    ? `本单的材料不足以生产各计划的全部${goodsNames(products)}，将按数量分摊到各计划。如果只用于其中一个计划，请先从明细中删除其他计划的成品。`
+    ? `本单的材料不足以生产各计划的全部${goodsNames(products)}，将按数量分摊到各计划。请先将各计划的成品数量改为本次实际生产的数量，并删除本次不生产的成品。`
     : undefined
 
 /** Nobody has said for which of the products these materials are, such as the insulation that one customer ordered. */

@@ -369,7 +369,7 @@ export function sharedByPlans(lines: ProductionLine[]): string[] {
     const parts = materials.map(
       (material) => pickedOf(lines, material) / sumUnits(products, (one) => needsOf(one).get(material) ?? 0),
     )
-    return new Set(same.map(planOf)).size > 1 && parts.some(Boolean) && parts.every((part) => part < mostThrift)
+    return new Set(same.map(planOf)).size > 1 && parts.some((part) => part && part < mostThrift)
   })
 }
 

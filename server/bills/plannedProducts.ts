@@ -268,8 +268,9 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
     }
   })
   const billsOf = ({ pickings }: Planned) => pickings.map(({ bill }) => bill)
-  // What came in without a picking can have been made of the materials of any other.
-  const hasUnpicked = products.some(({ made, pickings }) => made && !pickings.length)
+  // What came in without a picking can have been made of the materials of any other, unless it was not made at all.
+  const isMade = ({ goods, isResold: wasBought }: Planned) => !isService(goods) && !wasBought
+  const hasUnpicked = products.some((one) => one.made && !one.pickings.length && isMade(one))
   const isShared = (product: Planned) =>
     hasUnpicked ||
     products.some((one) => one !== product && billsOf(one).some((bill) => billsOf(product).includes(bill)))

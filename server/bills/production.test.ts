@@ -1936,6 +1936,19 @@ test.each([
   else await pick
 })
 
+test('a picking for two plans asks if some tables lack their glass, though the benches on it take enough wood', async () => {
+  const [glass, bench] = ['玻璃', '长凳'].map((name) => shop.addGoods(name))
+  openingOf(glass, '1', 20, 70)
+  await addTemplate(table, { [wood]: 2, [glass]: 1 })
+  await addTemplate(bench, { [wood]: 2 })
+  const made = [
+    ...(await linesOfPlan(line(table, 6, 0), line(bench, 5, 0))),
+    ...(await linesOfPlan(line(table, 4, 0), line(bench, 5, 0))),
+  ].map((one) => one())
+  const pick = (...materials: object[]) => audited(pickings, picked(...named(...made), ...materials))
+  await expect(pick(line(wood, 32, 0), line(glass, 6, 0))).rejects.toThrow('不足以生产各计划的全部桌子')
+})
+
 test('the audit asks if a special product would cost nothing, since others of its plan seem to need all materials', async () => {
   await addTemplate(table, { [wood]: 4, [screws]: 8 })
   const [tables, benches] = await linesOfPlan(line(table, 5, 0), line(shop.addGoods('小凳'), 1, 0))

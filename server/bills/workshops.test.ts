@@ -1536,6 +1536,21 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 戒指: 6 }), 177.4, 0],
     ],
   },
+  'a sign that comes in with its installation, after foil for the T-shirts of its plan came back': {
+    async open(shop) {
+      shop.addGoods(['亚克力', '白T恤', '烫画膜', '门牌', '印花T恤'])
+      shop.addGoods(['安装费'], { goodsNatureId: '2' })
+    },
+    steps: [
+      [(shop) => shop.buy({ 亚克力: [10, 100], 白T恤: [100, 15], 烫画膜: [100, 20] }), 4500, 0],
+      [(shop) => shop.plan({ 印花T恤: 100, 门牌: 1, 安装费: 1 }), 0, 0],
+      [(shop) => shop.pick({ 印花T恤: 100 }, { 白T恤: 100, 烫画膜: 25 }), 2000, 2000],
+      [(shop) => shop.receivePlanned({ 印花T恤: 100 }), 2000, 0],
+      [(shop) => shop.giveBack({ 烫画膜: 4 }), 80, -80],
+      [(shop) => shop.pick({ 门牌: 1 }, { 亚克力: 1 }), 100, 20],
+      [(shop) => shop.receivePlanned({ 门牌: 1, 安装费: 1 }), 100, -80],
+    ],
+  },
 }
 
 const figures = () =>
