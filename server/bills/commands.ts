@@ -48,6 +48,7 @@ import {
   joinChanges,
   markPreliminary,
   partsPickedBefore,
+  plansPickedBy,
   plansOf,
   repeatCosts,
   standingCosts,
@@ -177,13 +178,17 @@ export const audit: Command = {
     releaseReservation(id)
     storeNamedSerials(id, serials)
     const parts = partsPickedBefore(bill, moves)
-    const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
+    const revalued: number[] = []
+    const head = { bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }
+    const posting = post(head, rows, (movements) => revalued.push(...movements))
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
     const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, moved)
     const repeated = isSame ? repeatCosts(bill) : []
+    // A price that was corrected, or a purchase that was noted late, changes what materials cost that were picked before.
+    const repriced = stored.isAsAudited || plansOf(bill).length ? [] : plansPickedBy(revalued)
     const answeredBefore = repeated.length ? (bill.answeredReceipts ?? []) : []
     markPreliminary(answeredBefore, undefined)
-    const { changes, answered, question } = balancePlans(bill, call, consent, { isUnusual, parts })
+    const { changes, answered, question } = balancePlans(bill, call, consent, { isUnusual, parts, repriced })
     const answeredReceipts = [...new Set([...answeredBefore, ...answered, ...(isPreliminary && question ? [id] : [])])]
     const changedCosts = joinChanges([...repeated, ...changes])
     // One consent answers all of them, so they have to come together.
@@ -192,6 +197,7 @@ export const audit: Command = {
       status: audited,
       auditName: nameOfUser(call),
       auditTime: time,
+      isAsAudited: undefined,
       hasPreliminaryCost: (isPreliminary && !answeredReceipts.includes(id)) || undefined,
       changedCosts: changedCosts.length ? changedCosts : undefined,
       answeredReceipts: answeredReceipts.length ? answeredReceipts : undefined,
@@ -244,6 +250,7 @@ export const unaudit: Command = {
       formerQuantities,
       formerDifferences,
       basis,
+      isAsAudited: true,
       hasOldRules: oldRules,
     }
     return { status: saved, auditName: undefined, auditTime: undefined, ...remembered }

@@ -47,6 +47,16 @@ function plansMadeOf(goods: string[]): string[] {
   return [...new Set(pickings.flatMap(({ bill }) => plansOf(bills.get(bill)!)))]
 }
 
+/** The plans for which materials were picked by these movements, whose cost a later bill has changed. */
+export function plansPickedBy(movements: number[]): string[] {
+  if (!movements.length) return []
+  const pickings = sql(
+    `SELECT DISTINCT CAST(bill AS TEXT) AS bill FROM movement
+     WHERE id IN (SELECT value FROM json_each(?)) AND live = 1 AND kind = ${picking}`,
+  ).all(JSON.stringify(movements)) as { bill: string }[]
+  return [...new Set(pickings.flatMap(({ bill }) => plansOf(bills.get(bill)!)))]
+}
+
 /** The products of a receipt that were picked as parts of others before it, since there were less than none in stock. */
 export const partsPickedBefore = ({ kind }: StoredBill, moves: Move[]): string[] =>
   moves
@@ -215,16 +225,17 @@ const firstOf = (numbers: string[]) =>
 /**
  * Compares the plans of a bill, whose quantities count now, or no longer, with their products. Computes these anew unless the
  * user has answered that they keep their costs, and returns what it has changed, with the question. `isUnusual`: the bill has
- * brought products at an unusual cost. `parts`: its products that were picked before it, so that only it tells their cost.
+ * brought products at an unusual cost. `parts`: its products that were picked before it, so that only it tells their cost. `repriced`: plans
+ * whose materials cost something else since the bill.
  */
 export function balancePlans(
   bill: StoredBill,
   call: Call,
   consent: Consent,
-  { isUnusual = false, parts = [] as string[] } = {},
+  { isUnusual = false, parts = [] as string[], repriced = [] as string[] } = {},
 ): { changes: ChangedCost[]; answered: string[]; question?: string } {
   // The plans whose materials have got another cost.
-  const outdated = new Set(plansMadeOf(parts))
+  const outdated = new Set([...plansMadeOf(parts), ...repriced])
   const changes: ChangedCost[] = []
   /** Receipts whose unusual cost needs no further question, unless the bill is un-audited. */
   const answered: string[] = []

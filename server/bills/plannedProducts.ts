@@ -52,7 +52,7 @@ export interface Planned {
   /** Whether materials that no template names have taken the place of others. */
   hasSubstitutes: boolean
   pickings: PickedFor[]
-  /** Whether it is only resold: no picking was for it. */
+  /** Whether the pickings have named it as goods that are only resold. */
   isResold: boolean
 }
 
@@ -264,12 +264,13 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
       ...piecesCovered(pickings, Math.max(planned, made)),
       early: piecesOf(earlyReceipts(planId, ids, receiptsOf)),
       pickings,
-      isResold: !pickings.length && (calls.length > 0 || isResold(bills.line<ProductionLine>(planId, ids[0])!)),
+      isResold: calls.length > 0 && !pickings.length,
     }
   })
   const billsOf = ({ pickings }: Planned) => pickings.map(({ bill }) => bill)
-  // What came in without a picking can have been made of the materials of any other, unless it was not made at all.
-  const isMade = ({ goods, isResold: wasBought }: Planned) => !isService(goods) && !wasBought
+  // What came in without a picking can have been made of the materials of any other, unless it is a service or only resold.
+  const isMade = ({ goods, ids }: Planned) =>
+    !isService(goods) && !isResold(bills.line<ProductionLine>(planId, ids[0])!)
   const hasUnpicked = products.some((one) => one.made && !one.pickings.length && isMade(one))
   const isShared = (product: Planned) =>
     hasUnpicked ||

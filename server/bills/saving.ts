@@ -67,6 +67,7 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     formerDifferences: stored?.formerDifferences,
     // A bill that was saved since its last audit is computed anew.
     basis: undefined,
+    isAsAudited: undefined,
     hasOldRules: undefined,
   }
 }

@@ -298,8 +298,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 台灯: 5 }), 51.66, -86],
       [(shop) => shop.buy({ 灯泡: [1, 36, 12] }), 36, -78],
       [(shop) => shop.receivePlanned({ 台灯: 3 }), 36.99, -124.99],
-      [(shop) => shop.correct('灯座', 72), undefined, -111],
-      [(shop) => shop.convert({ 台灯: 2 }, { 灯座: 2, 灯泡: 2 }), [13.2, 5.75], -111],
+      // The lamps that were made of them get their new cost.
+      [(shop) => shop.correct('灯座', 72), undefined, -120.54],
+      [(shop) => shop.convert({ 台灯: 2 }, { 灯座: 2, 灯泡: 2 }), [13.84, 6.02], -120.54],
     ],
   },
   'shirts in colours, from cloth by the metre and from the cloth of a customer': {
@@ -1549,6 +1550,20 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.giveBack({ 烫画膜: 4 }), 80, -80],
       [(shop) => shop.pick({ 门牌: 1 }, { 亚克力: 1 }), 100, 20],
       [(shop) => shop.receivePlanned({ 门牌: 1, 安装费: 1 }), 100, -80],
+    ],
+  },
+  'chargers whose parts were entered at ten times their price, which is corrected when all have come in': {
+    async open(shop) {
+      shop.addGoods(['电路板', '变压器', '充电器'])
+      await shop.addTemplate('充电器', '充电器', { 电路板: 1, 变压器: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 电路板: [100, 60], 变压器: [100, 22] }), 8200, 0],
+      [(shop) => shop.plan({ 充电器: 20 }), 0, 0],
+      [(shop) => shop.pick({ 充电器: 20 }, { 电路板: 20, 变压器: 20 }), 1640, 1640],
+      [(shop) => shop.receivePlanned({ 充电器: 20 }), 1640, 0],
+      [(shop) => shop.correct('电路板', 6), undefined, 0],
+      [(shop) => shop.received(), [560], 0],
     ],
   },
 }

@@ -70,7 +70,7 @@ function updateDependentValues(movements: number[]): void {
 }
 
 /** Writes the stock movements, and one counter-entry for each account that they name. */
-function moveGoods(head: PostingHead, moves: Move[]): void {
+function moveGoods(head: PostingHead, moves: Move[]): number[] {
   const counterEntries = new Map<string, number>()
   function counterEntryOf({ counterAccount }: Move): number | null {
     if (!counterAccount) return null
@@ -80,7 +80,9 @@ function moveGoods(head: PostingHead, moves: Move[]): void {
     return counterEntries.get(key)!
   }
   const movesWithEntries = moves.map((move) => ({ ...move, entry: counterEntryOf(move) }))
-  updateDependentValues(moveStock(head, movesWithEntries))
+  const revalued = moveStock(head, movesWithEntries)
+  updateDependentValues(revalued)
+  return revalued
 }
 
 function refuseUnbalanced(head: PostingHead): void {
@@ -129,13 +131,14 @@ export const stockAtAudit = (bill: string, goods: string, storehouse: string): n
   )
 
 /** Writes all ledger rows of a bill. Must run in a transaction, which a refusal rolls back. */
-export function post(bill: PostedBill, rows: Posting): number {
+export function post(bill: PostedBill, rows: Posting, onRevalued?: (movements: number[]) => void): number {
   const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [] } = rows
   const { number, time, ...shared } = bill
   const row = { ...takeFormerPlace(bill.bill, links), ...shared, bill: Number(bill.bill), number, time }
   const head = { ...shared, posting: insert('posting', row) }
   insertTurnover(head, turnover)
-  moveGoods(head, moves)
+  const revalued = moveGoods(head, moves)
+  onRevalued?.(revalued)
   moveCells(head, cells)
   moveSerials(head.posting, serials)
   entries.filter(({ amount }) => amount).forEach((entry) => insertEntry(head, entry))

@@ -4,6 +4,7 @@ import { placesOfPrice } from '@rules/goods/units'
 import { fromUnits, sumUnits, toUnits } from '../../ledger/units'
 import { seesCosts } from '../../access/books'
 import type { Call } from '../../core/api'
+import { callsOf } from '../../ledger/links'
 import {
   doubtAboutByProducts,
   doubtAboutResold,
@@ -16,11 +17,12 @@ import { atComputedValue, isUnpriced, typedValue } from '../computedCosts'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
+import { isResold } from '../pickedMaterials'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import { readProductionLine, productionLineConverter } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
 import { computeProducts, takesMaterials } from '../proposedCosts'
-import type { StoredBill } from '../store'
+import { lineRowWithId, type StoredBill } from '../store'
 import { mostUnusual, productValues, templateFor } from '../workInProduction'
 
 /** Finished goods receipt: brings products into stock at a typed or a computed cost, and executes a plan. */
@@ -68,6 +70,13 @@ function doubtAboutCosts(
   return doubts.length ? `${doubts.join('；')}。请核对领料数量、已入库数量和生产模板${remedy}。` : undefined
 }
 
+/** Whether it is goods of a plan that are only resold, which no picking has named: who picks for each product by itself deletes them. */
+function isUnnamedResold(line: ProductionLine): boolean {
+  const source = line.callDocumentId ? lineRowWithId(line.callDocumentId) : undefined
+  const isUnnamed = source?.kind === billTypes.plan && !callsOf(source.bill, source.id, billTypes.picking).length
+  return isUnnamed && isResold(line)
+}
+
 /** Products without a typed cost are worth the materials that went into them. */
 function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
   const { lines } = bill
@@ -95,7 +104,9 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
     withoutCost: unpriced.filter(({ id }) => !valued.get(id)!.isComplete).map(({ goodsId }) => goodsId),
     // The first of them explains an unusual cost, but not that of other products.
     doubt: [
-      doubtAboutResold(products.filter(({ id }) => valued.get(id)!.isResold).map(({ goodsId }) => goodsId)) ??
+      doubtAboutResold(
+        products.filter((line) => valued.get(line.id)!.isResold || isUnnamedResold(line)).map(({ goodsId }) => goodsId),
+      ) ??
         doubtAboutUnpicked(computed.flatMap(({ unpicked }) => unpicked)) ??
         doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
         doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)) ??
