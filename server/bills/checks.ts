@@ -146,7 +146,7 @@ export const doubtAboutResold = (products: string[]): string | undefined =>
 /** All products of a plan are in, and materials were picked for the others. */
 export const doubtAboutUnpicked = (products: string[]): string | undefined =>
   products.length
-    ? `${goodsNames(products)}没有领料或只领了一部分，按以往的成本入库。计划完成后不能再领料，请先核对各领料单。`
+    ? `${goodsNames(products)}没有领料或只领了一部分，按以往的成本入库。计划完成后不能再领料，请先核对入库数量和各领料单。`
     : undefined
 
 /** Who may not see costs cannot type them either. */

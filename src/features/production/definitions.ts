@@ -58,8 +58,13 @@ const materials: List = {
 
 const hasLines = ({ lines }: ProductionBill, side: Side) => lines.some((line) => line.side === side)
 
-const confirmsMissingProducts: Check<ProductionBill> = async (bill) =>
-  !hasLines(bill, 'none') && !(await showDialog(confirmation('成品明细为空，是否继续保存？', ''))) && declined
+/** A part that is fetched for another one that broke is easily picked by itself, and then missing in the cost of the product. */
+const confirmsMissingProducts: Check<ProductionBill> = async (bill) => {
+  const content = '领用的材料不会计入任何成品的成本。如果用于生产计划，请先用“调单”调用该计划。'
+  return (
+    !hasLines(bill, 'none') && !(await showDialog(confirmation(content, '成品明细为空，是否继续保存？'))) && declined
+  )
+}
 
 /**
  * All products of a picking share its materials. So one without a plan takes costs that the products of the plan then
