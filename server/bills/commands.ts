@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
-import { commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { currentBook } from '../access/books'
 import { Refusal, type Call } from '../core/api'
@@ -48,8 +48,9 @@ import {
   joinChanges,
   markPreliminary,
   partsPickedBefore,
-  plansPickedBy,
+  plansRepriced,
   plansOf,
+  plansOfCosts,
   repeatCosts,
   standingCosts,
   takeBackCosts,
@@ -98,22 +99,26 @@ function affectedBillsUpdater(posting: number, { time }: CommandContext, again =
 
 /**
  * Takes an audited bill back: `withdraw` either erases its posting or reverses it. Returns the costs that its audit had changed
- * besides, which are as before now.
+ * besides, which are as before now, and the plans whose materials cost something else without it.
  */
 function takeBack(
   bill: StoredBill,
   context: CommandContext,
-  withdraw: (posting: number, time: string) => void,
-): ChangedCost[] {
+  withdraw: (posting: number, time: string) => number[],
+): { changedCosts: ChangedCost[]; repricedPlans: string[] } {
   const posting = postingOf(bill.id)
   checkTakingBack(posting, reversalOptionsOf(context.consent))
   const updateAffected = affectedBillsUpdater(posting, context)
-  const changed = standingCosts(bill)
-  withdraw(posting, context.time)
-  takeBackCosts(changed)
+  // Products keep the cost that they have got by a corrected purchase: whoever changes its remark next is asked nothing. Only the
+  // answer that they keep their former cost is taken back.
+  const [isOfPlan, standing] = [plansOf(bill).length > 0, standingCosts(bill)]
+  const changedCosts = isOfPlan ? standing : standing.filter((one) => bills.head(one.bill)!.kind === billTypes.plan)
+  const revalued = withdraw(posting, context.time)
+  takeBackCosts(changedCosts)
   markPreliminary(bill.answeredReceipts, true)
   updateAffected()
-  return changed
+  const repriced = isOfPlan ? [] : [...plansRepriced(revalued), ...plansOfCosts(changedCosts)]
+  return { changedCosts, repricedPlans: [...new Set(repriced)] }
 }
 
 /** A short text that differs if any of the figures differs from which the lines were computed. */
@@ -185,7 +190,7 @@ export const audit: Command = {
     const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, moved)
     const repeated = isSame ? repeatCosts(bill) : []
     // A price that was corrected, or a purchase that was noted late, changes what materials cost that were picked before.
-    const repriced = stored.isAsAudited || plansOf(bill).length ? [] : plansPickedBy(revalued)
+    const repriced = plansOf(bill).length ? [] : [...(stored.repricedPlans ?? []), ...plansRepriced(revalued)]
     const answeredBefore = repeated.length ? (bill.answeredReceipts ?? []) : []
     markPreliminary(answeredBefore, undefined)
     const { changes, answered, question } = balancePlans(bill, call, consent, { isUnusual, parts, repriced })
@@ -197,7 +202,7 @@ export const audit: Command = {
       status: audited,
       auditName: nameOfUser(call),
       auditTime: time,
-      isAsAudited: undefined,
+      repricedPlans: undefined,
       hasPreliminaryCost: (isPreliminary && !answeredReceipts.includes(id)) || undefined,
       changedCosts: changedCosts.length ? changedCosts : undefined,
       answeredReceipts: answeredReceipts.length ? answeredReceipts : undefined,
@@ -216,7 +221,8 @@ export const voidBill: Command = {
     if (bill.status === audited) takeBack(bill, context, erase)
     else {
       const doubts = doubtsAboutCancelling(bill, bill.formerQuantities)
-      const balanced = bill.formerQuantities && balancePlans(bill, context.call, context.consent)
+      const options = { repriced: bill.repricedPlans }
+      const balanced = bill.formerQuantities && balancePlans(bill, context.call, context.consent, options)
       refuseDoubts(doubts, context.consent, balanced?.question)
     }
     releaseReservation(bill.id)
@@ -235,7 +241,7 @@ export const unaudit: Command = {
     const oldRules = hasOldRules(posting)
     const formerDifferences = differencesFor(bill)
     // What other bills have changed since then stays, and is not to be changed again.
-    const changedCosts = takeBack(bill, context, erase)
+    const { changedCosts, repricedPlans } = takeBack(bill, context, erase)
     forgetKeptDifferences(bill)
     // A piece that was sold, returned and sold again can be reserved by the second sale, which was un-audited before.
     // It belongs to the first sale now, which has to be audited again first.
@@ -250,7 +256,7 @@ export const unaudit: Command = {
       formerQuantities,
       formerDifferences,
       basis,
-      isAsAudited: true,
+      repricedPlans,
       hasOldRules: oldRules,
     }
     return { status: saved, auditName: undefined, auditTime: undefined, ...remembered }
@@ -266,8 +272,9 @@ export const redReverse: Command = {
     const doubts = doubtsAboutCancelling(bill, quantitiesMoved(booked))
     // A refusal for lack of stock would hide the question that tells its reason. Only costs are compared afterwards.
     if (!plansOf(bill).length) refuseDoubts(doubts, context.consent)
-    const parts = goodsIn(takeBack(bill, context, reverse))
-    refuseDoubts(doubts, context.consent, balancePlans(bill, context.call, context.consent, { parts }).question)
+    const { changedCosts, repricedPlans: repriced } = takeBack(bill, context, reverse)
+    const options = { parts: goodsIn(changedCosts), repriced }
+    refuseDoubts(doubts, context.consent, balancePlans(bill, context.call, context.consent, options).question)
     deleteMarksOfBill(bill.id)
     return { status: reversed }
   },

@@ -390,11 +390,16 @@ export function sharedMaterials(lines: ProductionLine[]): string[] {
     const isOfOne =
       new Set(products.filter((_, index) => needs[index].has(material)).map(({ goodsId }) => goodsId)).size < 2
     const missing = picked && !isOfOne ? 0 : Math.max(0, number - picked)
-    return { material, value: costOf(material, number), missing: costOf(material, missing) }
+    const lacking = costOf(material, Math.max(0, number - picked))
+    return { material, value: costOf(material, number), missing: costOf(material, missing), lacking }
   })
   const others = lines.filter(({ side, goodsId }) => side === 'out' && needed.every((one) => one.material !== goodsId))
   const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
-  const isWaste = worth <= (mostWaste - 1) * sumUnits(needed, ({ value }) => value)
+  // The cloth of a customer costs nothing, but takes the place of some that does.
+  const isFree = others.some(({ goodsId }) => !knownCostOf(goodsId))
+  const lacking = sumUnits(needed, (one) => one.lacking)
+  const notable = isFree ? Math.max(worth, lacking) : worth
+  const isWaste = notable <= (mostWaste - 1) * sumUnits(needed, ({ value }) => value)
   const missing = sumUnits(needed, (one) => one.missing)
   if (isWaste || replaces(worth, missing)) return []
   return others.map(({ goodsId }) => goodsId)

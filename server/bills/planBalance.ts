@@ -1,5 +1,5 @@
 import { billTypes } from '@rules/bill/numbers'
-import type { Consent } from '@rules/bill/types'
+import { execution, type Consent } from '@rules/bill/types'
 import { fixed } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
@@ -47,15 +47,38 @@ function plansMadeOf(goods: string[]): string[] {
   return [...new Set(pickings.flatMap(({ bill }) => plansOf(bills.get(bill)!)))]
 }
 
-/** The plans for which materials were picked by these movements, whose cost a later bill has changed. */
-export function plansPickedBy(movements: number[]): string[] {
+/**
+ * The plans for which materials were picked by these movements, whose cost a later bill has changed, if all their products together
+ * have cost much more or less than these. An old purchase can concern thousands, so only these are looked at closely.
+ */
+export function plansRepriced(movements: number[]): string[] {
   if (!movements.length) return []
-  const pickings = sql(
-    `SELECT DISTINCT CAST(bill AS TEXT) AS bill FROM movement
-     WHERE id IN (SELECT value FROM json_each(?)) AND live = 1 AND kind = ${picking}`,
-  ).all(JSON.stringify(movements)) as { bill: string }[]
-  return [...new Set(pickings.flatMap(({ bill }) => plansOf(bills.get(bill)!)))]
+  const plans = sql(
+    `SELECT DISTINCT sourceBill AS plan FROM link WHERE kind = ${picking} AND posting IN (
+       SELECT posting FROM movement WHERE id IN (SELECT value FROM json_each(?)) AND kind = ${picking})`,
+  ).all(JSON.stringify(movements)) as { plan: number }[]
+  const worthMoved = (kind: number) =>
+    sql(
+      `SELECT coalesce(sum(value), 0) AS value FROM movement
+       WHERE live = 1 AND posting IN (SELECT posting FROM link WHERE sourceBill = ? AND kind = ${kind})`,
+    )
+  const [picked, received] = [worthMoved(picking), worthMoved(finishedGoods)]
+  const returned = sql(
+    `SELECT coalesce(sum(value), 0) AS value FROM movement WHERE live = 1 AND posting IN (
+       SELECT posting FROM link WHERE kind = ${materialReturn} AND sourceBill IN (
+         SELECT bill FROM link WHERE sourceBill = ? AND kind = ${picking}))`,
+  )
+  const valueOf = (query: typeof picked, plan: number) => (query.get(plan) as { value: number }).value
+  return plans.flatMap(({ plan }) => {
+    const [id, made] = [String(plan), valueOf(received, plan)]
+    const isOpen = bills.head(id)!.execution === execution.open
+    return made && (isOpen || differ(-valueOf(picked, plan) - valueOf(returned, plan), made, mostWaste)) ? [id] : []
+  })
 }
+
+/** The plans whose products have these costs, or keep a difference. */
+export const plansOfCosts = (changes: ChangedCost[]): string[] =>
+  changes.flatMap(({ bill }) => (bills.head(bill)!.kind === plan ? bill : plansOf(bills.get(bill)!)))
 
 /** The products of a receipt that were picked as parts of others before it, since there were less than none in stock. */
 export const partsPickedBefore = ({ kind }: StoredBill, moves: Move[]): string[] =>
@@ -85,6 +108,10 @@ function isForOpenPieces({ kind, formerQuantities, lines }: StoredBill, { produc
   )
 }
 
+/** By how much the cost of products may be wrong, so that those to come make up for it without an unusual cost of their own. */
+const mostToMakeUpFor = ({ open, made }: ProductOfPlan) =>
+  Math.max(mostWaste, Math.min(mostUnusual, 1 + ((mostUnusual - 1) * open) / made))
+
 /**
  * Whether products have cost something else than they are worth now, and the next ones will not make up for it. `isUsual`: the bill
  * has only moved what is usual at this point, so that the costs of single products are estimates.
@@ -95,7 +122,7 @@ function isOff({ products, isDone }: Heap, isUsual: boolean): boolean {
   if (isDone && differ(worth, booked, mostWaste)) return true
   if (isUsual && !isDone) return false
   return products.some((one) =>
-    differ(one.value, bookedFor(one), one.open > 0 ? mostUnusual : isUsual ? 1.15 : mostWaste),
+    differ(one.value, bookedFor(one), one.open > 0 ? mostToMakeUpFor(one) : isUsual ? 1.15 : mostWaste),
   )
 }
 
@@ -113,13 +140,14 @@ const differencesIn = (heaps: Heap[]) =>
 export const goodsIn = (changes: ChangedCost[]): string[] => changes.map(({ line }) => lineRowWithId(line)!.goods)
 
 /**
- * The same for the plans of an audited bill, and for those that were made of products which it has computed anew. What was there
- * before it is un-audited is not due to it.
+ * The same for the plans of an audited bill, and for those of products which it has computed anew, or that were made of them. What
+ * was there before it is un-audited is not due to it.
  */
-export const differencesFor = (bill: StoredBill): Record<string, string> =>
-  Object.fromEntries(
-    [...plansOf(bill), ...plansMadeOf(goodsIn(standingCosts(bill)))].map((id) => [id, differencesIn(heapsOf(id))]),
-  )
+export function differencesFor(bill: StoredBill): Record<string, string> {
+  const changes = standingCosts(bill)
+  const plans = new Set([...plansOf(bill), ...plansOfCosts(changes), ...plansMadeOf(goodsIn(changes))])
+  return Object.fromEntries([...plans].map((id) => [id, differencesIn(heapsOf(id))]))
+}
 
 const costOfLine = ({ bill, line }: Pick<ChangedCost, 'bill' | 'line'>) =>
   bills.head(bill)!.keptDifferences?.[line] ??

@@ -1694,6 +1694,12 @@ test('a picking asks if a material takes the place of a part of another one that
   const pick = (...materials: object[]) =>
     audited(pickings, picked(...named(ofSmall(), ofLarge()), line(screws, 40, 0), ...materials))
   await expect(pick(line(glass, 10, 0), line(acrylic, 10, 0))).rejects.toThrow('亚克力不在生产模板中')
+  // The glass of a customer costs nothing.
+  const own = shop.addGoods('来料玻璃')
+  openingOf(own, '1', 100, 0)
+  openingOf(screws, '1', 40, 8)
+  shop.setParameter('allow_zero_cost', '1')
+  await expect(pick(line(glass, 10, 0), line(own, 10, 0))).rejects.toThrow('来料玻璃不在生产模板中')
   await pick(line(acrylic, 20, 0))
 })
 
@@ -1779,7 +1785,7 @@ test.for([
 })
 
 test.each([30, 15])(
-  'the audit asks if the last tables bear the difference of a purchase that was corrected from 20 to %i',
+  'the last tables do not bear the difference of a purchase that is corrected from 20 to %i when most of them are in',
   async (price) => {
     await addTemplate(table, { [wood]: 1 })
     const beech = bill(shop.addPartner('乙'), [billLine(wood, 100, 20, { side: 'in' })])
@@ -1793,8 +1799,11 @@ test.each([30, 15])(
     const { revision } = bills.head(purchase.id)!
     const lines = [{ ...billLine(wood, 100, price, { side: 'in' }), id }]
     shop.save(billTypes.receipt, { ...beech, id: purchase.id, revision, lines })
-    shop.command(purchase.id, commandCodes.audit)
-    await expect(audited(receipts, received(tables(1)), 'productReceiveOrderPage')).rejects.toThrow('桌子的成本为')
+    const audit = (consent = {}) => shop.command(purchase.id, commandCodes.audit, consent)
+    expect(() => audit()).toThrow('的成品成本与领用的材料不符')
+    audit({ compulsory: true, recomputesCosts: true })
+    await audited(receipts, received(tables(1)), 'productReceiveOrderPage')
+    expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([(20 + price) / 2, 0])
   },
 )
 
@@ -1879,7 +1888,7 @@ test('products whose cost was computed anew twice for a late picking get their f
   const late = await pick({ compulsory: 1, recomputesCosts: 1 })
   const costs = [cost()]
   await command(pickings, late.id, commandCodes.unaudit)
-  shop.command(beech.id, commandCodes.reverse, { negativeInventory: true, compulsory: true })
+  shop.command(beech.id, commandCodes.reverse, { negativeInventory: true, compulsory: true, keepsCosts: true })
   for (const code of [commandCodes.audit, commandCodes.unaudit]) {
     await command(pickings, late.id, code, { recomputesCosts: 1 })
     costs.push(cost())

@@ -65,9 +65,9 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     endedOrders: stored?.endedOrders,
     formerQuantities: stored?.formerQuantities,
     formerDifferences: stored?.formerDifferences,
+    repricedPlans: stored?.repricedPlans,
     // A bill that was saved since its last audit is computed anew.
     basis: undefined,
-    isAsAudited: undefined,
     hasOldRules: undefined,
   }
 }

@@ -132,8 +132,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
    * never was un-audited.
    */
   endedOrders?: string[]
-  /** Whether nothing was saved since the bill was un-audited. */
-  isAsAudited?: boolean
+  /** The plans whose materials have got another cost when the bill was un-audited. */
+  repricedPlans?: string[]
   /** The quantities that the bill had moved before it was un-audited (`quantitiesMoved`). */
   formerQuantities?: Record<string, number>
   /** The plans of its materials or products, with the difference between what these had cost and were worth then. */

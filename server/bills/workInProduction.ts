@@ -331,13 +331,16 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
         isCostKnown &&= isComplete
       }
       // What no template names has taken the place of what is missing. The rest of that is still to be picked.
-      const others = isDone ? sumUnits(layers, ({ value }) => value) : valueUpTo(layers, pieces.named)
+      const [allOthers, receipts] = [sumUnits(layers, ({ value }) => value), ids.flatMap(receiptsOfPlan)]
+      // If just the materials of the open pieces have come back, the others keep theirs, as when a customer cancels the rest.
+      const isRestCancelled =
+        pickings.some((one) => one.hasReturns) && Math.abs(allOthers - worthOf(receipts)) < 0.1 * allOthers
+      const others = isDone || isRestCancelled ? allOthers : valueUpTo(layers, pieces.named)
       const hasNeeds = needs.named.size + needs.others.size > 0
       // Nobody can pick for a completed plan, and nothing else tells what is missing without a template.
       const unpicked = pieces.all - pieces.named
       const isUnknown = !hasNeeds && unpicked >= piece && (!isDone || !pieces.named)
       const unknown = isUnknown ? costOfProduct(goods) : { cost: 0, isComplete: true }
-      const receipts = ids.flatMap(receiptsOfPlan)
       const typed = receipts.filter(isTyped)
       // The pickings name these pieces, but have brought far less of some materials than their template needs, or of all.
       const isForFew = pieces.named >= piece && unpicked > 2 * pieces.named

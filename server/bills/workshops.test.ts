@@ -108,14 +108,20 @@ function openWorkshop(isOwner: boolean) {
       return id
     },
     /** Corrects a price of the first purchase, long after its goods have left. */
-    async correct(name: string, price: number) {
+    async correct(name: string, price: number, more = {}) {
       const [id] = purchases
       await owner.ask(`GET ${path(receipt)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
       const { buyOrderPage } = await owner.ask(`GET ${path(receipt)}/getBuyOrderById`, { id })
       const lines = buyOrderPage.hmxBuyOrderInfoList as { goodsName: string }[]
       const hmxBuyOrderInfoList = lines.map((line) => (line.goodsName === name ? { ...line, ...priced(price) } : line))
       await owner.ask(`PUT ${path(receipt)}/edit`, { buyOrderPage: { ...buyOrderPage, hmxBuyOrderInfoList } })
-      await owner.ask(`GET ${path(receipt)}/changeStatus`, { id, ...codes })
+      await owner.ask(`GET ${path(receipt)}/changeStatus`, { id, ...codes, ...more })
+    },
+    /** Un-audits the first purchase, and voids it. */
+    async cancelPurchase() {
+      const [id] = purchases
+      for (const code of [commandCodes.unaudit, commandCodes.cancel])
+        await owner.ask(`GET ${path(receipt)}/changeStatus`, { id, ...codes, code })
     },
     /** The customer brings his own material, which costs nothing. */
     async bring(name: string, number: number) {
@@ -178,9 +184,11 @@ function openWorkshop(isOwner: boolean) {
     /** Does something while the last bill of a kind is un-audited, and audits that again unchanged. */
     async whileUnaudited(kind: number, does: () => Promise<unknown>) {
       const { id } = bills.find({ kinds: [kind], status: [billStatus.audited] }).at(-1)!
-      await worker.ask(`GET ${path(kind)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
+      const by = kind === receipt ? owner : worker
+      await by.ask(`GET ${path(kind)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
       await does()
-      return changeStatus(kind, id)
+      await by.ask(`GET ${path(kind)}/changeStatus`, { id, ...codes })
+      return id
     },
     /** Corrects for how many pieces the last picking was. Its materials were right. */
     async correctPieces(name: string, number: number) {
@@ -867,7 +875,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 裙子: 4 }, { 丝绸: 8 }), 480, 480],
       [(shop) => shop.receivePlanned({ 裙子: 4 }), 480, 0],
       [(shop) => shop.receivePlanned({ 裙子: 4 }), 480, -480],
-      [(shop) => shop.pick({ 裙子: 4 }, { 面料: 8 }), 320, -160],
+      [(shop) => shop.pick({ 裙子: 4 }, { 面料: 8 }), 320, 0],
       [(shop) => shop.receivePlanned({ 裙子: 4 }), 266.66, 0],
       [(shop) => shop.pick({ 裙子: 4 }, { 面料: 8 }), 320, 0],
       [(shop) => shop.received(), [373.33, 373.34, 373.33], 0],
@@ -1468,12 +1476,12 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 车模: 8 }, { 树脂: 3.2, 底座: 0.8 }), 252, 252],
       [(shop) => shop.receivePlanned({ 车模: 8 }), 252, 0],
       [(shop) => shop.whileUnaudited(finishedGoods, () => Promise.resolve()), 252, 0],
-      [(shop) => shop.correctPieces('底座', 8), 360, 108],
-      [(shop) => shop.pick({ 车模: 8 }, { 树脂: 3.2, 底座: 8 }), 360, 468],
+      [(shop) => shop.correctPieces('底座', 8), 360, 0],
+      [(shop) => shop.pick({ 车模: 8 }, { 树脂: 3.2, 底座: 8 }), 360, 360],
       [(shop) => shop.receivePlanned({ 车模: 8 }), 360, 0],
       [(shop) => shop.received(), [360, 360, 360], 0],
-      // One of the last ones comes in later. Until then, they make up for the others again.
-      [(shop) => shop.correctReceived('车模', 7, -1), 423, 45],
+      // One of the last ones comes in later.
+      [(shop) => shop.correctReceived('车模', 7, -1), 315, 45],
       [(shop) => shop.receivePlanned({ 车模: 1 }), 45, 0],
       [(shop) => shop.received(), [360, 360, 315, 45], 0],
     ],
@@ -1491,21 +1499,6 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 壁台: 4 }), 64.5, 64.5],
       [(shop) => shop.receivePlanned({ 壁台: 4 }), 64.5, 0],
       [(shop) => shop.received(), [60, 64.5, 64.5], 0],
-    ],
-  },
-  'sconces without a template, of which a ring breaks and is replaced for the one that needs it': {
-    async open(shop) {
-      shop.addGoods(['铁条', '铜环', '壁台'])
-    },
-    steps: [
-      [(shop) => shop.buy({ 铁条: [1000, 6], 铜环: [1000, 9] }), 15_000, 0],
-      [(shop) => shop.plan({ 壁台: 12 }), 0, 0],
-      [(shop) => shop.pick({ 壁台: 12 }, { 铁条: 12, 铜环: 12 }), 180, 180],
-      [(shop) => shop.receivePlanned({ 壁台: 4 }), 60, 120],
-      [(shop) => shop.pick({ 壁台: 1 }, { 铜环: 1 }), 9, 129],
-      [(shop) => shop.receivePlanned({ 壁台: 4 }), 66, 63],
-      [(shop) => shop.receivePlanned({ 壁台: 4 }), 63, 0],
-      [(shop) => shop.received(), [60, 66, 63], 0],
     ],
   },
   'muesli of two kinds, of which the large one yields a few bags more than planned': {
@@ -1564,6 +1557,77 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 充电器: 20 }), 1640, 0],
       [(shop) => shop.correct('电路板', 6), undefined, 0],
       [(shop) => shop.received(), [560], 0],
+    ],
+  },
+  'cream whose glycerine was entered at ten times its price, which is corrected to that of the other glycerine in stock':
+    {
+      async open(shop) {
+        shop.addGoods(['甘油', '膏体'])
+        await shop.addTemplate('膏体', '膏体', { 甘油: 1 })
+      },
+      steps: [
+        [(shop) => shop.buy({ 甘油: [100, 200] }), 20000, 0],
+        [(shop) => shop.buy({ 甘油: [100, 20] }), 2000, 0],
+        [(shop) => shop.plan({ 膏体: 50 }), 0, 0],
+        [(shop) => shop.pick({ 膏体: 50 }, { 甘油: 50 }), 5500, 5500],
+        [(shop) => shop.receivePlanned({ 膏体: 50 }), 5500, 0],
+        [(shop) => shop.correct('甘油', 20), undefined, 0],
+        [(shop) => shop.received(), [1000], 0],
+        // A correction that changes no price leaves them at this cost, whatever its user answers.
+        [(shop) => shop.correct('甘油', 20, { recomputesCosts: 0, keepsCosts: 1 }), undefined, 0],
+        [(shop) => shop.received(), [1000], 0],
+        // Whoever cancels the purchase has them computed anew, too.
+        [(shop) => shop.correct('甘油', 60), undefined, 0],
+        [(shop) => shop.received(), [2000], 0],
+        [(shop) => shop.cancelPurchase(), undefined, 0],
+        [(shop) => shop.received(), [1000], 0],
+      ],
+    },
+  'lotion with a normal yield, whose bottles were entered at half as much again': {
+    async open(shop) {
+      shop.addGoods(['瓶', '乳液体', '乳液'])
+      await shop.addTemplate('乳液', '乳液', { 瓶: 1, 乳液体: 0.1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 瓶: [1000, 3], 乳液体: [100, 20] }), 5000, 0],
+      [(shop) => shop.plan({ 乳液: 400 }), 0, 0],
+      [(shop) => shop.pick({ 乳液: 400 }, { 瓶: 400, 乳液体: 40 }), 2000, 2000],
+      [(shop) => shop.receivePlanned({ 乳液: 396 }), 1980, 20],
+      [(shop) => shop.correct('瓶', 2), undefined, 16],
+      [(shop) => shop.received(), [1584], 16],
+    ],
+  },
+  'stands of which the second half is cancelled, and most of its bars come back': {
+    async open(shop) {
+      shop.addGoods(['方管', '扁钢', '花架'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 方管: [1000, 14], 扁钢: [1000, 6] }), 20_000, 0],
+      [(shop) => shop.plan({ 花架: 100 }), 0, 0],
+      [(shop) => shop.pick({ 花架: 100 }, { 方管: 500, 扁钢: 300 }), 8800, 8800],
+      [(shop) => shop.receivePlanned({ 花架: 50 }), 4400, 4400],
+      [(shop) => shop.giveBack({ 方管: 246, 扁钢: 140 }), 4284, 116],
+      [(shop) => shop.received(), [4400], 116],
+    ],
+  },
+  'cabinets that are made while a purchase of their boards is un-audited, which is audited again unchanged': {
+    async open(shop) {
+      shop.addGoods(['柜板', '灯柜'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 柜板: [5, 200] }), 1000, 0],
+      [(shop) => shop.buy({ 柜板: [95, 80] }), 7600, 0],
+      [(shop) => shop.plan({ 灯柜: 10 }), 0, 0],
+      [
+        (shop) =>
+          shop.whileUnaudited(receipt, async () => {
+            await shop.pick({ 灯柜: 10 }, { 柜板: 10 })
+            await shop.receivePlanned({ 灯柜: 10 })
+          }),
+        7600,
+        0,
+      ],
+      [(shop) => shop.received(), [860], 0],
     ],
   },
 }

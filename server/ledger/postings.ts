@@ -159,26 +159,32 @@ export const postingOf = (bill: string): number => queryNumber('SELECT id FROM p
 /** The place of a bill in the order of costs. One that is not audited comes last, unless it gets its old place back. */
 export const placeOf = (bill: string): number => postingOf(bill) || formerPlaceOf(bill) || Infinity
 
-/** Undoes the effect of a posting on stock, open items, turnover and links. Its movements and entries stay. */
-function withdraw(posting: number): void {
+/**
+ * Undoes the effect of a posting on stock, open items, turnover and links. Its movements and entries stay. Returns the other
+ * movements that have got another value.
+ */
+function withdraw(posting: number): number[] {
   deleteTurnover(posting)
-  updateDependentValues(withdrawMovements(posting))
+  const revalued = withdrawMovements(posting)
+  updateDependentValues(revalued)
   reverseSerials(posting)
   for (const { item, amount } of entriesOf(posting)) if (item) changeRest(item, -amount)
   for (const table of ['cell', 'link']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
+  return revalued
 }
 
 /** Deletes a posting with all its rows, for un-auditing. Only its place in the order of costs is remembered. */
-export function erase(posting: number): void {
-  withdraw(posting)
+export function erase(posting: number): number[] {
+  const revalued = withdraw(posting)
   sql('INSERT OR REPLACE INTO former_posting (bill, posting) SELECT bill, id FROM posting WHERE id = ?').run(posting)
   for (const table of ['movement', 'entry', 'item']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
   sql('DELETE FROM posting WHERE id = ?').run(posting)
+  return revalued
 }
 
 /** Cancels a posting by writing its opposite, for red-reversal. Both stay readable, and neither counts any more. */
-export function reverse(posting: number, time: string): void {
-  withdraw(posting)
+export function reverse(posting: number, time: string): number[] {
+  const revalued = withdraw(posting)
   for (const table of ['entry', 'item']) sql(`UPDATE ${table} SET live = 0 WHERE posting = ?`).run(posting)
   sql('UPDATE posting SET live = 0 WHERE id = ?').run(posting)
 
@@ -194,6 +200,7 @@ export function reverse(posting: number, time: string): void {
     ).run(id, posting)
   insertOpposite('movement', 'kind, bill, line, date, goods, storehouse, live', ['number', 'value'])
   insertOpposite('entry', 'kind, bill, date, partner, handler, ledger, subject, reason, item, live', ['amount'])
+  return revalued
 }
 
 /** The kind of opening postings. The open items of partners from before the first bill have it as their type. */

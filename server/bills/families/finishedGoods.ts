@@ -109,8 +109,8 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
       ) ??
         doubtAboutUnpicked(computed.flatMap(({ unpicked }) => unpicked)) ??
         doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
-        doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)) ??
-        doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : [], seesCosts(member)),
+        doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)),
+      doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : [], seesCosts(member)),
       doubtOfCosts,
     ]
       .filter(Boolean)
