@@ -7,7 +7,7 @@ import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { BillLine } from '@rules/bill/types'
 import { readTemplate } from './template'
-import { addMaterials, pickingLines } from './templateLines'
+import { addMaterials, hasMaterialsFor, pickingLines } from './templateLines'
 import type { ProductionEditor } from './editor'
 
 /** Adds materials to a picking: from templates that the user chooses, or from the templates of the picked products. */
@@ -48,7 +48,10 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
       .filter(([id]) => templates.some(({ main }) => main.goodsId === id))
       .map(([, name]) => name)
     const stillOpen = () => bill.value.draft === draft && !locked.value
-    const offer = confirmation(`商品"${productNames.join('、')}"存在生产模板，是否根据生产模板生成领料明细？`, '')
+    const isRepeated = hasMaterialsFor(bill.value.lines, products, templates)
+    const warning = isRepeated ? '领料明细中已有这些材料，数量会累加。' : ''
+    const question = `商品"${productNames.join('、')}"存在生产模板，是否根据生产模板生成领料明细？${warning}`
+    const offer = confirmation(question, '')
     if (!productNames.length || !stillOpen() || !(await showDialog(offer))) return
     await whenSaved()
     if (stillOpen()) addMaterials(bill.value.lines, products, templates, hmxStorehouseId)

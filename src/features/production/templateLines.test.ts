@@ -5,7 +5,7 @@ import { accAddMoreParam } from '@rules/exact'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
 import { amountOf, materialOf, readTemplate, writeTemplate } from './template'
-import { addMaterials, disassemblyLines, pickingLines, templateFrom } from './templateLines'
+import { addMaterials, disassemblyLines, hasMaterialsFor, pickingLines, templateFrom } from './templateLines'
 
 const units = [
   { id: 'u1', unit: '个', scale: '1' },
@@ -87,6 +87,15 @@ test('the materials of a picking are multiplied by the number of runs', () => {
   const lines = [line('A', 'out', 7)]
   addMaterials(lines, products, [readTemplate(template)], 'W')
   expect(textsOf(lines)).toEqual(['out A 127×1 127', 'out B 40×1 180'])
+})
+
+test.each([
+  ['of the product itself', [line('A', 'out', 7)], true],
+  ['of an earlier product', [line('Y', 'none', 1), line('A', 'out', 7)], false],
+  ['of no template', [line('C', 'out', 7)], false],
+])('materials %s are on the bill before those of the template', (_case, listed, expected) => {
+  const product = line('X', 'none', 2)
+  expect(hasMaterialsFor([...listed, product], [product], [readTemplate(template)])).toBe(expected)
 })
 
 test.each<[Record<string, number>, Record<string, number>, number[]?]>([

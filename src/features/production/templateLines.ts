@@ -93,6 +93,17 @@ export function pickingLines(chosen: Wire, storehouseId: string): BillLine[] {
 
 const inBasicUnits = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
 
+/**
+ * Whether materials for the products are on the bill already: some that their templates need, and no other products. So it
+ * is after somebody has entered the materials by hand, and then calls in the plan because he was asked to.
+ */
+export function hasMaterialsFor(lines: BillLine[], products: BillLine[], templates: Template[]): boolean {
+  const needed = templates.flatMap(({ materials }) => materials.map(({ goodsId }) => goodsId))
+  const [materials, listed] = [true, false].map((leaves) => lines.filter(({ side }) => (side === 'out') === leaves))
+  const isAdded = ({ goodsId }: BillLine) => products.some((product) => product.goodsId === goodsId)
+  return materials.some(({ goodsId }) => needed.includes(goodsId)) && listed.every(isAdded)
+}
+
 /** Adds the materials for the products, according to their templates. Increases those already on the bill. */
 export function addMaterials(lines: BillLine[], products: BillLine[], templates: Template[], storehouseId: string) {
   for (const { main, materials } of templates) {
