@@ -284,7 +284,14 @@ export const complete: Command = {
   right: 'complete',
   name: '完成',
   allows: (bill) => bill.status === audited && bill.execution === open,
-  run: (_, { time }) => ({ execution: completed, completedByHand: true, finished: time.slice(0, 10) }),
+  run(bill, { call, consent, time }) {
+    const changes = { execution: completed, completedByHand: true, finished: time.slice(0, 10) }
+    if (bill.kind !== billTypes.plan) return changes
+    // The products that are in bear what was picked for a few that are missing.
+    bills.change(bill.id, changes)
+    refuseDoubts([], consent, balancePlans(bill, call, consent, { repriced: [bill.id] }).question)
+    return changes
+  },
 }
 
 export const terminate: Command = {

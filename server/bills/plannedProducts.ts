@@ -21,6 +21,8 @@ import { bills, lineRowsOf } from './store'
 const { picking } = billTypes
 
 export const piece = toUnits(1)
+/** How many pieces more or less than planned can come in from the same materials. */
+export const mostYield = 0.1
 export const positive = (figure: number) => Math.max(0, figure)
 
 /** For which of the planned pieces a material without a template was picked, and what it cost. */
@@ -228,6 +230,7 @@ function earlyReceipts(planId: string, planLines: string[], receiptsOf: Receipts
  */
 export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][] {
   const rows = lineRowsOf(planId)
+  const { completedByHand } = bills.head(planId)!
   const pickedBy = pickingReader()
   // The same dish can be planned for several days, and nobody cares from which line its materials were called in. But
   // banners to measure have their own pickings.
@@ -254,12 +257,14 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
     if (pickings.every(({ materials, others }) => !materials.size && others.size))
       pickings.forEach((one) => (one.needs = new Map()))
     const [planned, made] = [sumUnits(lines, ({ number }) => number), piecesOf(receipts)]
+    // Nobody makes the few that are missing when a user completes the plan: they were spoiled.
+    const isPoorYield = completedByHand && made > 0 && planned - made <= mostYield * planned
     return {
       ids,
       goods: lines[0].goods,
       planned,
       made,
-      open: planned - made,
+      open: isPoorYield ? Math.min(0, planned - made) : planned - made,
       named: sumUnits(pickings, ({ pieces }) => pieces),
       ...piecesCovered(pickings, Math.max(planned, made)),
       early: piecesOf(earlyReceipts(planId, ids, receiptsOf)),

@@ -1877,6 +1877,18 @@ test('bought goods of a plan are not received again without a question, also if 
   await expect(receipt).rejects.toThrow('射灯是采购的商品')
 })
 
+test('tables of which two are missing when their plan is completed cost all that was picked, also for a spoiled batch', async () => {
+  await addTemplate(table, { [wood]: 1 })
+  const [tables] = await linesOfPlan(line(table, 40, 0))
+  for (const number of [40, 40]) await audited(pickings, picked(...named(tables()), line(wood, number, 0)))
+  await audited(receipts, received(tables(38)), 'productReceiveOrderPage')
+  const { id } = bills.find({ kinds: [billTypes.plan] }).at(-1)!
+  const complete = (consent = {}) => shop.ask(`GET ${plans}/stopOrder`, { id, code: 1, ...consent })
+  await expect(complete()).rejects.toThrow('的成品成本与领用的材料不符')
+  await complete({ compulsory: 1, recomputesCosts: 1 })
+  expect([Math.round(38 * stockOf(table, '2').costPrice), inProduction()]).toEqual([1600, 0])
+})
+
 test('products whose cost was computed anew twice for a late picking get their former cost if it is taken back', async () => {
   const beech = shop.save(billTypes.receipt, bill(shop.addPartner('乙'), [billLine(wood, 100, 40, { side: 'in' })]))
   shop.command(beech.id, commandCodes.audit)

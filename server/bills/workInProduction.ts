@@ -18,6 +18,7 @@ import {
   claimOthers,
   layersOf,
   materialsIn,
+  mostYield,
   needsUpTo,
   pickedForPlan,
   piece,
@@ -41,9 +42,6 @@ import { bills, lineRowsOf, lineRowWithId, type StoredBill } from './store'
  */
 
 const { plan, picking, finishedGoods } = billTypes
-/** Which part of a plan can come in beyond it from the same materials. */
-const mostYield = 0.1
-
 /** By which template a product is made: the one by which materials were last picked for it, else its newest recipe. */
 export function templateFor(goodsId: string): Template | undefined {
   const active = enabledFor(goodsId)

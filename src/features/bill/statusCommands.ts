@@ -88,7 +88,7 @@ function stop(code: number, name: string, right: Command['right']): Command<Bill
     name,
     right,
     question: confirmation(`确定要${name}当前的单据吗?`),
-    request: () => ['stopOrder', { code }],
+    request: (consent) => ['stopOrder', { code, ...consent }],
     successMessage: getMessageByChangeOrderStatus(code),
     becomes: { execution: code },
   }
