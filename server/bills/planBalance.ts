@@ -48,8 +48,8 @@ function plansMadeOf(goods: string[]): string[] {
 }
 
 /**
- * The plans for which materials were picked by these movements, whose cost a later bill has changed, if all their products together
- * have cost much more or less than these. An old purchase can concern thousands, so only these are looked at closely.
+ * The plans for which materials were picked by these movements, whose cost a later bill has changed, if that is much for the product
+ * that has cost least. An old purchase can concern thousands, so only these are looked at closely.
  */
 export function plansRepriced(movements: number[]): string[] {
   if (!movements.length) return []
@@ -68,11 +68,18 @@ export function plansRepriced(movements: number[]): string[] {
        SELECT posting FROM link WHERE kind = ${materialReturn} AND sourceBill IN (
          SELECT bill FROM link WHERE sourceBill = ? AND kind = ${picking}))`,
   )
+  const cheapest = sql(
+    `SELECT min(value) AS value FROM (
+       SELECT sum(value) AS value FROM movement
+       WHERE live = 1 AND posting IN (SELECT posting FROM link WHERE sourceBill = ? AND kind = ${finishedGoods}) GROUP BY goods)`,
+  )
   const valueOf = (query: typeof picked, plan: number) => (query.get(plan) as { value: number }).value
   return plans.flatMap(({ plan }) => {
     const [id, made] = [String(plan), valueOf(received, plan)]
-    const isOpen = bills.head(id)!.execution === execution.open
-    return made && (isOpen || differ(-valueOf(picked, plan) - valueOf(returned, plan), made, mostWaste)) ? [id] : []
+    if (!made) return []
+    if (bills.head(id)!.execution === execution.open) return [id]
+    const [least, left] = [valueOf(cheapest, plan), -valueOf(picked, plan) - valueOf(returned, plan) - made]
+    return differ(least + left, least, mostWaste) ? [id] : []
   })
 }
 

@@ -119,7 +119,8 @@ export function needsUpTo({ pickings, planned }: Pick<Planned, 'pickings' | 'pla
   const needs: Needs = new Map()
   let named = 0
   const starts = pickings.map((one) => {
-    const start = Math.max(one.madeBefore, named < planned ? named : 0)
+    // One without needs, such as a can of resin that was picked for other products, too, leaves those of the former.
+    const start = Math.max(one.madeBefore, named < planned || !one.needs.size ? named : 0)
     named += one.pieces
     return start
   })

@@ -330,10 +330,13 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       }
       // What no template names has taken the place of what is missing. The rest of that is still to be picked.
       const [allOthers, receipts] = [sumUnits(layers, ({ value }) => value), ids.flatMap(receiptsOfPlan)]
-      // If just the materials of the open pieces have come back, the others keep theirs, as when a customer cancels the rest.
-      const isRestCancelled =
-        pickings.some((one) => one.hasReturns) && Math.abs(allOthers - worthOf(receipts)) < 0.1 * allOthers
-      const others = isDone || isRestCancelled ? allOthers : valueUpTo(layers, pieces.named)
+      // If materials have come back, nobody knows whether the open pieces are still to come, or a customer has cancelled them. The
+      // others keep their cost if it is right for either of these, or lies between.
+      const former = receipts.filter(({ bill }) => bill !== receipt.id)
+      const asBefore = (worthOf(former) * made) / (piecesOf(former) || Infinity)
+      const isKept = pickings.some((one) => one.hasReturns) && asBefore < 1.1 * allOthers
+      const ofNamed = valueUpTo(layers, pieces.named)
+      const others = isDone ? allOthers : isKept ? Math.max(ofNamed, Math.min(allOthers, asBefore)) : ofNamed
       const hasNeeds = needs.named.size + needs.others.size > 0
       // Nobody can pick for a completed plan, and nothing else tells what is missing without a template.
       const unpicked = pieces.all - pieces.named

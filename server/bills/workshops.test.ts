@@ -270,6 +270,22 @@ const valuesOf = (bill: unknown) =>
   )
 
 const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: Step[] }> = {
+  'leather stools beside many desks, when the price of the leather is corrected after all have come in': {
+    async open(shop) {
+      shop.addGoods(['木板', '皮革', '书桌', '皮凳'])
+      await shop.addTemplate('书桌', '书桌', { 木板: 3 })
+      await shop.addTemplate('皮凳', '皮凳', { 木板: 0.5, 皮革: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 皮革: [20, 4] }), 80, 0],
+      [(shop) => shop.buy({ 木板: [100, 100] }), 10_000, 0],
+      [(shop) => shop.plan({ 书桌: 10, 皮凳: 2 }), 0, 0],
+      [(shop) => shop.pick({ 书桌: 10, 皮凳: 2 }, { 木板: 31, 皮革: 2 }), 3108, 3108],
+      [(shop) => shop.receivePlanned({ 书桌: 10, 皮凳: 2 }), [3000, 108], 0],
+      [(shop) => shop.correct('皮革', 40), undefined, 0],
+      [async (shop) => (await shop.received())[0], [3000, 180], 0],
+    ],
+  },
   'lamps from parts that are bought by the box, and a paid service': {
     async open(shop) {
       shop.addGoods(['灯座', '灯泡', '台灯', '吊灯'])
@@ -1628,6 +1644,51 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         0,
       ],
       [(shop) => shop.received(), [860], 0],
+    ],
+  },
+  'books of which the last ten come in after a little paper has come back': {
+    async open(shop) {
+      shop.addGoods(['纸', '封面', '画册'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 纸: [10_000, 1], 封面: [1000, 5] }), 15_000, 0],
+      [(shop) => shop.plan({ 画册: 100 }), 0, 0],
+      [(shop) => shop.pick({ 画册: 100 }, { 纸: 2000, 封面: 100 }), 2500, 2500],
+      [(shop) => shop.receivePlanned({ 画册: 90 }), 2250, 250],
+      [(shop) => shop.giveBack({ 纸: 50 }), 50, 200],
+      [(shop) => shop.received(), [2250], 200],
+      [(shop) => shop.receivePlanned({ 画册: 10 }), 200, 0],
+      [(shop) => shop.received(), [2250, 200], 0],
+    ],
+  },
+  'stands of which 40 are cancelled, whose bars come back one after the other, and ten more come in': {
+    async open(shop) {
+      shop.addGoods(['方管', '扁钢', '花架'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 方管: [1000, 14], 扁钢: [1000, 6] }), 20_000, 0],
+      [(shop) => shop.plan({ 花架: 100 }), 0, 0],
+      [(shop) => shop.pick({ 花架: 100 }, { 方管: 500, 扁钢: 300 }), 8800, 8800],
+      [(shop) => shop.receivePlanned({ 花架: 50 }), 4400, 4400],
+      [(shop) => shop.giveBack({ 方管: 196 }), 2744, 1656],
+      [(shop) => shop.giveBack({ 扁钢: 112 }), 672, 984],
+      [(shop) => shop.receivePlanned({ 花架: 10 }), 880, 104],
+      [(shop) => shop.received(), [4400, 880], 104],
+    ],
+  },
+  'boats and calendars, and a little resin for which the page has proposed both': {
+    async open(shop) {
+      shop.addGoods(['船板', '树脂', '纸', '小艇', '台历'])
+      await shop.addTemplate('小艇', '小艇', { 船板: 14, 树脂: 22 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 船板: [100, 240], 树脂: [100, 40], 纸: [1000, 1] }), 29_000, 0],
+      [(shop) => shop.plan({ 台历: 12, 小艇: 3 }), 0, 0],
+      [(shop) => shop.pick({ 台历: 12 }, { 纸: 240 }), 240, 240],
+      [(shop) => shop.pick({ 小艇: 3 }, { 船板: 42, 树脂: 66 }), 12_720, 12_960],
+      [(shop) => shop.pick({ 小艇: 3, 台历: 12 }, { 树脂: 2 }), 80, 13_040],
+      [(shop) => shop.receivePlanned({ 小艇: 3 }), 12_736, 304],
+      [(shop) => shop.receivePlanned({ 台历: 12 }), 304, 0],
     ],
   },
 }
