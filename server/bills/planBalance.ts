@@ -68,6 +68,7 @@ export function plansRepriced(movements: number[]): string[] {
        SELECT posting FROM link WHERE kind = ${materialReturn} AND sourceBill IN (
          SELECT bill FROM link WHERE sourceBill = ? AND kind = ${picking}))`,
   )
+  const hasReceipts = sql(`SELECT 1 FROM link WHERE sourceBill = ? AND kind = ${finishedGoods} LIMIT 1`)
   const cheapest = sql(
     `SELECT min(value) AS value FROM (
        SELECT sum(value) AS value FROM movement
@@ -76,7 +77,8 @@ export function plansRepriced(movements: number[]): string[] {
   const valueOf = (query: typeof picked, plan: number) => (query.get(plan) as { value: number }).value
   return plans.flatMap(({ plan }) => {
     const [id, made] = [String(plan), valueOf(received, plan)]
-    if (!made) return []
+    // What came in before any of its materials had a cost is worth nothing yet.
+    if (!hasReceipts.get(plan)) return []
     if (bills.head(id)!.execution === execution.open) return [id]
     const [least, left] = [valueOf(cheapest, plan), -valueOf(picked, plan) - valueOf(returned, plan) - made]
     return differ(least + left, least, mostWaste) ? [id] : []

@@ -1691,6 +1691,19 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 台历: 12 }), 304, 0],
     ],
   },
+  'bread from flour and yeast, whose first purchase is entered after the bread has come in': {
+    async open(shop) {
+      shop.addGoods(['面粉', '酵母', '面包'])
+      await shop.addTemplate('面包', '面包', { 面粉: 0.5, 酵母: 1 })
+    },
+    steps: [
+      [(shop) => shop.plan({ 面包: 100 }), 0, 0],
+      [(shop) => shop.pick({ 面包: 100 }, { 面粉: 50, 酵母: 100 }), 0, 0],
+      [(shop) => shop.receivePlanned({ 面包: 100 }), 0, 0],
+      [(shop) => shop.buy({ 面粉: [500, 4], 酵母: [1000, 0.5] }), 2500, 0],
+      [async (shop) => (await shop.received())[0], 250, 0],
+    ],
+  },
 }
 
 const figures = () =>
