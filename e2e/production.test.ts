@@ -78,8 +78,6 @@ test(
     await callIn(phone, '生产计划单', plan)
     await bill.press('保存')
     await bill.press('审核')
-    await phone.page.getByText('各次入库成本相差很大').waitFor()
-    await bill.press('重新计算成本')
     await phone.page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
     await returnMaterial()
     await bill.press('确定')

@@ -272,12 +272,17 @@ export function pickingReader() {
 
 function divide(id: string, materials: Material[]): Map<string, Picked> {
   const lines = productsOf(bills.get<ProductionBill>(id)!)
-  const [{ kept }] = [...materials, { kept: 1 }]
-  // If the same part of all materials has come back, some whole pieces are made on another day.
   const hasReturns = materials.some((one) => one.kept < 1)
-  const isForFewer = materials.every((one) => Math.abs(one.kept - kept) < 0.002)
+  const picked = sumUnits(materials, ({ value, kept }) => value / (kept || 1))
+  const kept = picked ? sumUnits(materials, ({ value }) => value) / picked : 1
+  // If the same part of all materials has come back, some whole pieces are made on another day, or a customer has cancelled them.
+  // Nobody returns just half of everything that was cut. Most of a single material can be the rest of a roll.
+  const accuracy = kept < 0.7 && materials.length > 1 ? 0.05 : 0.002
+  const isForFewer = materials.every((one) => Math.abs(one.kept - kept) < accuracy)
   const named = lines.map((line) => ({ pieces: basicUnits(line), needs: needsOf(line) }))
-  const areWhole = isForFewer && named.every(({ pieces }) => wholePieces(pieces, [{ part: kept, value: 1 }]))
+  const keptOf = (pieces: number) => (Math.round((kept * pieces) / piece) * piece) / pieces
+  const areWhole =
+    isForFewer && named.every(({ pieces }) => keptOf(pieces) && Math.abs(keptOf(pieces) - kept) < accuracy)
   const hasUnknown = named.some(({ needs }) => !needs.size)
   const neededOf = (material: string) => sumUnits(named, ({ needs }) => needs.get(material) ?? 0)
   const isTooLittle = materials.every((one) => one.number < mostThrift * neededOf(one.goods))
@@ -287,7 +292,7 @@ function divide(id: string, materials: Material[]): Map<string, Picked> {
     const [{ pieces }, needs] = [named[index], isForAll ? new Map<string, number>() : named[index].needs]
     const weight = hasUnknown ? (needs.size ? 0 : pieces) : (line.weight ?? pieces)
     const result = { materials: new Map(), others: new Map(), hasReturns, isComplete: true }
-    return { ...result, bill: id, line, weight, pieces, kept: areWhole && !needs.size ? kept : 1, needs }
+    return { ...result, bill: id, line, weight, pieces, kept: areWhole && !needs.size ? keptOf(pieces) : 1, needs }
   })
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
   const missingFor = ({ needs }: Picked) =>

@@ -1672,8 +1672,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 花架: 50 }), 4400, 4400],
       [(shop) => shop.giveBack({ 方管: 196 }), 2744, 1656],
       [(shop) => shop.giveBack({ 扁钢: 112 }), 672, 984],
-      [(shop) => shop.receivePlanned({ 花架: 10 }), 880, 104],
-      [(shop) => shop.received(), [4400, 880], 104],
+      [(shop) => shop.receivePlanned({ 花架: 10 }), 895.74, 88.26],
+      [(shop) => shop.received(), [4400, 895.74], 88.26],
     ],
   },
   'boats and calendars, and a little resin for which the page has proposed both': {
@@ -1702,6 +1702,18 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 面包: 100 }), 0, 0],
       [(shop) => shop.buy({ 面粉: [500, 4], 酵母: [1000, 0.5] }), 2500, 0],
       [async (shop) => (await shop.received())[0], 250, 0],
+    ],
+  },
+  'oars of which half are cancelled before they are made, and nearly half of their materials come back': {
+    async open(shop) {
+      shop.addGoods(['船板', '船漆', '桨'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 船板: [100, 240], 船漆: [100, 90] }), 33_000, 0],
+      [(shop) => shop.plan({ 桨: 10 }), 0, 0],
+      [(shop) => shop.pick({ 桨: 10 }, { 船板: 10, 船漆: 2 }), 2580, 2580],
+      [(shop) => shop.giveBack({ 船板: 4.9, 船漆: 0.97 }), 1263.3, 1316.7],
+      [(shop) => shop.receivePlanned({ 桨: 5 }), 1316.7, 0],
     ],
   },
 }
