@@ -183,9 +183,8 @@ export const audit: Command = {
     releaseReservation(id)
     storeNamedSerials(id, serials)
     const parts = partsPickedBefore(bill, moves)
-    const revalued: number[] = []
     const head = { bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }
-    const posting = post(head, rows, (movements) => revalued.push(...movements))
+    const { posting, revalued } = post(head, rows)
     affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
     const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, moved)
     const repeated = isSame ? repeatCosts(bill) : []

@@ -130,21 +130,23 @@ export const stockAtAudit = (bill: string, goods: string, storehouse: string): n
     storehouse,
   )
 
-/** Writes all ledger rows of a bill. Must run in a transaction, which a refusal rolls back. */
-export function post(bill: PostedBill, rows: Posting, onRevalued?: (movements: number[]) => void): number {
+/**
+ * Writes all ledger rows of a bill. Must run in a transaction, which a refusal rolls back. Returns the id of the posting, and those
+ * of the movements that have got another value.
+ */
+export function post(bill: PostedBill, rows: Posting): { posting: number; revalued: number[] } {
   const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [] } = rows
   const { number, time, ...shared } = bill
   const row = { ...takeFormerPlace(bill.bill, links), ...shared, bill: Number(bill.bill), number, time }
   const head = { ...shared, posting: insert('posting', row) }
   insertTurnover(head, turnover)
   const revalued = moveGoods(head, moves)
-  onRevalued?.(revalued)
   moveCells(head, cells)
   moveSerials(head.posting, serials)
   entries.filter(({ amount }) => amount).forEach((entry) => insertEntry(head, entry))
   insertLinks(head, links)
   refuseUnbalanced(head)
-  return head.posting
+  return { posting: head.posting, revalued }
 }
 
 /** Gives goods that audited bills have brought other values, by the ids of their lines. Later costs follow. */
