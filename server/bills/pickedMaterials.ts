@@ -223,10 +223,10 @@ function materialsReader() {
   }
 }
 
-const piece = toUnits(1)
+export const piece = toUnits(1)
 
 /** Which part of its need there is of a material, and what it is worth. */
-export interface Part {
+interface Part {
   part: number
   value: number
 }
@@ -260,9 +260,9 @@ function areForWholePieces(
 const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
 
 /**
- * Returns a function that divides the materials of a picking among its products. Each takes of a material what its template needs. Nobody knows what
- * products without a template need: they share by pieces what the others leave or, if all is too little even for these,
- * everything. Materials that no template names, such as a tool, are shared by what the products cost, unless they have
+ * Returns a function that divides the materials of a picking among its products. Each takes of a material what its template
+ * needs. Nobody knows what products without a template need: they share by pieces what the others leave or, if all is too
+ * little even for these, everything. Materials that no template names, such as a tool, are shared by what the products cost, unless they have
  * taken the place of missing ones: then they are for the products that need these.
  */
 export function pickingReader() {

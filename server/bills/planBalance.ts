@@ -12,7 +12,7 @@ import { fromUnits, roundToCents, splitByWeight, sumUnits, toUnits } from '../le
 import { atComputedValue } from './computedCosts'
 import { basicUnits } from './moves'
 import { mostWaste } from './pickedMaterials'
-import { needsUpTo, partOfLayers } from './plannedProducts'
+import { needsBetween, partOfLayers } from './plannedProducts'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { replaceLines } from './saving'
 import { bills, lineRowWithId, type ChangedCost, type StoredBill } from './store'
@@ -106,11 +106,8 @@ function isForOpenPieces({ kind, formerQuantities, lines }: StoredBill, { produc
     (lines as ProductionLine[]).filter(({ side }) => side === 'out'),
   ]
   const namedFor = ({ ids }: ProductOfPlan) => named.filter(({ callDocumentId }) => ids.includes(callDocumentId))
-  const needOf = (goods: string) =>
-    sumUnits(
-      products,
-      (one) => (needsUpTo(one, one.planned).get(goods) ?? 0) - (needsUpTo(one, one.made).get(goods) ?? 0),
-    )
+  const needs = products.map((one) => needsBetween(one, one.made, one.planned))
+  const needOf = (goods: string) => sumUnits(needs, (one) => one.get(goods) ?? 0)
   return (
     products.every((product) => sumUnits(namedFor(product), basicUnits) <= product.open) &&
     materials.every((line) => basicUnits(line) <= mostWaste * (needOf(line.goodsId) || Infinity))

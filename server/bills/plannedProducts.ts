@@ -2,7 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { memoize } from '../core/memo'
 import { callsOf } from '../ledger/links'
 import { placeOf } from '../ledger/postings'
-import { sumUnits, toUnits } from '../ledger/units'
+import { sumUnits } from '../ledger/units'
 import {
   add,
   isResold,
@@ -20,7 +20,6 @@ import { bills, lineRowsOf } from './store'
 
 const { picking } = billTypes
 
-export const piece = toUnits(1)
 /** How many pieces more or less than planned can come in from the same materials. */
 export const mostYield = 0.1
 export const positive = (figure: number) => Math.max(0, figure)
@@ -135,6 +134,13 @@ export function needsUpTo({ pickings, planned }: Pick<Planned, 'pickings' | 'pla
   return needs
 }
 
+/** The same for the pieces from one number to another. */
+export function needsBetween(product: Planned, first: number, last: number): Needs {
+  const needs = needsUpTo(product, last)
+  for (const [id, need] of needsUpTo(product, first)) needs.set(id, (needs.get(id) ?? 0) - need)
+  return needs
+}
+
 /** The sum of what pickings took of each material. */
 export function materialsIn(pickings: Picked[]): Map<string, Amount> {
   const materials = new Map<string, Amount>()
@@ -214,14 +220,10 @@ export const piecesOf = (calls: Call[]) => sumUnits(calls, ({ number }) => numbe
 export const worthOf = (calls: Call[]) => sumUnits(calls, ({ value }) => value)
 
 /** The receipts that brought pieces for which nothing had been picked yet. */
-function earlyReceipts(planId: string, planLines: string[], receiptsOf: Receipts): Call[] {
-  const [pickings, receipts] = [
-    planLines.flatMap((id) => callsInOrder(planId, id, picking)),
-    planLines.flatMap((id) => receiptsOf(id)).sort((one, other) => one.place - other.place),
-  ]
-  return receipts.filter(
-    ({ place }, index) =>
-      piecesOf(receipts.slice(0, index + 1)) > piecesOf(pickings.filter((one) => one.place < place)),
+function earlyReceipts(pickings: Call[], receipts: Call[]): Call[] {
+  const inOrder = [...receipts].sort((one, other) => one.place - other.place)
+  return inOrder.filter(
+    ({ place }, index) => piecesOf(inOrder.slice(0, index + 1)) > piecesOf(pickings.filter((one) => one.place < place)),
   )
 }
 
@@ -233,19 +235,20 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
   const rows = lineRowsOf(planId)
   const { completedByHand } = bills.head(planId)!
   const pickedBy = pickingReader()
+  const pickingsOf = memoize((planLine: string) => callsInOrder(planId, planLine, picking))
   // The same dish can be planned for several days, and nobody cares from which line its materials were called in. But
   // banners to measure have their own pickings.
   const groups = [...new Set(rows.map(({ goods }) => goods))].flatMap((goods) => {
     const lines = rows.filter((one) => one.goods === goods)
-    const pickings = lines.flatMap(({ id }) => callsOf(planId, id, picking))
-    const haveOwn = lines.every(({ id }) => piecesOf(receiptsOf(id)) <= piecesOf(callsInOrder(planId, id, picking)))
+    const pickings = lines.flatMap(({ id }) => pickingsOf(id))
+    const haveOwn = lines.every(({ id }) => piecesOf(receiptsOf(id)) <= piecesOf(pickingsOf(id)))
     const areApart = haveOwn && new Set(pickings.map(({ bill }) => bill)).size === pickings.length
     return areApart ? lines.map((one) => [one]) : [lines]
   })
   const products = groups.map((lines): Planned => {
     const ids = lines.map(({ id }) => id)
     const receipts = ids.flatMap(receiptsOf)
-    const calls = ids.flatMap((id) => callsInOrder(planId, id, picking)).sort((one, other) => one.place - other.place)
+    const calls = ids.flatMap(pickingsOf).sort((one, other) => one.place - other.place)
     const all = calls.flatMap(({ bill, line, place }): PickedFor[] => {
       const picked = pickedBy(bill).get(line)
       const madeBefore = piecesOf(receipts.filter((one) => one.place < place))
@@ -268,7 +271,7 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
       open: isPoorYield ? Math.min(0, planned - made) : planned - made,
       named: sumUnits(pickings, ({ pieces }) => pieces),
       ...piecesCovered(pickings, Math.max(planned, made)),
-      early: piecesOf(earlyReceipts(planId, ids, receiptsOf)),
+      early: piecesOf(earlyReceipts(calls, receipts)),
       pickings,
       isResold: calls.length > 0 && !pickings.length,
     }

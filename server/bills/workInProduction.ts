@@ -12,16 +12,25 @@ import type { MaterialCost, Template } from '../records/productionTemplates'
 import { isUnpriced, typedValue } from './computedCosts'
 import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
-import { add, hasKnownCost, isService, mostWaste, templateNeeds, type Amount, type Picked } from './pickedMaterials'
+import {
+  add,
+  hasKnownCost,
+  isService,
+  mostWaste,
+  piece,
+  templateNeeds,
+  type Amount,
+  type Picked,
+} from './pickedMaterials'
 import {
   callsInOrder,
   claimOthers,
   layersOf,
   materialsIn,
   mostYield,
+  needsBetween,
   needsUpTo,
   pickedForPlan,
-  piece,
   piecesOf,
   positive,
   valueUpTo,
@@ -42,6 +51,7 @@ import { bills, lineRowsOf, lineRowWithId, type StoredBill } from './store'
  */
 
 const { plan, picking, finishedGoods } = billTypes
+
 /** By which template a product is made: the one by which materials were last picked for it, else its newest recipe. */
 export function templateFor(goodsId: string): Template | undefined {
   const active = enabledFor(goodsId)
@@ -102,33 +112,36 @@ function piecesToMake({ made, planned, named, covered }: Planned, isDone: boolea
   return { all, named: Math.min(all, isDone && covered ? named : covered) }
 }
 
+/** What a goods needs by its template, if nothing was picked for these pieces. */
+type NeedsWithoutPicking = (goods: string, pieces: number) => Needs
+
 /** What the pieces of a product need: those that have come in and that its pickings name, the others, and those to come. */
 function needsOfProduct(
   product: Planned,
-  isDone: boolean,
-  needsWithoutPicking: (goods: string) => Needs,
+  { all, named }: ReturnType<typeof piecesToMake>,
+  needsWithoutPicking: NeedsWithoutPicking,
 ): NeedsOfProduct {
-  const { all, named } = piecesToMake(product, isDone)
   if (!product.pickings.length) {
-    const perPiece = needsWithoutPicking(product.goods)
-    const needsOf = (pieces: number) => new Map([...perPiece].map(([id, need]) => [id, (need * pieces) / piece]))
+    const needsOf = (pieces: number) => needsWithoutPicking(product.goods, pieces)
     return { named: new Map(), others: needsOf(all), open: needsOf(positive(product.open)) }
   }
-  const between = (first: number, last: number): Needs => {
-    const before = needsUpTo(product, first)
-    return new Map([...needsUpTo(product, last)].map(([id, need]) => [id, need - (before.get(id) ?? 0)]))
+  return {
+    named: needsUpTo(product, named),
+    others: needsBetween(product, named, all),
+    open: needsBetween(product, all, Math.max(all, product.planned)),
   }
-  return { named: between(0, named), others: between(named, all), open: between(all, Math.max(all, product.planned)) }
 }
 
 /**
- * Divides the materials of products that lie together: how much of its need of each material a product gets. `needsWithoutPicking`
- * tells what a piece needs of which none was picked for.
+ * Divides the materials of products that lie together: how much of its need of each material a product gets.
  */
-function shareMaterials(planned: Planned[], needsWithoutPicking: (goods: string) => Needs) {
+function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPicking) {
   const isDone = planned.every(({ open }) => open < piece)
   const materials = materialsIn(planned.flatMap(({ pickings }) => pickings))
-  const products = planned.map((product) => ({ product, needs: needsOfProduct(product, isDone, needsWithoutPicking) }))
+  const products = planned.map((product) => {
+    const pieces = piecesToMake(product, isDone)
+    return { product, pieces, needs: needsOfProduct(product, pieces, needsWithoutPicking) }
+  })
   const neededFor = (id: string, which: keyof NeedsOfProduct) =>
     sumUnits(products, ({ needs }) => needs[which].get(id) ?? 0)
   const neededOf = (id: string) => neededFor(id, 'named') + neededFor(id, 'others')
@@ -141,12 +154,14 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: (goods: string)
   })
   const usersOf = (id: string) => products.filter(({ needs }) => Object.values(needs).some((one) => one.get(id)))
   const areComplete = (some: typeof products) => some.every((one) => complete.includes(one))
+  /** What all products need for these pieces, but for no more than are planned or have come in. */
+  function neededBy(piecesOfProduct: (product: Planned) => number) {
+    const needs = planned.map((one) => needsUpTo(one, Math.min(Math.max(one.planned, one.made), piecesOfProduct(one))))
+    return (id: string) => sumUnits(needs, (one) => one.get(id) ?? 0)
+  }
+  const neededForNamed = neededBy(({ covered }) => covered)
   // Those that came in before their picking need materials beside those for which it was.
-  const neededForAll = (id: string) =>
-    sumUnits(planned, (one) => {
-      const pieces = Math.min(Math.max(one.planned, one.made), one.early + one.covered)
-      return needsUpTo(one, pieces).get(id) ?? 0
-    })
+  const neededForAll = neededBy(({ early, covered }) => early + covered)
   const lackingOf = (id: string) =>
     areComplete(usersOf(id)) ? 0 : Math.max(neededOf(id), neededForAll(id)) - (materials.get(id)?.number ?? 0)
   const claimed = claimOthers(planned, lackingOf)
@@ -171,10 +186,7 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: (goods: string)
       const part = left / (others || Infinity)
       return { named: (number - left) / named, others: part, missingNamed: 0, missingOthers: 1 - part }
     }
-    const ofAllNamed = sumUnits(
-      planned,
-      (one) => needsUpTo(one, Math.min(one.covered, Math.max(one.planned, one.made))).get(id) ?? 0,
-    )
+    const ofAllNamed = neededForNamed(id)
     const part = number / (ofAllNamed || Infinity)
     // Products that share materials take what they need: nobody knows which of them has wasted some of it, or saved some.
     const withTemplate = planned.filter(({ pickings }) => pickings.some((one) => one.needs.size))
@@ -291,11 +303,12 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     (id) => knownCost(id) ?? costByTemplate(id) ?? { cost: 0, isComplete: hasKnownCost(id) },
   )
 
-  /** What a piece needs by its template, if nothing was picked for it. */
-  function needsWithoutPicking(goodsId: string): Map<string, number> {
+  const needsOfPiece = memoize((goodsId) => {
     const templateId = templateFor(goodsId)?.id as string | undefined
     return templateNeeds({ goodsId, number: 1, unitScale: 1, templateId } as ProductionLine)
-  }
+  })
+  const needsWithoutPicking: NeedsWithoutPicking = (goodsId, pieces) =>
+    new Map([...needsOfPiece(goodsId)].map(([id, need]) => [id, (need * pieces) / piece]))
 
   const isTyped = ({ bill, line }: Call) =>
     !isUnpriced(receipt.lines.find(({ id }) => id === line) ?? bills.line<ProductionLine>(bill, line)!)
@@ -310,11 +323,10 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     const spare = isDone ? spareIn(materials, neededOf) : []
     const { keptDifferences = {} } = bills.head(planId)!
 
-    const valued = products.map(({ product, needs }) => {
+    const valued = products.map(({ product, pieces, needs }) => {
       const { ids, goods, planned: number, made } = product
       const pickings = pickingsOf(product)
       const layers = layersOf(pickings, Math.max(number, made))
-      const pieces = piecesToMake(product, isDone)
       let [picked, lacking, isCostKnown] = [0, 0, pickings.every(({ isComplete }) => isComplete)]
       const scarce: { id: string; value: number }[] = []
       for (const id of new Set([...needs.named.keys(), ...needs.others.keys()])) {
@@ -406,12 +418,11 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
    */
   function usualCosts(planId: string, product: ProductOfPlan, line: ProductionLine, former: Call[]): number[] {
     const [pieces, first] = [basicUnits(line), piecesOf(former)]
-    const [before, after] = [first, first + pieces].map((last) => needsUpTo(product, last))
     const needs = product.pickings.length
-      ? [...after].map(([id, need]) => [id, need - (before.get(id) ?? 0)] as const)
-      : [...needsWithoutPicking(line.goodsId)].map(([id, need]) => [id, (need * pieces) / piece] as const)
+      ? needsBetween(product, first, first + pieces)
+      : needsWithoutPicking(line.goodsId, pieces)
     const byTemplate = [0, 1].map((bound) =>
-      sumUnits(needs, ([id, need]) => {
+      sumUnits([...needs], ([id, need]) => {
         if (isService(id)) return 0
         return need * (product.priceRanges.get(id)?.[bound] ?? costOfMaterial(id).cost)
       }),
