@@ -9,7 +9,7 @@ import type { Move } from '../ledger/movements'
 import { bookedMoves, postingOf, revalue } from '../ledger/postings'
 import { stockOf } from '../ledger/stock'
 import { fromUnits, roundToCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
-import { atComputedValue } from './computedCosts'
+import { atComputedValue, isUnpriced } from './computedCosts'
 import { basicUnits } from './moves'
 import { mostWaste } from './pickedMaterials'
 import { needsBetween, partOfLayers } from './plannedProducts'
@@ -24,7 +24,7 @@ import { bookedFor, mostUnusual, productValues, type Heap, type ProductOfPlan } 
  * anew: all pieces of a product then cost the same.
  */
 
-const { plan, picking, materialReturn, finishedGoods } = billTypes
+const { plan, picking, materialReturn, finishedGoods, disassembly } = billTypes
 
 /** The plans for which a bill moves materials or products. */
 export function plansOf({ kind, lines }: Pick<StoredBill, 'kind' | 'lines'>): string[] {
@@ -35,6 +35,18 @@ export function plansOf({ kind, lines }: Pick<StoredBill, 'kind' | 'lines'>): st
       ? sources.flatMap(({ bill }) => plansOf(bills.get(bill)!))
       : sources.flatMap((source) => (source.kind === plan ? source.bill : []))
   return [...new Set(plans)]
+}
+
+/** The disassemblies whose incoming goods don't cost what left, by the ids or the goods of movements that left by them. */
+function unevenDisassemblies(column: 'id' | 'goods', values: (number | string)[]): string[] {
+  const found = sql(
+    `SELECT CAST(bill AS TEXT) AS bill FROM movement
+     WHERE live = 1 AND posting IN (
+       SELECT posting FROM movement
+       WHERE ${column} IN (SELECT value FROM json_each(?)) AND kind = ${disassembly} AND live = 1 AND number < 0)
+     GROUP BY posting HAVING abs(sum(value)) > ${toUnits(1)}`,
+  ).all(JSON.stringify(values)) as { bill: string }[]
+  return found.map(({ bill }) => bill)
 }
 
 /** The plans whose products were made of these goods, such as cabinets and their doors. */
@@ -49,7 +61,7 @@ function plansMadeOf(goods: string[]): string[] {
 
 /**
  * The plans for which materials were picked by these movements, whose cost a later bill has changed, if that is much for the product
- * that has cost least. An old purchase can concern thousands, so only these are looked at closely.
+ * that has cost least, and the disassemblies that took them. An old purchase can concern thousands, so only these are looked at closely.
  */
 export function plansRepriced(movements: number[]): string[] {
   if (!movements.length) return []
@@ -75,7 +87,7 @@ export function plansRepriced(movements: number[]): string[] {
        WHERE live = 1 AND posting IN (SELECT posting FROM link WHERE sourceBill = ? AND kind = ${finishedGoods}) GROUP BY goods)`,
   )
   const valueOf = (query: typeof picked, plan: number) => (query.get(plan) as { value: number }).value
-  return plans.flatMap(({ plan }) => {
+  const repriced = plans.flatMap(({ plan }) => {
     const [id, made] = [String(plan), valueOf(received, plan)]
     // What came in before any of its materials had a cost is worth nothing yet.
     if (!hasReceipts.get(plan)) return []
@@ -83,6 +95,7 @@ export function plansRepriced(movements: number[]): string[] {
     const [least, left] = [valueOf(cheapest, plan), -valueOf(picked, plan) - valueOf(returned, plan) - made]
     return differ(least + left, least, mostWaste) ? [id] : []
   })
+  return [...repriced, ...unevenDisassemblies('id', movements)]
 }
 
 /** The plans whose products have these costs, or keep a difference. */
@@ -217,6 +230,26 @@ function isUneven({ products, isDone }: Heap, isUnusual: boolean): boolean {
   return isDone && wasPicked && (isUnusual || hadPreliminary()) && hasDifferent()
 }
 
+/**
+ * Goods that were assembled or taken apart cost what had left for them, less what those with a typed cost are worth. If what had left
+ * costs something else now, they share it in the same proportion as before.
+ */
+function changesOfDisassembly(id: string): ChangedCost[] {
+  const { lines } = bills.get<ProductionBill>(id)!
+  const moves = bookedMoves(id).map((move) => ({ ...move, value: move.value ?? 0 }))
+  const untyped = new Set(lines.filter(isUnpriced).map((line) => line.id))
+  const computed = moves.filter(({ number, line }) => number > 0 && untyped.has(line!))
+  const others = moves.filter((move) => !computed.includes(move))
+  const [worth, booked] = [-sumUnits(others, ({ value }) => value), sumUnits(computed, ({ value }) => value)]
+  const isUnknown = others.some(({ number, value }) => number < 0 && !value)
+  if (isUnknown || worth <= 0 || !differ(worth, booked, mostWaste)) return []
+  const values = splitByWeight(
+    worth,
+    computed.map(({ number, value }) => (booked ? value : number)),
+  )
+  return computed.map(({ line, value }, index) => ({ bill: id, line: line!, before: value, after: values[index] }))
+}
+
 /** Changes that followed each other as one for each line. */
 export function joinChanges(changes: ChangedCost[]): ChangedCost[] {
   const byLine = new Map<string, ChangedCost>()
@@ -278,11 +311,25 @@ export function balancePlans(
   const { formerDifferences = {} } = bill
   const isReceived = bill.kind === finishedGoods && Boolean(postingOf(bill.id))
 
+  const disassemblies = new Set<string>()
   function changesIn(id: string): ChangedCost[] {
+    if (bills.head(id)!.kind === disassembly) {
+      const changed = changesOfDisassembly(id)
+      if (changed.length) disassemblies.add(bills.head(id)!.orderNumber)
+      return consent.keepsCosts ? [] : changed
+    }
     const heaps = heapsOf(id)
     const isAsBefore = !isUnusual && formerDifferences[id] === differencesIn(heaps)
     const isUsual = (heap: Heap) => !outdated.has(id) && (isReceived || isForOpenPieces(bill, heap))
-    const off = heaps.filter((heap) => !isAsBefore && isOff(heap, isUsual(heap)))
+    // Whoever has products computed anew gets them right, also if their parts are computed anew only after them.
+    const isLeft = ({ products }: Heap) =>
+      found.has(id) &&
+      differ(
+        sumUnits(products, ({ value }) => value),
+        sumUnits(products, bookedFor),
+        1,
+      )
+    const off = heaps.filter((heap) => !isAsBefore && (isOff(heap, isUsual(heap)) || isLeft(heap)))
     const uneven = heaps.filter((heap) => !off.includes(heap) && isUneven(heap, isUnusual))
     const products = [...off, ...uneven].flatMap((heap) => heap.products)
     const changed = products.flatMap(evenCosts).filter(({ before, after }) => before !== after)
@@ -314,15 +361,18 @@ export function balancePlans(
     const all = [...waiting].flatMap(changesIn)
     setCosts(all, 'after')
     changes.push(...all)
-    waiting = new Set(consent.keepsCosts ? [] : plansMadeOf([...new Set(goodsIn(all))]))
+    const goods = consent.keepsCosts ? [] : [...new Set(goodsIn(all))]
+    waiting = new Set([...plansMadeOf(goods), ...unevenDisassemblies('goods', goods)])
     waiting.forEach((id) => outdated.add(id))
   }
   const questions = [...found].map(
     ([id, { reason, numbers }]) =>
       `生产计划单${bills.head(id)!.orderNumber}${reason}。可按领用的材料重新计算成品入库单${firstOf([...numbers])}的成本。`,
   )
+  if (disassemblies.size)
+    questions.unshift(`拆装单${firstOf([...disassemblies])}的拆后商品成本与拆前商品不符，可按拆前商品重新计算。`)
   const answer = consent.keepsCosts ? '成本保持不变' : consent.recomputesCosts && '重新计算成本'
-  const named = [...found.values()].flatMap(({ numbers }) => [...numbers])
+  const named = [...disassemblies, ...[...found.values()].flatMap(({ numbers }) => [...numbers])]
   if (answer && named.length) noteOperation(call, { subject: `${bill.orderNumber}，${firstOf(named)}${answer}` })
   const more = questions.length > mostNamed ? [`另有${questions.length - mostNamed}张生产计划单的成品成本不符。`] : []
   return { changes, answered, question: [...questions.slice(0, mostNamed), ...more].join('\n') || undefined }

@@ -1844,14 +1844,22 @@ test.for([
   expect(inProduction()).toBe(0)
 })
 
-test('the last receipt of a plan asks if the materials of the second day were not picked', async () => {
-  await addTemplate(table, { [wood]: 1 })
-  const [tables] = await linesOfPlan(line(table, 10, 0))
-  await audited(pickings, picked(...named(tables(5)), line(wood, 5, 0)))
-  const receive = () => audited(receipts, received(tables(5)), 'productReceiveOrderPage')
-  await receive()
-  await expect(receive()).rejects.toThrow('桌子没有领料')
-})
+test.each([{}, { alsoBought: '灯' }])(
+  'the last receipt of a plan asks if the materials of the second day were not picked: %o',
+  async ({ alsoBought }) => {
+    await addTemplate(table, { [wood]: 1 })
+    const bought = alsoBought ? [shop.addGoods(alsoBought)] : []
+    for (const goods of bought) {
+      const purchase = bill(shop.addPartner('乙'), [billLine(goods, 1, 35, { side: 'in' })])
+      shop.command(shop.save(billTypes.receipt, purchase).id, commandCodes.audit)
+    }
+    const [tables] = await linesOfPlan(line(table, 10, 0), ...bought.map((goods) => line(goods, 1, 0)))
+    await audited(pickings, picked(...named(tables(5)), line(wood, 5, 0)))
+    const receive = () => audited(receipts, received(tables(5)), 'productReceiveOrderPage')
+    await receive()
+    await expect(receive()).rejects.toThrow('桌子没有领料')
+  },
+)
 
 test('the only receipt of a plan asks if nothing was picked, unless that is never noted', async () => {
   const cabinet = shop.addGoods('衣柜')

@@ -15,6 +15,7 @@ import { basicUnits } from './moves'
 import {
   add,
   hasKnownCost,
+  isResold,
   isService,
   mostWaste,
   piece,
@@ -459,7 +460,10 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     const heaps = heapsOf(planId)
     const products = heaps.flatMap((heap) => heap.products)
     const isNoted = products.some(({ covered, goods }) => covered || wasPickedFor(goods))
-    if (!isNoted || !heaps.every(({ isDone }) => isDone)) return []
+    // Bought goods and services of the plan stay open, because nobody makes them.
+    const isIn = ({ open, goods, ids }: ProductOfPlan) =>
+      open < piece || isService(goods) || isResold(bills.line<ProductionLine>(planId, ids[0])!)
+    if (!isNoted || !products.every(isIn)) return []
     const isUnpicked = ({ covered, isOwing, pickings }: ProductOfPlan) =>
       isOwing && (covered > 0 || !pickings.some(({ needs }) => needs.size))
     const unpicked = products.filter((one) => one.receipts.length && isUnpicked(one))

@@ -1626,6 +1626,62 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.received(), [4400], 116],
     ],
   },
+  'carts of frames, when the price of the screws is corrected after both have come in': {
+    async open(shop) {
+      shop.addGoods(['螺丝', '钢管', '木板', '支架', '推车'])
+      await shop.addTemplate('支架', '支架', { 钢管: 2, 螺丝: 6 })
+      await shop.addTemplate('推车', '推车', { 支架: 2, 木板: 1, 螺丝: 24 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 螺丝: [1000, 2] }), 2000, 0],
+      [(shop) => shop.buy({ 钢管: [100, 24], 木板: [100, 150] }), 17_400, 0],
+      [(shop) => shop.plan({ 支架: 10 }), 0, 0],
+      [(shop) => shop.pick({ 支架: 10 }, { 钢管: 20, 螺丝: 60 }), 600, 600],
+      [(shop) => shop.receivePlanned({ 支架: 10 }), 600, 0],
+      [(shop) => shop.plan({ 推车: 5 }), 0, 0],
+      [(shop) => shop.pick({ 推车: 5 }, { 支架: 10, 木板: 5, 螺丝: 120 }), 1590, 1590],
+      [(shop) => shop.receivePlanned({ 推车: 5 }), 1590, 0],
+      [(shop) => shop.correct('螺丝', 1), undefined, 0],
+      [async (shop) => (await shop.received())[0], 1410, 0],
+    ],
+  },
+  'gift sets and cut ribbon in a shop that makes nothing else, whose bags were entered at a hundred times their price':
+    {
+      async open(shop) {
+        shop.addGoods(['礼袋', '礼盒', '套装', '丝带卷', '丝带', '边料'])
+      },
+      steps: [
+        [(shop) => shop.buy({ 礼袋: [10, 100], 丝带卷: [10, 50] }), 1500, 0],
+        [(shop) => shop.buy({ 礼盒: [50, 5] }), 250, 0],
+        [(shop) => shop.convert({ 礼袋: 2, 礼盒: 2 }, { 套装: 2 }), undefined, 0],
+        // The rest has a typed cost, which stays.
+        [(shop) => shop.convert({ 丝带卷: 2 }, { 丝带: 20, 边料: 1 }, { 边料: 10 }), undefined, 0],
+        [(shop) => shop.correct('礼袋', 1), undefined, 0],
+        [(shop) => shop.correct('丝带卷', 20), undefined, 0],
+        [(shop) => shop.convert({ 套装: 1 }, { 礼袋: 1, 礼盒: 1 }), [1, 5], 0],
+        [(shop) => shop.convert({ 丝带: 10, 边料: 1 }, { 丝带卷: 1 }), [25], 0],
+        // The sets keep the cost that they had, if the user says so.
+        [(shop) => shop.correct('礼袋', 50, { recomputesCosts: 0, keepsCosts: 1 }), undefined, 0],
+        [(shop) => shop.convert({ 套装: 1 }, { 礼盒: 1 }), [6], 0],
+      ],
+    },
+  'racks of strips that were cut from boards, two of which became a set before the price of the boards was corrected': {
+    async open(shop) {
+      shop.addGoods(['大板', '木条', '条架', '条架组'])
+      await shop.addTemplate('条架', '条架', { 木条: 4 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 大板: [50, 400] }), 20_000, 0],
+      [(shop) => shop.convert({ 大板: 10 }, { 木条: 100 }), undefined, 0],
+      [(shop) => shop.plan({ 条架: 10 }), 0, 0],
+      [(shop) => shop.pick({ 条架: 10 }, { 木条: 40 }), 1600, 1600],
+      [(shop) => shop.receivePlanned({ 条架: 10 }), 1600, 0],
+      [(shop) => shop.convert({ 条架: 2 }, { 条架组: 1 }), undefined, 0],
+      [(shop) => shop.correct('大板', 200), undefined, 0],
+      [(shop) => shop.received(), [800], 0],
+      [(shop) => shop.convert({ 条架组: 1 }, { 木条: 8 }), [160], 0],
+    ],
+  },
   'cabinets that are made while a purchase of their boards is un-audited, which is audited again unchanged': {
     async open(shop) {
       shop.addGoods(['柜板', '灯柜'])
