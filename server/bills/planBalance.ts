@@ -165,7 +165,13 @@ export const goodsIn = (changes: ChangedCost[]): string[] => changes.map(({ line
 export function differencesFor(bill: StoredBill): Record<string, string> {
   const changes = standingCosts(bill)
   const plans = new Set([...plansOf(bill), ...plansOfCosts(changes), ...plansMadeOf(goodsIn(changes))])
-  return Object.fromEntries([...plans].map((id) => [id, differencesIn(heapsOf(id))]))
+  const ofPlans = [...plans].map((id) => [id, differencesIn(heapsOf(id))])
+  const goods = (bill.lines as Partial<ProductionLine>[]).flatMap(({ goodsId }) => goodsId ?? [])
+  // Those that keep their cost by the last answer are asked about again.
+  const kept = changes.filter(({ before, after }) => before === after).map((one) => one.bill)
+  const uneven = unevenDisassemblies('goods', goods).filter((id) => !kept.includes(id))
+  const ofDisassemblies = uneven.map((id) => [id, compareDisassembly(id).difference])
+  return Object.fromEntries([...ofPlans, ...ofDisassemblies])
 }
 
 const costOfLine = ({ bill, line }: Pick<ChangedCost, 'bill' | 'line'>) =>
@@ -232,22 +238,27 @@ function isUneven({ products, isDone }: Heap, isUnusual: boolean): boolean {
 
 /**
  * Goods that were assembled or taken apart cost what had left for them, less what those with a typed cost are worth. If what had left
- * costs something else now, they share it in the same proportion as before.
+ * costs something else now, they share it in the same proportion as before. Also returns the difference.
  */
-function changesOfDisassembly(id: string): ChangedCost[] {
+function compareDisassembly(id: string): { difference: string; changed: ChangedCost[] } {
   const { lines } = bills.get<ProductionBill>(id)!
   const moves = bookedMoves(id).map((move) => ({ ...move, value: move.value ?? 0 }))
   const untyped = new Set(lines.filter(isUnpriced).map((line) => line.id))
   const computed = moves.filter(({ number, line }) => number > 0 && untyped.has(line!))
   const others = moves.filter((move) => !computed.includes(move))
   const [worth, booked] = [-sumUnits(others, ({ value }) => value), sumUnits(computed, ({ value }) => value)]
-  const isUnknown = others.some(({ number, value }) => number < 0 && !value)
-  if (isUnknown || worth <= 0 || !differ(worth, booked, mostWaste)) return []
-  const values = splitByWeight(
-    worth,
-    computed.map(({ number, value }) => (booked ? value : number)),
-  )
-  return computed.map(({ line, value }, index) => ({ bill: id, line: line!, before: value, after: values[index] }))
+  const difference = String(worth - booked)
+  const isKnown = worth > 0 && others.every(({ number, value }) => number > 0 || value)
+  if (!isKnown || !differ(worth, booked, mostWaste)) return { difference, changed: [] }
+  const weights = computed.map(({ number, value }) => (booked ? value : number))
+  const values = splitByWeight(worth, weights)
+  const changed = computed.map(({ line, value }, index) => ({
+    bill: id,
+    line: line!,
+    before: value,
+    after: values[index],
+  }))
+  return { difference, changed }
 }
 
 /** Changes that followed each other as one for each line. */
@@ -314,9 +325,10 @@ export function balancePlans(
   const disassemblies = new Set<string>()
   function changesIn(id: string): ChangedCost[] {
     if (bills.head(id)!.kind === disassembly) {
-      const changed = changesOfDisassembly(id)
-      if (changed.length) disassemblies.add(bills.head(id)!.orderNumber)
-      return consent.keepsCosts ? [] : changed
+      const { difference, changed } = compareDisassembly(id)
+      if (!changed.length || formerDifferences[id] === difference) return []
+      disassemblies.add(bills.head(id)!.orderNumber)
+      return consent.keepsCosts ? changed.map((one) => ({ ...one, after: one.before })) : changed
     }
     const heaps = heapsOf(id)
     const isAsBefore = !isUnusual && formerDifferences[id] === differencesIn(heaps)

@@ -182,8 +182,8 @@ function openWorkshop(isOwner: boolean) {
         for (const { id } of made) await worker.ask(`GET ${path(finishedGoods)}/changeStatus`, { id, ...codes, code })
     },
     /** Does something while the last bill of a kind is un-audited, and audits that again unchanged. */
-    async whileUnaudited(kind: number, does: () => Promise<unknown>) {
-      const { id } = bills.find({ kinds: [kind], status: [billStatus.audited] }).at(-1)!
+    async whileUnaudited(kind: number, does: () => Promise<unknown>, which = -1) {
+      const { id } = bills.find({ kinds: [kind], status: [billStatus.audited] }).at(which)!
       const by = kind === receipt ? owner : worker
       await by.ask(`GET ${path(kind)}/changeStatus`, { id, ...codes, code: commandCodes.unaudit })
       await does()
@@ -1663,6 +1663,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         // The sets keep the cost that they had, if the user says so.
         [(shop) => shop.correct('礼袋', 50, { recomputesCosts: 0, keepsCosts: 1 }), undefined, 0],
         [(shop) => shop.convert({ 套装: 1 }, { 礼盒: 1 }), [6], 0],
+        // If he regrets that, he audits the purchase again.
+        [(shop) => shop.whileUnaudited(receipt, async () => {}, 0), undefined, 0],
+        [async () => bills.find({ kinds: [disassembly] })[0].id, [110], 0],
       ],
     },
   'racks of strips that were cut from boards, two of which became a set before the price of the boards was corrected': {
