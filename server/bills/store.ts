@@ -132,7 +132,7 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
    * never was un-audited.
    */
   endedOrders?: string[]
-  /** The plans whose materials have got another cost when the bill was un-audited. */
+  /** The plans and disassemblies whose materials have got another cost when the bill was un-audited. */
   repricedPlans?: string[]
   /** The quantities that the bill had moved before it was un-audited (`quantitiesMoved`). */
   formerQuantities?: Record<string, number>
