@@ -62,7 +62,7 @@ const mayMoveGoods = ({ member }: { member: Member }) =>
 function checkNewCost(call: Call, goods: string, storehouse: string, price: number): void {
   const name = goodsName(goods)
   if (!seesCosts(call.member))
-    throw new Refusal(`请由有查看成本价权限的人录入“${name}”的成本单价，或勾选“允许0成本出库”`)
+    throw new Refusal(`请由有查看成本价权限的人录入“${name}”的成本单价，或留空并勾选“允许0成本出库”`)
   if (price * Math.abs(fromUnits(quantityInStock(goods, storehouse))) > largestFigure)
     throw new Refusal(`“${name}”的库存成本不能大于${largestFigure}，请检查成本单价`)
 }

@@ -282,7 +282,7 @@ test('a missing cost can be entered by users who may audit goods and see costs, 
   const keeper = hire({ ...seesCosts, 销售出库: ['verify'] })
 
   expect(await enter(hire({ ...seesCosts, 收款结算单: ['verify'] }), allowed)).toBe('没有权限！')
-  expect(await enter(seller, allowed)).toMatch('请由有查看成本价权限的人录入“钉子”的成本单价')
+  expect(await enter(seller, allowed)).toMatch('录入“钉子”的成本单价，或留空并勾选')
   expect(await enter(seller, allowed, 0)).toBe('操作成功')
   expect(await enter(keeper, other)).toBe('没有使用此仓库的权限')
   expect(await enter(keeper, allowed)).toBe('操作成功')
