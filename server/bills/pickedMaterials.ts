@@ -28,12 +28,20 @@ function productsOf({ lines }: ProductionBill): ProductionLine[] {
   return noted.length ? noted : products
 }
 
+/** Whether a picking for this line of a plan has found that. The goods can have been delivered since. */
+function wasResold({ id, callDocumentId }: ProductionLine): boolean {
+  const planned = lineRowWithId(callDocumentId || id)
+  const calls = planned?.kind === billTypes.plan ? callsOf(planned.bill, planned.id, billTypes.picking) : []
+  return calls.some(({ bill, line }) => bills.line<ProductionLine>(bill, line)?.isResold)
+}
+
 /**
  * Whether a goods without a template is only resold, such as the doors that a customer ordered with his wardrobe: it was
  * bought and never made, and enough of it is in stock or on order.
  */
 export function isResold(line: ProductionLine): boolean {
   const { goodsId: goods } = line
+  if (line.isResold || wasResold(line)) return true
   const made = findLastLine({ goods, kind: billTypes.finishedGoods })
   // Somebody may have received resold goods with the products of their plan. Then they have taken no materials.
   const wasMade = made && !bills.line<ProductionLine>(made.bill, made.id)!.isResold
@@ -103,7 +111,10 @@ export function withShares(bill: ProductionBill): ProductionLine[] | undefined {
   const shares = new Map(
     products.map((line, index) => [line.id, { weight: weights[index], needs: [...templateNeeds(line)] }]),
   )
-  return bill.lines.map((line) => ({ ...line, weight: undefined, needs: undefined, ...shares.get(line.id) }))
+  return bill.lines.map((line) => {
+    const isResold = (noted.includes(line) && !shares.has(line.id)) || undefined
+    return { ...line, weight: undefined, needs: undefined, isResold, ...shares.get(line.id) }
+  })
 }
 
 /** A text that differs if other goods, quantities or templates were chosen. */
@@ -118,11 +129,11 @@ const contentOf = (lines: ProductionLine[]) =>
  * a corrected remark would share the materials by templates that were changed since.
  */
 export function withFormerShares(lines: ProductionLine[], former: ProductionLine[] = []): ProductionLine[] {
-  if (contentOf(lines) !== contentOf(former)) return lines
   const formerLines = new Map(former.map((line) => [line.id, line]))
+  const isSame = contentOf(lines) === contentOf(former)
   return lines.map((line) => {
-    const { weight, needs } = formerLines.get(line.id)!
-    return { ...line, weight, needs }
+    const { goodsId, weight, needs, isResold } = formerLines.get(line.id) ?? {}
+    return { ...line, ...(isSame && { weight, needs }), isResold: goodsId === line.goodsId ? isResold : undefined }
   })
 }
 
@@ -174,9 +185,10 @@ export const hasKnownCost = (id: string) =>
 export const mostWaste = 1.05
 export const mostThrift = 0.8
 
-/** A material of a picking, less what came back. `kept`: which part that is of what was taken. */
+/** A material of a picking, less what came back. `kept`: which part that is of the number `taken`. */
 interface Material extends Amount {
   goods: string
+  taken: number
   kept: number
 }
 
@@ -218,7 +230,8 @@ function materialsReader() {
       const part = own.number / (together.taken.get(material)?.number || own.number || 1)
       const back = together.returned.get(material) ?? { number: 0, value: 0 }
       const number = own.number - part * back.number
-      return { goods: material, number, value: own.value - part * back.value, kept: number / (own.number || 1) }
+      const value = own.value - part * back.value
+      return { goods: material, number, value, taken: own.number, kept: number / (own.number || 1) }
     })
   }
 }
@@ -271,7 +284,9 @@ export function pickingReader() {
 }
 
 function divide(id: string, materials: Material[]): Map<string, Picked> {
-  const lines = productsOf(bills.get<ProductionBill>(id)!)
+  const bill = bills.get<ProductionBill>(id)!
+  // Goods for an order are often bought only after its materials were picked.
+  const lines = withoutResold(productsOf(bill), bill)
   const hasReturns = materials.some((one) => one.kept < 1)
   const picked = sumUnits(materials, ({ value, kept }) => value / (kept || 1))
   const kept = picked ? sumUnits(materials, ({ value }) => value) / picked : 1
@@ -285,7 +300,13 @@ function divide(id: string, materials: Material[]): Map<string, Picked> {
     isForFewer && named.every(({ pieces }) => keptOf(pieces) && Math.abs(keptOf(pieces) - kept) < accuracy)
   const hasUnknown = named.some(({ needs }) => !needs.size)
   const neededOf = (material: string) => sumUnits(named, ({ needs }) => needs.get(material) ?? 0)
-  const isTooLittle = materials.every((one) => one.number < mostThrift * neededOf(one.goods))
+  // If the materials for whole pieces of a product with a template have come back, the others keep what was picked for them.
+  const returned = materials
+    .filter((one) => one.kept < 1)
+    .map(({ taken, number, ...one }) => ({ ...one, number: taken - number }))
+  const isCancelled = hasUnknown && named.some((one) => one.needs.size && areForWholePieces([one], returned))
+  const offered = ({ taken, number }: Material) => (isCancelled ? taken : number)
+  const isTooLittle = materials.every((one) => offered(one) < mostThrift * neededOf(one.goods))
   const isForAll = hasUnknown && isTooLittle && !areForWholePieces(named, materials)
 
   const products = lines.map((line, index): Picked & { line: ProductionLine; weight: number } => {
@@ -303,10 +324,12 @@ function divide(id: string, materials: Material[]): Map<string, Picked> {
   const worthOfOthers = sumUnits(materials, (one) => (neededOf(one.goods) ? 0 : one.value))
   const isSubstitute = !hasUnknown && replaces(worthOfOthers, sumUnits(products, missingFor))
 
-  for (const { goods: material, number, value } of materials) {
+  for (const one of materials) {
+    const { goods: material, number, value } = one
     const needed = isForAll ? 0 : neededOf(material)
     // A little that is left of a material is waste.
-    const rest = !needed ? number : hasUnknown && number > mostWaste * needed ? number - needed : 0
+    const left = hasUnknown && offered(one) > mostWaste * needed ? Math.min(number, offered(one) - needed) : 0
+    const rest = needed ? left : number
     const ofRest = number ? (value * rest) / number : value
     // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
     const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
@@ -362,20 +385,19 @@ export function werePickedTogether(products: ProductionLine[]): boolean {
 }
 
 /**
- * The products that a picking names for several plans, though it has materials for fewer pieces: each plan would get a part of
- * these.
+ * The products that share a material with those of another plan, if a picking has it for fewer pieces than it names: each plan
+ * would get a part of it.
  */
 export function sharedByPlans(lines: ProductionLine[]): string[] {
   const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs?.length)
   const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
-  return [...new Set(products.map(({ goodsId }) => goodsId))].filter((goods) => {
-    const same = products.filter(({ goodsId }) => goodsId === goods)
-    const materials = [...new Set(same.flatMap(({ needs }) => needs!.map(([material]) => material)))]
-    const parts = materials.map(
-      (material) => pickedOf(lines, material) / sumUnits(products, (one) => needsOf(one).get(material) ?? 0),
-    )
-    return new Set(same.map(planOf)).size > 1 && parts.some((part) => part && part < mostThrift)
+  const materials = [...new Set(products.flatMap(({ needs }) => needs!.map(([material]) => material)))]
+  const shared = materials.flatMap((material) => {
+    const takers = products.filter((one) => needsOf(one).has(material))
+    const part = pickedOf(lines, material) / sumUnits(takers, (one) => needsOf(one).get(material)!)
+    return new Set(takers.map(planOf)).size > 1 && part && part < mostThrift ? takers : []
   })
+  return [...new Set(shared.map(({ goodsId }) => goodsId))]
 }
 
 /**

@@ -5,7 +5,7 @@ import { seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import type { Call } from '../core/api'
 import { sql } from '../core/database'
-import type { Move } from '../ledger/movements'
+import { knownCostBefore, type Move } from '../ledger/movements'
 import { bookedMoves, postingOf, revalue } from '../ledger/postings'
 import { stockOf } from '../ledger/stock'
 import { fromUnits, roundToCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
@@ -238,7 +238,8 @@ function isUneven({ products, isDone }: Heap, isUnusual: boolean): boolean {
 
 /**
  * Goods that were assembled or taken apart cost what had left for them, less what those with a typed cost are worth. If what had left
- * costs something else now, they share it in the same proportion as before. Also returns the difference.
+ * costs something else now, they share it by their costs before that, which may have been corrected, too. If the cost of one is
+ * unknown, or comes from a template, they share it in the same proportion as before. Also returns the difference.
  */
 function compareDisassembly(id: string): { difference: string; changed: ChangedCost[] } {
   const { lines } = bills.get<ProductionBill>(id)!
@@ -250,7 +251,13 @@ function compareDisassembly(id: string): { difference: string; changed: ChangedC
   const difference = String(worth - booked)
   const isKnown = worth > 0 && others.every(({ number, value }) => number > 0 || value)
   if (!isKnown || !differ(worth, booked, mostWaste)) return { difference, changed: [] }
-  const weights = computed.map(({ number, value }) => (booked ? value : number))
+  const posting = postingOf(id)
+  const atKnownCost = computed.map(({ goods, number }) =>
+    Math.round(fromUnits(number) * (knownCostBefore(posting, goods) ?? 0)),
+  )
+  const isSame = ({ goods }: Move) => others.some((one) => one.goods === goods)
+  const areKnown = atKnownCost.every(Boolean) && !lines.some(({ templateId }) => templateId) && !computed.some(isSame)
+  const weights = areKnown ? atKnownCost : computed.map(({ number, value }) => (booked ? value : number))
   const values = splitByWeight(worth, weights)
   const changed = computed.map(({ line, value }, index) => ({
     bill: id,

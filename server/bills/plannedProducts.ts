@@ -8,6 +8,7 @@ import {
   isResold,
   isService,
   mostThrift,
+  piece,
   pickingReader,
   wholePieces,
   type Amount,
@@ -262,7 +263,7 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
       pickings.forEach((one) => (one.needs = new Map()))
     const [planned, made] = [sumUnits(lines, ({ number }) => number), piecesOf(receipts)]
     // Nobody makes the few that are missing when a user completes the plan: they were spoiled.
-    const isPoorYield = completedByHand && made > 0 && planned - made <= mostYield * planned
+    const isPoorYield = completedByHand && made > 0 && planned - made <= Math.max(piece, mostYield * planned)
     return {
       ids,
       goods: lines[0].goods,

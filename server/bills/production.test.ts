@@ -1952,6 +1952,21 @@ test('the audit asks about by-products that are worth something, since the other
 })
 
 test.each([
+  { boards: 8, asks: true },
+  { boards: 18, asks: false },
+])(
+  'a picking of $boards boards for the tables of a plan and the benches of another asks: $asks',
+  async ({ boards, asks }) => {
+    const bench = shop.addGoods('长凳')
+    for (const product of [table, bench]) await addTemplate(product, { [wood]: 1 })
+    const made = [...(await linesOfPlan(line(table, 8, 0))), ...(await linesOfPlan(line(bench, 10, 0)))]
+    const pick = audited(pickings, picked(...named(...made.map((one) => one())), line(wood, boards, 0)))
+    if (asks) await expect(pick).rejects.toThrow('不足以生产各计划的全部桌子、长凳')
+    else await pick
+  },
+)
+
+test.each([
   { plans: 2, boards: 8, asks: true },
   { plans: 2, boards: 18, asks: false },
   { plans: 1, boards: 8, asks: false },

@@ -169,6 +169,13 @@ function openWorkshop(isOwner: boolean) {
       const line = (name: string) => ({ ...terms, ...customerTerms, ...calling(planned[name], plan) })
       return receive(linesOf(products, line), more)
     },
+    /** Ends the last plan by hand. */
+    complete: () =>
+      owner.ask(`GET ${path(plan)}/stopOrder`, {
+        id: bills.find({ kinds: [plan] }).at(-1)!.id,
+        ...codes,
+        code: commandCodes.complete,
+      }),
     /** The receipts of the last plan, whose products may have been computed anew. */
     received: async () =>
       bills
@@ -1626,6 +1633,90 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.received(), [4400], 116],
     ],
   },
+  'lamps that are taken apart for their parts while the price of the housings is ten times too high': {
+    async open(shop) {
+      shop.addGoods(['驱动板', '外壳', '灯'])
+      await shop.addTemplate('灯', '灯', { 驱动板: 1, 外壳: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 外壳: [10, 140] }), 1400, 0],
+      [(shop) => shop.buy({ 驱动板: [10, 20] }), 200, 0],
+      [(shop) => shop.plan({ 灯: 10 }), 0, 0],
+      [(shop) => shop.pick({ 灯: 10 }, { 驱动板: 10, 外壳: 10 }), 1600, 1600],
+      [(shop) => shop.receivePlanned({ 灯: 10 }), 1600, 0],
+      [(shop) => shop.convert({ 灯: 2 }, { 驱动板: 2, 外壳: 2 }), [40, 280], 0],
+      [(shop) => shop.correct('外壳', 14), undefined, 0],
+      [async () => bills.find({ kinds: [disassembly] })[0].id, [40, 28], 0],
+    ],
+  },
+  'a bar whose lamps were sold before its last material was picked': {
+    async open(shop) {
+      shop.addGoods(['木板', '大理石', '吧台', '射灯'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 木板: [100, 200], 大理石: [5, 900], 射灯: [4, 40] }), 24_660, 0],
+      [(shop) => shop.plan({ 吧台: 1, 射灯: 4 }), 0, 0],
+      [(shop) => shop.pick({ 吧台: 1, 射灯: 4 }, { 木板: 5 }), 1000, 1000],
+      [(shop) => shop.pick({}, { 射灯: 4 }), 160, 1160],
+      [(shop) => shop.pick({ 吧台: 1, 射灯: 4 }, { 大理石: 2 }), 1800, 2960],
+      [(shop) => shop.receivePlanned({ 吧台: 1 }), 2800, 160],
+    ],
+  },
+  'a wardrobe from whole sheets, whose mirrors are bought after its materials were picked': {
+    async open(shop) {
+      shop.addGoods(['生态板', '铰链', '衣柜', '镜子'])
+      await shop.addTemplate('衣柜', '衣柜', { 生态板: 6.4, 铰链: 10 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 生态板: [20, 240], 铰链: [50, 12] }), 5400, 0],
+      [(shop) => shop.plan({ 衣柜: 1, 镜子: 2 }), 0, 0],
+      [(shop) => shop.pick({ 衣柜: 1, 镜子: 2 }, { 生态板: 8, 铰链: 12 }, '衣柜'), 2064, 2064],
+      [(shop) => shop.buy({ 镜子: [2, 210] }), 420, 2064],
+      [(shop) => shop.receivePlanned({ 衣柜: 1 }), 2064, 0],
+    ],
+  },
+  'a counter beside doors by a template, of which the customer cancels two': {
+    async open(shop) {
+      shop.addGoods(['实木板', '清漆', '木门', '吧台'])
+      await shop.addTemplate('木门', '木门', { 实木板: 2, 清漆: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 实木板: [100, 600], 清漆: [100, 80] }), 68_000, 0],
+      [(shop) => shop.plan({ 木门: 5, 吧台: 1 }), 0, 0],
+      [(shop) => shop.pick({ 木门: 5, 吧台: 1 }, { 实木板: 14, 清漆: 7 }), 8960, 8960],
+      [(shop) => shop.giveBack({ 实木板: 4, 清漆: 2 }), 2560, 6400],
+      [(shop) => shop.receivePlanned({ 木门: 3 }), 3840, 2560],
+      [(shop) => shop.receivePlanned({ 吧台: 1 }), 2560, 0],
+    ],
+  },
+  'a counter and doors that came in before the customer cancelled the other doors': {
+    async open(shop) {
+      shop.addGoods(['实木板', '清漆', '木门', '吧台'])
+      await shop.addTemplate('木门', '木门', { 实木板: 2, 清漆: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 实木板: [100, 600], 清漆: [100, 80] }), 68_000, 0],
+      [(shop) => shop.plan({ 木门: 5, 吧台: 1 }), 0, 0],
+      [(shop) => shop.pick({ 木门: 5, 吧台: 1 }, { 实木板: 14, 清漆: 7 }), 8960, 8960],
+      [(shop) => shop.receivePlanned({ 木门: 3, 吧台: 1 }), [3840, 2560], 2560],
+      [(shop) => shop.giveBack({ 实木板: 4, 清漆: 2 }), 2560, 0],
+      [(shop) => shop.received(), [3840, 2560], 0],
+    ],
+  },
+  'a sign whose cost is right, when all the skirting boards that were picked with it are cancelled': {
+    async open(shop) {
+      shop.addGoods(['实木板', '清漆', '踢脚线', '招牌'])
+      await shop.addTemplate('踢脚线', '踢脚线', { 实木板: 0.1, 清漆: 0.05 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 实木板: [100, 100], 清漆: [100, 20] }), 12_000, 0],
+      [(shop) => shop.plan({ 踢脚线: 30, 招牌: 1 }), 0, 0],
+      [(shop) => shop.pick({ 踢脚线: 30, 招牌: 1 }, { 实木板: 8, 清漆: 3.5 }), 870, 870],
+      [(shop) => shop.receivePlanned({ 招牌: 1 }), 540, 330],
+      [(shop) => shop.giveBack({ 实木板: 3, 清漆: 1.5 }), 330, 0],
+      [(shop) => shop.received(), [540], 0],
+    ],
+  },
   'carts of frames, when the price of the screws is corrected after both have come in': {
     async open(shop) {
       shop.addGoods(['螺丝', '钢管', '木板', '支架', '推车'])
@@ -1748,6 +1839,25 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 小艇: 3, 台历: 12 }, { 树脂: 2 }), 80, 13_040],
       [(shop) => shop.receivePlanned({ 小艇: 3 }), 12_736, 304],
       [(shop) => shop.receivePlanned({ 台历: 12 }), 304, 0],
+    ],
+  },
+  'five cakes of which one is spoiled': {
+    async open(shop) {
+      shop.addGoods(['奶油', '蛋糕'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 奶油: [10, 40] }), 400, 0],
+      [(shop) => shop.plan({ 蛋糕: 5 }), 0, 0],
+      [(shop) => shop.pick({ 蛋糕: 5 }, { 奶油: 2 }), 80, 80],
+      [(shop) => shop.receivePlanned({ 蛋糕: 4 }), 64, 16],
+      [
+        async (shop) => {
+          await shop.complete()
+          return shop.received()
+        },
+        [80],
+        0,
+      ],
     ],
   },
   'bread from flour and yeast, whose first purchase is entered after the bread has come in': {
