@@ -73,6 +73,8 @@ export interface Member {
   backup?: string
   revision?: number
   draft?: string
+  /** The draft key of the page on which he was added. */
+  firstDraft?: string
   /**
    * Whether the page of this request hides costs. The right to see them may have changed since the page was opened.
    * Undefined if the request does not tell.

@@ -1,7 +1,8 @@
 import { anyMember, needs, pageOf, Refusal, Success, text, type Call, type Routes } from '../core/api'
+import type { Stored } from '../core/collection'
 import { field, readSent } from '../core/input'
 import { categoryRoutes, inOrder, withSubcategories, type CategoryKind } from '../records/categories'
-import { refuseOutdated, textFields, withAliases, withNextRevision } from '../records/masters'
+import { createdBy, refuseOutdated, textFields, withAliases, withNextRevision } from '../records/masters'
 import { isInUse, placeOfUse } from '../records/recordsInUse'
 import { addMember, may, mayAssign, members, requireMayAssign, removeMember, roles, type Member } from './books'
 import { noteOperation } from './operations'
@@ -50,6 +51,7 @@ const allFields = (member: Member) => ({
   revision: 0,
   ...member,
   draft: undefined,
+  firstDraft: undefined,
   ...publicFields(member),
   username: member.phone,
   roleNameGroup: roles.get(member.userRoleId)?.roleName ?? '',
@@ -112,13 +114,25 @@ function change(call: Call, member: Call['member'], changes: Partial<Member>): v
   members.change(member.id, withNextRevision(member, changes, call.data))
 }
 
+function remove(call: Call, member: Member & Stored): void {
+  if (member.isLeader === 1) throw new Refusal('不能删除账套持有人')
+  requireMayManage(call, member)
+  const usedIn = placeOfUse('handler', member.userId)
+  if (usedIn) throw new Refusal(`“${member.realname}”已在${usedIn}中使用，不能删除，可以停用`)
+  removeMember(member)
+}
+
 /** Adds an employee by phone number. An existing account is used as it is, and keeps its password. */
 async function addStaff(call: Call) {
   const { book, data } = call
+  const { firstDraft } = createdBy(call)
   const phone = phoneNumber(data.phone)
   const fields = readStaffFields(call)
   const password = users.first({ phone }) ? '' : await hashPassword(newPassword(data.password))
   return inRequestTransaction(call, () => {
+    // The reply to the first attempt was lost, and the number corrected since. The wrong one must not keep its access.
+    const added = firstDraft && members.find().find((member) => member.firstDraft === firstDraft)
+    if (added && added.phone !== phone) remove(call, added)
     const existingUser = users.first({ phone })
     const formerMember = existingUser && members.first({ userId: existingUser.id })
     if (formerMember && !formerMember.isResign)
@@ -130,7 +144,7 @@ async function addStaff(call: Call) {
       )
     const newUser = { phone, realname: fields.realname!, password, accountBookId: book.id, madeIn: book.id }
     if (formerMember) change(call, formerMember, { phone, isResign: 0, isAllowLogin: 1, ...fields })
-    else addMember(existingUser ?? users.add(newUser), fields)
+    else addMember(existingUser ?? users.add(newUser), { ...fields, firstDraft })
     if (!existingUser) return new Success('新增成功')
     const needsCode = existingUser.madeIn && existingUser.madeIn !== book.id
     return new Success(`已加入账套，该员工${needsCode ? '需先用短信验证码重设密码' : '用原来的密码登录'}`)
@@ -174,13 +188,7 @@ export default {
     return new Success('移动成功')
   }),
   [`POST ${path}/delAccountBookUser`]: needs(menu, 'delete', (call) => {
-    for (const member of selectedStaff(call, call.data.id)) {
-      if (member.isLeader === 1) throw new Refusal('不能删除账套持有人')
-      requireMayManage(call, member)
-      const usedIn = placeOfUse('handler', member.userId)
-      if (usedIn) throw new Refusal(`“${member.realname}”已在${usedIn}中使用，不能删除，可以停用`)
-      removeMember(member)
-    }
+    selectedStaff(call, call.data.id).forEach((member) => remove(call, member))
     return new Success('删除成功')
   }),
 
