@@ -122,7 +122,10 @@ test('who may not audit deliveries is told above a saved one that he cannot save
   expect(await phone.button('保存').isDisabled()).toBe(true)
 })
 
-test('a user who may not see costs gets no fields for the amounts of a purchase', async ({ phone, server }) => {
+test('a user who may not see costs gets no fields for the amounts of a purchase, or for missing costs', async ({
+  phone,
+  server,
+}) => {
   await restrictSalespeople(server, { 采购入库: write, 采购订单: write })
   const bill = new BillPage(phone)
   await phone.signIn('13800000001')
@@ -136,6 +139,11 @@ test('a user who may not see costs gets no fields for the amounts of a purchase'
   await bill.press('选择商品')
   await phone.page.locator('.entry:visible .goods').first().click()
   expect(await bill.row('单价').innerText()).toContain('******')
+
+  await phone.open('pages/common/CostPriceInput', { list: [{ goodsId: '1', goodsName: '螺丝', unit: '只' }] })
+  const costs = phone.page.locator('[data-page="pages/common/CostPriceInput"]')
+  await costs.getByText('请由可查看成本价的人员录入').waitFor()
+  expect(await costs.getByRole('textbox').count()).toBe(0)
 })
 
 test('the lists of finance and of plans open with bills that the user may view', async ({ phone, server }) => {
