@@ -9,7 +9,7 @@ import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
 import { cellsOf } from '../ledger/cells'
 import { fromUnits } from '../ledger/units'
-import { checkTakingBack } from '../ledger/takingBack'
+import { checkTakingBack, refuseDependents } from '../ledger/takingBack'
 import { billsSettledBy, debtOf } from '../ledger/items'
 import { sourceBillsOf } from '../ledger/links'
 import { hasOldRules } from '../ledger/movements'
@@ -267,7 +267,10 @@ export const redReverse: Command = {
   name: '红冲',
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
-    const booked = { moves: bookedMoves(bill.id), cells: cellsOf(postingOf(bill.id)) }
+    const posting = postingOf(bill.id)
+    // Nobody shall answer questions only to be refused.
+    refuseDependents(posting)
+    const booked = { moves: bookedMoves(bill.id), cells: cellsOf(posting) }
     const doubts = doubtsAboutCancelling(bill, quantitiesMoved(booked))
     // A refusal for lack of stock would hide the question that tells its reason. Only costs are compared afterwards.
     if (!plansOf(bill).length) refuseDoubts(doubts, context.consent)

@@ -930,7 +930,8 @@ test('goods that left with an other outbound bill come back at their cost, unles
 
   const back = move(otherIn, line(nails, 6, 3, calling))
   expect([values(lent.id), values(back.id)]).toEqual([[-24], [12]])
-  expect(() => shop.command(lent.id, commandCodes.unaudit)).toThrow(back.audited.orderNumber)
+  for (const code of [commandCodes.unaudit, commandCodes.reverse])
+    expect(() => shop.command(lent.id, code)).toThrow(`单据已被${back.audited.orderNumber}调用`)
   expect(values(move(otherIn, line(nails, 6, 2.5, calling)).id)).toEqual([15])
   expect(values(move(otherIn, line(nails, 6, 0, { ...calling, isPriceTyped: true })).id)).toEqual([0])
   // A slip was corrected: this is the price that the page had proposed.

@@ -44,11 +44,16 @@ export function refuseUnavailableSerials(
 
 const opposite = <M extends { number: number }>(moves: M[]) => moves.map((move) => ({ ...move, number: -move.number }))
 
-export function checkTakingBack(posting: number, { nameOf, negative }: ReversalOptions): void {
+/** Refuses if another bill has settled, called in or invoiced this one. */
+export function refuseDependents(posting: number): void {
   for (const [find, refusal] of dependents) {
     const number = find(posting)
     if (number !== undefined) throw new Refusal(refusal(number))
   }
+}
+
+export function checkTakingBack(posting: number, { nameOf, negative }: ReversalOptions): void {
+  refuseDependents(posting)
   refuseUnavailableSerials(serialsMovedAgain(posting), nameOf)
 
   const short = shortInStock({ moves: opposite(movementsOf(posting)), cells: opposite(cellsOf(posting)) })
