@@ -35,20 +35,24 @@ function wasResold({ id, callDocumentId }: ProductionLine): boolean {
   return calls.some(({ bill, line }) => bills.line<ProductionLine>(bill, line)?.isResold)
 }
 
-/**
- * Whether a goods without a template is only resold, such as the doors that a customer ordered with his wardrobe: it was
- * bought and never made, and enough of it is in stock or on order.
- */
-export function isResold(line: ProductionLine): boolean {
+/** Whether a goods without a template was bought and never made. */
+export function isBought(line: ProductionLine): boolean {
   const { goodsId: goods } = line
-  if (line.isResold || wasResold(line)) return true
   const made = findLastLine({ goods, kind: billTypes.finishedGoods })
   // Somebody may have received resold goods with the products of their plan. Then they have taken no materials.
   const wasMade = made && !bills.line<ProductionLine>(made.bill, made.id)!.isResold
   if (templateNeeds(line).size || wasMade) return false
-  const ordered = quantityOnOrder(goods)
-  const wasBought = ordered > 0 || findLastLine({ goods, kind: billTypes.receipt })
-  return Boolean(wasBought) && toUnits(stockOf(goods).number) + ordered >= basicUnits(line)
+  return quantityOnOrder(goods) > 0 || findLastLine({ goods, kind: billTypes.receipt }) !== undefined
+}
+
+/**
+ * Whether such goods are only resold, such as the doors that a customer ordered with his wardrobe: enough of them is in stock or
+ * on order.
+ */
+export function isResold(line: ProductionLine): boolean {
+  if (line.isResold || wasResold(line)) return true
+  const { goodsId } = line
+  return isBought(line) && toUnits(stockOf(goodsId).number) + quantityOnOrder(goodsId) >= basicUnits(line)
 }
 
 /** How much of a material the lines of a picking take. */

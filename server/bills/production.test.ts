@@ -1875,15 +1875,18 @@ test('the only receipt of a plan asks if nothing was picked, unless that is neve
   await expect((await receive()).receipt()).rejects.toThrow('衣柜没有领料')
 })
 
-test('bought goods of a plan are not received again without a question, also if no picking has named them', async () => {
-  const lamp = shop.addGoods('射灯')
-  const purchase = bill(shop.addPartner('乙'), [billLine(lamp, 4, 60, { side: 'in' })])
-  shop.command(shop.save(billTypes.receipt, purchase).id, commandCodes.audit)
-  const [tables, lamps] = await linesOfPlan(line(table, 2, 0), line(lamp, 4, 0))
-  await audited(pickings, picked(...named(tables()), line(wood, 4, 0)))
-  const receipt = audited(receipts, received(tables(), lamps()), 'productReceiveOrderPage')
-  await expect(receipt).rejects.toThrow('射灯是采购的商品')
-})
+test.each([4, 8])(
+  'bought goods of a plan are not received again without a question: 4 lamps in stock, %i planned',
+  async (planned) => {
+    const lamp = shop.addGoods('射灯')
+    const purchase = bill(shop.addPartner('乙'), [billLine(lamp, 4, 60, { side: 'in' })])
+    shop.command(shop.save(billTypes.receipt, purchase).id, commandCodes.audit)
+    const [tables, lamps] = await linesOfPlan(line(table, 2, 0), line(lamp, planned, 0))
+    await audited(pickings, picked(...named(tables()), line(wood, 4, 0)))
+    const receipt = audited(receipts, received(tables(), lamps()), 'productReceiveOrderPage')
+    await expect(receipt).rejects.toThrow('射灯是采购的商品')
+  },
+)
 
 test('tables of which two are missing when their plan is completed cost all that was picked, also for a spoiled batch', async () => {
   await addTemplate(table, { [wood]: 1 })

@@ -17,7 +17,7 @@ import { atComputedValue, isUnpriced, typedValue } from '../computedCosts'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
-import { isResold } from '../pickedMaterials'
+import { isBought } from '../pickedMaterials'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import { readProductionLine, productionLineConverter } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
@@ -70,11 +70,14 @@ function doubtAboutCosts(
   return doubts.length ? `${doubts.join('；')}。请核对领料数量、已入库数量和生产模板${remedy}。` : undefined
 }
 
-/** Whether it is goods of a plan that are only resold, which no picking has named: who picks for each product by itself deletes them. */
+/**
+ * Whether it is bought goods of a plan that no picking has named: who picks for each product by itself deletes them. Their purchase
+ * can be noted later, so none need be in stock.
+ */
 function isUnnamedResold(line: ProductionLine): boolean {
   const source = line.callDocumentId ? lineRowWithId(line.callDocumentId) : undefined
   const isUnnamed = source?.kind === billTypes.plan && !callsOf(source.bill, source.id, billTypes.picking).length
-  return isUnnamed && isResold(line)
+  return isUnnamed && isBought(line)
 }
 
 /** Products without a typed cost are worth the materials that went into them. */
