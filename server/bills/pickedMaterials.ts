@@ -210,6 +210,12 @@ function materialsReader() {
     for (const { goods: material, number, value } of bookedMoves(id)) add(taken, material, -number, -value)
     return taken
   })
+  /** How much more of each material a picking has taken than its products need. */
+  const spareIn = memoize((id: string) => {
+    const needs = productsOf(bills.get<ProductionBill>(id)!).map(needsOf)
+    const restOf = (material: string, number: number) => number - sumUnits(needs, (one) => one.get(material) ?? 0)
+    return new Map([...takenBy(id)].map(([material, { number }]) => [material, Math.max(0, restOf(material, number))]))
+  })
   /** What all pickings for the same products of a plan have taken, and what came back of it. */
   const togetherFor = memoize((products: string) => {
     const planned = lineRowWithId(products.split(',')[0])
@@ -218,21 +224,26 @@ function materialsReader() {
     return sumOf(same)
   })
   function sumOf(pickings: string[]) {
-    const [taken, returned] = [new Map<string, Amount>(), new Map<string, Amount>()]
+    const [taken, returned, spare] = [new Map<string, Amount>(), new Map<string, Amount>(), new Map<string, Amount>()]
     for (const id of pickings) {
+      for (const [material, number] of spareIn(id)) add(spare, material, number, 0)
       for (const [material, { number, value }] of takenBy(id)) add(taken, material, number, value)
       const returns = linksTo(id, billTypes.materialReturn)
       const goodsOf = returns.length ? new Map(bookedMoves(id).map((move) => [move.line, move.goods])) : undefined
       for (const { sourceLine, number, value } of returns) add(returned, goodsOf!.get(sourceLine)!, number, value)
     }
-    return { taken, returned }
+    return { taken, returned, spare }
   }
   return (id: string): Material[] => {
     const products = productsIn(id)
     const together = products ? togetherFor(products) : sumOf([id])
     return [...takenBy(id)].map(([material, own]) => {
-      const part = own.number / (together.taken.get(material)?.number || own.number || 1)
       const back = together.returned.get(material) ?? { number: 0, value: 0 }
+      // The rest of a roll is of the day when that was fetched.
+      const spare = together.spare.get(material)?.number ?? 0
+      const isRest = back.number > 0 && back.number <= mostWaste * spare
+      const ofTaken = own.number / (together.taken.get(material)?.number || own.number || 1)
+      const part = isRest ? spareIn(id).get(material)! / spare : ofTaken
       const number = own.number - part * back.number
       const value = own.value - part * back.value
       return { goods: material, number, value, taken: own.number, kept: number / (own.number || 1) }
@@ -308,7 +319,12 @@ function divide(id: string, materials: Material[]): Map<string, Picked> {
   const returned = materials
     .filter((one) => one.kept < 1)
     .map(({ taken, number, ...one }) => ({ ...one, number: taken - number }))
-  const isCancelled = hasUnknown && named.some((one) => one.needs.size && areForWholePieces([one], returned))
+  const returnedOf = (material: string) => returned.find((one) => one.goods === material)?.number ?? 0
+  // A cut board is never just what the template says.
+  const areAllBack = ({ needs }: (typeof named)[0]) =>
+    [...needs].every(([material, need]) => returnedOf(material) >= mostThrift * need)
+  const isCancelled =
+    hasUnknown && named.some((one) => one.needs.size && (areAllBack(one) || areForWholePieces([one], returned)))
   const offered = ({ taken, number }: Material) => (isCancelled ? taken : number)
   const isTooLittle = materials.every((one) => offered(one) < mostThrift * neededOf(one.goods))
   const isForAll = hasUnknown && isTooLittle && !areForWholePieces(named, materials)

@@ -1996,6 +1996,21 @@ test('a picking for two plans asks if some tables lack their glass, though the b
   await expect(pick(line(wood, 32, 0), line(glass, 6, 0))).rejects.toThrow('不足以生产各计划的全部桌子')
 })
 
+test('the rest of a roll is of the day when it was fetched, also for the other plan that was picked for with it', async () => {
+  const bench = shop.addGoods('长凳')
+  await addTemplate(table, { [wood]: 4 })
+  await addTemplate(bench, { [wood]: 1 })
+  const [[tables], [benches]] = [await linesOfPlan(line(table, 10, 0)), await linesOfPlan(line(bench, 20, 0))]
+  const pick = (made: object[], boards: number) => audited(pickings, picked(...named(...made), line(wood, boards, 0)))
+  const receive = (made: object[]) => audited(receipts, received(...made), 'productReceiveOrderPage')
+  await pick([tables(8), benches(2)], 34)
+  await receive([tables(8), benches(2)])
+  const { hmxClaimMaterialOrderInfoList: taken } = await pick([tables(2), benches(18)], 50)
+  await giveBack(taken.slice(2), [24])
+  await receive([tables(2), benches(18)])
+  expect([stockOf(table, '2').costPrice, stockOf(bench, '2').costPrice, inProduction()]).toEqual([80, 20, 0])
+})
+
 test('the audit asks if a special product would cost nothing, since others of its plan seem to need all materials', async () => {
   await addTemplate(table, { [wood]: 4, [screws]: 8 })
   const [tables, benches] = await linesOfPlan(line(table, 5, 0), line(shop.addGoods('小凳'), 1, 0))

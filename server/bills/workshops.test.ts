@@ -1713,8 +1713,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.plan({ 踢脚线: 30, 招牌: 1 }), 0, 0],
       [(shop) => shop.pick({ 踢脚线: 30, 招牌: 1 }, { 实木板: 8, 清漆: 3.5 }), 870, 870],
       [(shop) => shop.receivePlanned({ 招牌: 1 }), 540, 330],
-      [(shop) => shop.giveBack({ 实木板: 3, 清漆: 1.5 }), 330, 0],
-      [(shop) => shop.received(), [540], 0],
+      [(shop) => shop.giveBack({ 实木板: 3.1, 清漆: 1.5 }), 340, -10],
+      [(shop) => shop.received(), [540], -10],
     ],
   },
   'carts of frames, when the price of the screws is corrected after both have come in': {
