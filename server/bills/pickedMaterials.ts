@@ -28,11 +28,11 @@ function productsOf({ lines }: ProductionBill): ProductionLine[] {
   return noted.length ? noted : products
 }
 
-/** Whether a picking for this line of a plan has found that. The goods can have been delivered since. */
+/** Whether the first picking for this line of a plan has found goods that are only resold. They can have been delivered since. */
 function wasResold({ id, callDocumentId }: ProductionLine): boolean {
   const planned = lineRowWithId(callDocumentId || id)
-  const calls = planned?.kind === billTypes.plan ? callsOf(planned.bill, planned.id, billTypes.picking) : []
-  return calls.some(({ bill, line }) => bills.line<ProductionLine>(bill, line)?.isResold)
+  const [first] = planned?.kind === billTypes.plan ? callsOf(planned.bill, planned.id, billTypes.picking) : []
+  return Boolean(first && bills.line<ProductionLine>(first.bill, first.line)?.isResold)
 }
 
 /** Whether a goods without a template was bought and never made. */
@@ -67,8 +67,12 @@ const pickedOf = (lines: ProductionLine[], material: string) =>
  * that are printed, or become parts, such as the bulbs of lamps. They are parts if a template needs them, or if there is a
  * product that may need them and another quantity was picked than that of the plan.
  */
-function withoutResold(products: ProductionLine[], { lines }: ProductionBill): ProductionLine[] {
-  const needs = products.map(templateNeeds)
+function withoutResold(
+  products: ProductionLine[],
+  { lines }: ProductionBill,
+  areResold: (line: ProductionLine) => boolean = isResold,
+): ProductionLine[] {
+  const needs = products.map(needsOf)
   function isWorkedOn({ goodsId }: ProductionLine): boolean {
     const picked = pickedOf(lines, goodsId)
     if (!picked || needs.some((one) => one.has(goodsId))) return false
@@ -79,7 +83,7 @@ function withoutResold(products: ProductionLine[], { lines }: ProductionBill): P
     const isForThese = picked >= mostThrift * pieces && picked <= mostWaste * pieces
     return isForThese || products.every((one, index) => needs[index].size || pickedOf(lines, one.goodsId))
   }
-  const made = products.filter((line) => isWorkedOn(line) || !isResold(line))
+  const made = products.filter((line) => !areResold(line) || isWorkedOn(line))
   return made.length ? made : products
 }
 
@@ -295,13 +299,23 @@ const replaces = (others: number, missing: number) => others > missing / 2 && ot
  */
 export function pickingReader() {
   const materialsOf = materialsReader()
-  return memoize((id: string) => divide(id, materialsOf(id)))
+  // A plan can have a hundred pickings for the same products.
+  const found = new Map<string, boolean>()
+  function areResold(line: ProductionLine): boolean {
+    if (line.needs?.length) return false
+    const key = [line.callDocumentId, line.goodsId, basicUnits(line)].join()
+    const known = found.get(key) ?? isResold(line)
+    found.set(key, known)
+    return known
+  }
+  return memoize((id: string) => {
+    const bill = bills.get<ProductionBill>(id)!
+    // Goods for an order are often bought only after its materials were picked.
+    return divide(id, withoutResold(productsOf(bill), bill, areResold), materialsOf(id))
+  })
 }
 
-function divide(id: string, materials: Material[]): Map<string, Picked> {
-  const bill = bills.get<ProductionBill>(id)!
-  // Goods for an order are often bought only after its materials were picked.
-  const lines = withoutResold(productsOf(bill), bill)
+function divide(id: string, lines: ProductionLine[], materials: Material[]): Map<string, Picked> {
   const hasReturns = materials.some((one) => one.kept < 1)
   const picked = sumUnits(materials, ({ value, kept }) => value / (kept || 1))
   const kept = picked ? sumUnits(materials, ({ value }) => value) / picked : 1
