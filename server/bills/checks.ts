@@ -149,6 +149,12 @@ export const doubtAboutUnpicked = (products: string[]): string | undefined =>
     ? `${goodsNames(products)}没有领料或只领了一部分，按以往的成本入库。计划完成后不能再领料，请先核对入库数量和各领料单。`
     : undefined
 
+/** All products of a plan are in, so nobody can pick for it any more. */
+export const doubtAboutForgotten = (materials: string[]): string | undefined =>
+  materials.length
+    ? `${goodsNames(materials)}没有领料，不会计入成品成本。计划完成后不能再领料，如果漏领，请先补录领料单。`
+    : undefined
+
 /** Who may not see costs cannot type them either. */
 const typedBy = (seesCosts: boolean) => (seesCosts ? '请先' : '请由可查看成本的人员')
 
@@ -168,6 +174,12 @@ export const doubtAboutWorthless = (parts: string[], seesCosts: boolean): string
 export const doubtAboutEqualProducts = (products: string[]): string | undefined =>
   new Set(products).size > 1
     ? `${goodsNames(products)}没有生产模板，本单的材料将按数量平均分摊，每件成本相同。如果相差较大，请为每种成品分别领料。`
+    : undefined
+
+/** The template of the others tells what they need of a material, but a rest of it can also be waste, or go back to stock. */
+export const doubtAboutRests = (products: string[]): string | undefined =>
+  products.length
+    ? `${goodsNames(products)}没有生产模板：其他成品按模板用料，本单剩下的材料都将计入${goodsNames(products)}的成本。如果不准确，请为${goodsNames(products)}另开领料单。`
     : undefined
 
 /** The materials of a special order also count for the other products of its plan that a picking names. */

@@ -87,6 +87,13 @@ function withoutResold(
   return made.length ? made : products
 }
 
+/** The bought goods that a picking names beside products that are made, but does not take from the stock to work on them. */
+export function boughtBesideProducts(lines: ProductionLine[]): string[] {
+  const products = lines.filter(({ side, goodsNatureId }) => side === 'none' && goodsNatureId !== nature.service)
+  const bought = products.filter((one) => isBought(one) && !pickedOf(lines, one.goodsId))
+  return bought.length < products.length ? bought.map(({ goodsId }) => goodsId) : []
+}
+
 /** By which template materials are picked for a product: the one that was chosen, else the one that the page offers. */
 function templateUsed({ templateId, goodsId }: ProductionLine): Template | undefined {
   const chosen = templates.get(templateId)
@@ -328,6 +335,10 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
   const areWhole =
     isForFewer && named.every(({ pieces }) => keptOf(pieces) && Math.abs(keptOf(pieces) - kept) < accuracy)
   const hasUnknown = named.some(({ needs }) => !needs.size)
+  const piecesUnknown = sumUnits(
+    named.filter(({ needs }) => !needs.size),
+    ({ pieces }) => pieces,
+  )
   const neededOf = (material: string) => sumUnits(named, ({ needs }) => needs.get(material) ?? 0)
   // If the materials for whole pieces of a product with a template have come back, the others keep what was picked for them.
   const returned = materials
@@ -337,8 +348,12 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
   // A cut board is never just what the template says.
   const areAllBack = ({ needs }: (typeof named)[0]) =>
     [...needs].every(([material, need]) => returnedOf(material) >= mostThrift * need)
-  const isCancelled =
-    hasUnknown && named.some((one) => one.needs.size && (areAllBack(one) || areForWholePieces([one], returned)))
+  // Half of a ream can be just what one flyer needs. If no ink has come back, and enough paper is left for all flyers, it is only a rest.
+  const isRest = ({ needs }: (typeof named)[0]) =>
+    (needs.size < 2 || [...needs.keys()].some((material) => !returnedOf(material))) &&
+    [...needs].every(([material, need]) => (materials.find((one) => one.goods === material)?.number ?? 0) >= need)
+  const areSomeBack = (one: (typeof named)[0]) => !isRest(one) && areForWholePieces([one], returned)
+  const isCancelled = hasUnknown && named.some((one) => one.needs.size && (areAllBack(one) || areSomeBack(one)))
   const offered = ({ taken, number }: Material) => (isCancelled ? taken : number)
   const isTooLittle = materials.every((one) => offered(one) < mostThrift * neededOf(one.goods))
   const isForAll = hasUnknown && isTooLittle && !areForWholePieces(named, materials)
@@ -361,8 +376,11 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
   for (const one of materials) {
     const { goods: material, number, value } = one
     const needed = isForAll ? 0 : neededOf(material)
-    // A little that is left of a material is waste.
-    const left = hasUnknown && offered(one) > mostWaste * needed ? Math.min(number, offered(one) - needed) : 0
+    // A little that is left of a material is waste, but not what a few pieces without a template need beside many others.
+    const users = named.filter(({ needs }) => needs.has(material))
+    const needByPiece = needed / (sumUnits(users, ({ pieces }) => pieces) || 1)
+    const waste = Math.min((mostWaste - 1) * needed, 0.5 * needByPiece * piecesUnknown)
+    const left = hasUnknown && offered(one) - needed > waste ? Math.min(number, offered(one) - needed) : 0
     const rest = needed ? left : number
     const ofRest = number ? (value * rest) / number : value
     // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
@@ -432,6 +450,21 @@ export function sharedByPlans(lines: ProductionLine[]): string[] {
     return new Set(takers.map(planOf)).size > 1 && part && part < mostThrift ? takers : []
   })
   return [...new Set(shared.map(({ goodsId }) => goodsId))]
+}
+
+/**
+ * The products without a template that take what others, which have one, leave of their materials. Whether these have left anything
+ * is only known if the picking has just what they need. Nothing is returned if a former picking has named the same products.
+ */
+export function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
+  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+  const takers = products.filter(({ needs }) => !needs!.length)
+  const materials = [...new Set(products.flatMap(({ needs }) => needs!.map(([material]) => material)))]
+  const hasRest = materials.some((material) => {
+    const needed = sumUnits(products, (one) => needsOf(one).get(material) ?? 0)
+    return pickedOf(lines, material) > 1.001 * needed
+  })
+  return takers.length && hasRest && !werePickedTogether(products) ? takers : []
 }
 
 /**

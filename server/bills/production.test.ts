@@ -657,11 +657,18 @@ test.for([
 
     const products = [line(table, 5, 0, tables), line(chair, 10, 0, chairs)]
     const named = products.map((product) => ({ ...product, claimMaterialType: 1 }))
-    await audited(pickings, picked(...named, ...materials(taken).map(([id, number]) => line(id, number, 0))))
+    const pickedLines = materials(taken).map(([id, number]) => line(id, number, 0))
+    const picking = audited(pickings, picked(...named, ...pickedLines))
+    if (costs[1] < 35) {
+      await expect(picking).rejects.toThrow('椅子没有生产模板：其他成品按模板用料')
+      const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
+      await command(pickings, id, commandCodes.audit, { compulsory: 1 })
+    } else await picking
     if (later) await addTemplate(chair, Object.fromEntries(materials(later)))
     const receive = (part: object, consent = {}) =>
       audited(receipts, received(part), 'productReceiveOrderPage', consent)
-    for (const part of [line(chair, 4, 0, chairs), line(table, 5, 0, tables)]) await receive(part)
+    for (const part of [line(chair, 4, 0, chairs), line(table, 5, 0, tables)])
+      await receive(part, bought ? { compulsory: 1 } : {})
     const last = line(chair, 6, 0, chairs)
     if (left) await expect(receive(last)).rejects.toThrow('椅子没有领料')
     await receive(last, { compulsory: 1, recomputesCosts: 1 })
@@ -809,6 +816,8 @@ test.for([
     await audited(
       pickings,
       picked(...named(...made(isForAll ? [10, 5] : open)), line(wood, 25, 0), line(screws, 20, 0)),
+      undefined,
+      { compulsory: 1 },
     )
     for (const part of [
       [0, 1],
@@ -1113,7 +1122,7 @@ test('a return asks about materials of an open plan whose picking it does not ca
   await expect(giveBackByHand([wood, screws])).rejects.toThrow(`木板（${orderNumber}）已领用于未完工的生产计划`)
   await giveBackByHand([wood], { compulsory: 1, recomputesCosts: 1 })
 
-  await audited(receipts, received(line(table, 12, 0, ofPlan)), 'productReceiveOrderPage')
+  await audited(receipts, received(line(table, 12, 0, ofPlan)), 'productReceiveOrderPage', { compulsory: 1 })
   await giveBackByHand([wood])
 })
 

@@ -210,6 +210,8 @@ interface Valued {
   spare: string[]
   /** The materials of which much less was picked than of the others, so that the template tells most of the cost. */
   scarce: string[]
+  /** The materials of its template that nobody has picked, though all of the plan are in. */
+  forgotten: string[]
   /** Whether it is only resold, so it came in already when it was bought. */
   isResold: boolean
   /** The products without a template for which nothing was picked, though all of the plan are in. */
@@ -234,6 +236,8 @@ export interface ProductOfPlan extends Planned {
   spare: string[]
   /** The materials of which much less was picked than of the others, so that the template tells most of the cost. */
   scarce: string[]
+  /** The materials of its template that nobody has picked, though all of the plan are in. */
+  forgotten: string[]
 }
 
 /**
@@ -323,6 +327,8 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     }
     const spare = isDone ? spareIn(materials, neededOf) : []
     const { keptDifferences = {} } = bills.head(planId)!
+    const unused = isDone ? [...materials].filter(([id]) => !neededOf(id)) : []
+    const worthUnused = sumUnits(unused, ([, { value }]) => value)
 
     const valued = products.map(({ product, pieces, needs }) => {
       const { ids, goods, planned: number, made } = product
@@ -364,6 +370,8 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
         (isForFew || scarce.length < needs.named.size) &&
         sumUnits(scarce, ({ value }) => value) > 0.25 * (picked + lacking)
       const value = picked + Math.max(others, lacking) + unpicked * unknown.cost
+      const absent = [...needs.named].filter(([id]) => isDone && !isService(id) && !materials.has(id))
+      const worthAbsent = sumUnits(absent, ([id, need]) => need * priceOf(id).cost)
       return {
         ...product,
         layers,
@@ -376,13 +384,14 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
         priceRanges: priceRangesOf(pickings),
         spare: spare.filter((id) => needs.named.has(id)),
         scarce: isScarce ? scarce.map(({ id }) => id) : [],
+        // Something else can have taken their place.
+        forgotten: worthAbsent > Math.max(0.05 * picked, 2 * (allOthers + worthUnused)) ? absent.map(([id]) => id) : [],
       }
     })
     // What typed costs have left, and materials that no product needs any more, are for the others.
     const own = valued.filter(({ receipts }) => receipts.length)
-    const unused = isDone ? [...materials].filter(([id]) => !neededOf(id)) : []
     const ofTyped = isDone ? valued.filter(({ receipts }) => !receipts.length) : []
-    const left = sumUnits(unused, ([, { value }]) => value) + sumUnits(ofTyped, ({ value }) => value)
+    const left = worthUnused + sumUnits(ofTyped, ({ value }) => value)
     const factor = 1 + left / (sumUnits(own, ({ value }) => positive(value)) || Infinity)
     return { isDone, products: valued.map((one) => ({ ...one, value: positive(one.value) * factor })) }
   }
@@ -455,15 +464,21 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     return createHash('sha1').update(JSON.stringify(figures)).digest('base64')
   })
 
+  /** Bought goods and services of the plan stay open, because nobody makes them. */
+  const isAllIn = memoize((planId: string) =>
+    heapsOf(planId)
+      .flatMap((heap) => heap.products)
+      .every(
+        ({ open, goods, ids }) =>
+          open < piece || isService(goods) || isResold(bills.line<ProductionLine>(planId, ids[0])!),
+      ),
+  )
+
   /** The pickings of others can have named these products: the page proposes only those that are open. */
   const unpickedOf = memoize((planId: string): string[] => {
-    const heaps = heapsOf(planId)
-    const products = heaps.flatMap((heap) => heap.products)
+    const products = heapsOf(planId).flatMap((heap) => heap.products)
     const isNoted = products.some(({ covered, goods }) => covered || wasPickedFor(goods))
-    // Bought goods and services of the plan stay open, because nobody makes them.
-    const isIn = ({ open, goods, ids }: ProductOfPlan) =>
-      open < piece || isService(goods) || isResold(bills.line<ProductionLine>(planId, ids[0])!)
-    if (!isNoted || !products.every(isIn)) return []
+    if (!isNoted || !isAllIn(planId)) return []
     const isUnpicked = ({ covered, isOwing, pickings }: ProductOfPlan) =>
       isOwing && (covered > 0 || !pickings.some(({ needs }) => needs.size))
     const unpicked = products.filter((one) => one.receipts.length && isUnpicked(one))
@@ -473,11 +488,20 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   /** What a line of the receipt costs, and how much of that is known. */
   function valueOfLine(line: ProductionLine) {
     const found = productOf(line)
-    if (!found) return { ...withoutPlan(line), basis: undefined, spare: [], scarce: [], isResold: false, unpicked: [] }
+    if (!found)
+      return {
+        ...withoutPlan(line),
+        basis: undefined,
+        spare: [],
+        scarce: [],
+        forgotten: [],
+        isResold: false,
+        unpicked: [],
+      }
     const { planId, heap, product } = found
     const isArriving = ({ bill }: Call) => bill === receipt.id
     const formerOf = ({ receipts }: ProductOfPlan) => receipts.filter((call) => !isArriving(call))
-    const { isCostKnown: isComplete, spare, scarce, isResold } = product
+    const { isCostKnown: isComplete, spare, scarce, forgotten, isResold } = product
     const pieces = basicUnits(line)
     const known = (product.value * pieces) / piecesOf(product.receipts)
     const arriving = heap.products.filter(({ receipts }) => receipts.some(isArriving))
@@ -498,6 +522,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       usual: Math.min(highest, Math.max(lowest, value)),
       spare,
       scarce,
+      forgotten: isAllIn(planId) ? forgotten : [],
       isResold,
       unpicked: unpickedOf(planId),
     }
@@ -512,7 +537,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       const [value, { known, isComplete }] = [toUnits(typedValue(line)), withoutPlan(line)]
       const costOfUnknown = isComplete ? undefined : positive(value - known) / pieces
       const isResold = Boolean(productOf(line)?.product.isResold)
-      const found = { spare: [], scarce: [], isResold, unpicked: [] }
+      const found = { spare: [], scarce: [], forgotten: [], isResold, unpicked: [] }
       return { ...found, value, costOfUnknown, isComplete: true, basis: undefined, usual: 0 }
     }
     const { value, known, basis, isComplete, usual, ...found } = valueOfLine(line)

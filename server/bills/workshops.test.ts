@@ -277,6 +277,27 @@ const valuesOf = (bill: unknown) =>
   )
 
 const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: Step[] }> = {
+  'gift sets whose boxes were forgotten at the only picking': {
+    async open(shop) {
+      shop.addGoods(['香烛', '礼盒', '套装'])
+      await shop.addTemplate('套装', '套装', { 香烛: 2, 礼盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 香烛: [100, 12], 礼盒: [30, 6] }), 1380, 0],
+      [(shop) => shop.plan({ 套装: 15 }), 0, 0],
+      [(shop) => shop.pick({ 套装: 15 }, { 香烛: 30 }, '套装'), 360, 360],
+      // A completed plan can't be called in, so this is the last moment to say that they are missing.
+      [
+        async (shop) => {
+          await expect(shop.receivePlanned({ 套装: 15 }, { compulsory: 0 })).rejects.toThrow('礼盒没有领料')
+          await shop.pick({ 套装: 15 }, { 礼盒: 15 }, '套装')
+          return shop.receivePlanned({ 套装: 15 }, { compulsory: 0 })
+        },
+        450,
+        0,
+      ],
+    ],
+  },
   'leather stools beside many desks, when the price of the leather is corrected after all have come in': {
     async open(shop) {
       shop.addGoods(['木板', '皮革', '书桌', '皮凳'])
@@ -1647,6 +1668,89 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.convert({ 灯: 2 }, { 驱动板: 2, 外壳: 2 }), [40, 280], 0],
       [(shop) => shop.correct('外壳', 14), undefined, 0],
       [async () => bills.find({ kinds: [disassembly] })[0].id, [40, 28], 0],
+    ],
+  },
+  'a bicycle to order, without a template, beside twenty others': {
+    async open(shop) {
+      shop.addGoods(['车架', '传动', '铝传动', '通勤车', '定制车'])
+      await shop.addTemplate('通勤车', '通勤车', { 车架: 1, 传动: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 车架: [30, 100], 传动: [30, 50], 铝传动: [5, 80] }), 4900, 0],
+      [(shop) => shop.plan({ 通勤车: 20, 定制车: 1 }), 0, 0],
+      [(shop) => shop.pick({ 通勤车: 20, 定制车: 1 }, { 车架: 21, 传动: 20, 铝传动: 1 }), 3180, 3180],
+      // Before: 3100 and 80.
+      [(shop) => shop.receivePlanned({ 通勤车: 20, 定制车: 1 }), [3000, 180], 0],
+    ],
+  },
+  'flyers with bought stands, whose purchase is noted after they have come in': {
+    async open(shop) {
+      shop.addGoods(['铜版纸', '宣传单', '海报架'])
+      await shop.addTemplate('宣传单', '宣传单', { 铜版纸: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 铜版纸: [20, 200], 海报架: [2, 70] }), 4140, 0],
+      [(shop) => shop.pick({}, { 海报架: 2 }), 140, 140],
+      [(shop) => shop.plan({ 宣传单: 10, 海报架: 6 }), 0, 140],
+      [(shop) => shop.pick({ 宣传单: 10, 海报架: 6 }, { 铜版纸: 5 }), 1000, 1140],
+      [
+        async (shop) => {
+          const noConsent = { compulsory: 0, recomputesCosts: 0 }
+          await expect(shop.receivePlanned({ 宣传单: 4, 海报架: 6 }, noConsent)).rejects.toThrow('海报架是采购的商品')
+          return shop.receivePlanned({ 宣传单: 4 })
+        },
+        400,
+        740,
+      ],
+      [(shop) => shop.receivePlanned({ 宣传单: 6 }), 600, 140],
+    ],
+  },
+  'banners of which a customer cancels some, from a roll whose rest comes back': {
+    async open(shop) {
+      shop.addGoods(['喷绘布', '铜扣', '横幅'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 喷绘布: [100, 6], 铜扣: [100, 0.3] }), 630, 0],
+      [(shop) => shop.plan({ 横幅: 6 }), 0, 0],
+      [(shop) => shop.pick({ 横幅: 6 }, { 喷绘布: 50, 铜扣: 48 }), 314.4, 314.4],
+      // 24 m and 32 eyelets are in the four banners.
+      [(shop) => shop.giveBack({ 喷绘布: 26, 铜扣: 16 }), 160.8, 153.6],
+      [(shop) => shop.receivePlanned({ 横幅: 4 }), 102.4, 51.2],
+      [
+        async (shop) => {
+          await shop.complete()
+          return (await shop.received())[0]
+        },
+        153.6,
+        0,
+      ],
+    ],
+  },
+  'flyers and a banner from one picking, when half a ream is left over': {
+    async open(shop) {
+      shop.addGoods(['铜版纸', '油墨', '喷绘布', '宣传单', '横幅'])
+      await shop.addTemplate('宣传单', '宣传单', { 铜版纸: 0.5, 油墨: 0.1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 铜版纸: [20, 200], 油墨: [10, 100], 喷绘布: [50, 6] }), 5300, 0],
+      [(shop) => shop.plan({ 宣传单: 5, 横幅: 1 }), 0, 0],
+      [(shop) => shop.pick({ 宣传单: 5, 横幅: 1 }, { 铜版纸: 3, 油墨: 0.5, 喷绘布: 6 }), 686, 686],
+      [(shop) => shop.giveBack({ 铜版纸: 0.5 }), 100, 586],
+      [(shop) => shop.receivePlanned({ 宣传单: 5, 横幅: 1 }), [550, 36], 0],
+    ],
+  },
+  'flyers and a banner from one picking, when half a ream comes back after them': {
+    async open(shop) {
+      shop.addGoods(['铜版纸', '油墨', '喷绘布', '宣传单', '横幅'])
+      await shop.addTemplate('宣传单', '宣传单', { 铜版纸: 0.5, 油墨: 0.1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 铜版纸: [20, 200], 油墨: [10, 100], 喷绘布: [50, 6] }), 5300, 0],
+      [(shop) => shop.plan({ 宣传单: 5, 横幅: 1 }), 0, 0],
+      [(shop) => shop.pick({ 宣传单: 5, 横幅: 1 }, { 铜版纸: 3, 油墨: 0.5, 喷绘布: 6 }), 686, 686],
+      [(shop) => shop.receivePlanned({ 宣传单: 5, 横幅: 1 }), [550, 136], 0],
+      [(shop) => shop.giveBack({ 铜版纸: 0.5 }), 100, 0],
+      [async (shop) => (await shop.received())[0], [550, 36], 0],
     ],
   },
   'a bar whose lamps were sold before its last material was picked': {

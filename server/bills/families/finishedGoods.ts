@@ -7,6 +7,7 @@ import type { Call } from '../../core/api'
 import { callsOf } from '../../ledger/links'
 import {
   doubtAboutByProducts,
+  doubtAboutForgotten,
   doubtAboutResold,
   doubtAboutScarce,
   doubtAboutSpare,
@@ -17,12 +18,12 @@ import { atComputedValue, isUnpriced, typedValue } from '../computedCosts'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
-import { isBought } from '../pickedMaterials'
+import { boughtBesideProducts, isBought } from '../pickedMaterials'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import { readProductionLine, productionLineConverter } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
 import { computeProducts, takesMaterials } from '../proposedCosts'
-import { lineRowWithId, type StoredBill } from '../store'
+import { bills, lineRowWithId, type StoredBill } from '../store'
 import { mostUnusual, productValues, templateFor } from '../workInProduction'
 
 /** Finished goods receipt: brings products into stock at a typed or a computed cost, and executes a plan. */
@@ -71,13 +72,16 @@ function doubtAboutCosts(
 }
 
 /**
- * Whether it is bought goods of a plan that no picking has named: who picks for each product by itself deletes them. Their purchase
- * can be noted later, so none need be in stock.
+ * Whether it is bought goods of a plan for which nothing was picked: no picking names them, or only beside products that are made, as the
+ * page proposes. Their purchase can be noted later, so none need be in stock.
  */
-function isUnnamedResold(line: ProductionLine): boolean {
+function isUnpickedBought(line: ProductionLine): boolean {
   const source = line.callDocumentId ? lineRowWithId(line.callDocumentId) : undefined
-  const isUnnamed = source?.kind === billTypes.plan && !callsOf(source.bill, source.id, billTypes.picking).length
-  return isUnnamed && isBought(line)
+  if (source?.kind !== billTypes.plan || !isBought(line)) return false
+  const pickings = callsOf(source.bill, source.id, billTypes.picking)
+  return pickings.every(({ bill }) =>
+    boughtBesideProducts(bills.get<ProductionBill>(bill)!.lines).includes(line.goodsId),
+  )
 }
 
 /** Products without a typed cost are worth the materials that went into them. */
@@ -108,9 +112,12 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
     // The first of them explains an unusual cost, but not that of other products.
     doubt: [
       doubtAboutResold(
-        products.filter((line) => valued.get(line.id)!.isResold || isUnnamedResold(line)).map(({ goodsId }) => goodsId),
+        products
+          .filter((line) => valued.get(line.id)!.isResold || isUnpickedBought(line))
+          .map(({ goodsId }) => goodsId),
       ) ??
         doubtAboutUnpicked(computed.flatMap(({ unpicked }) => unpicked)) ??
+        doubtAboutForgotten(computed.flatMap(({ forgotten }) => forgotten)) ??
         doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
         doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)),
       doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : [], seesCosts(member)),

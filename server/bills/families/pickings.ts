@@ -7,6 +7,7 @@ import { warehouses } from '../../records/warehouses'
 import {
   doubtAboutEqualProducts,
   doubtAboutOthersNamed,
+  doubtAboutRests,
   doubtAboutSeveralPlans,
   doubtAboutSharedMaterials,
 } from '../checks'
@@ -19,6 +20,7 @@ import {
   doubtfulProducts,
   sharedByPlans,
   sharedMaterials,
+  takersOfRests,
   werePickedTogether,
   withFormerShares,
   withShares,
@@ -95,6 +97,7 @@ export default defineFamily<Picking>({
         doubtAboutEqualProducts(equal.map(({ goodsId }) => goodsId)) ??
         doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
         doubtAboutSeveralPlans(sharedByPlans(lines)) ??
+        doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)) ??
         doubtAboutSharedMaterials(sharedMaterials(lines)),
     }
   },
