@@ -35,12 +35,19 @@ function wasResold({ id, callDocumentId }: ProductionLine): boolean {
   return Boolean(first && bills.line<ProductionLine>(first.bill, first.line)?.isResold)
 }
 
+/** Whether nothing was picked for a line of a receipt, though it calls a plan: bought goods can come in with the products by mistake. */
+function cameWithoutPicking({ callDocumentId }: ProductionLine): boolean {
+  const planned = callDocumentId ? lineRowWithId(callDocumentId) : undefined
+  return planned?.kind === billTypes.plan && !callsOf(planned.bill, planned.id, billTypes.picking).length
+}
+
 /** Whether a goods without a template was bought and never made. */
 export function isBought(line: ProductionLine): boolean {
   const { goodsId: goods } = line
   const made = findLastLine({ goods, kind: billTypes.finishedGoods })
+  const last = made && bills.line<ProductionLine>(made.bill, made.id)!
   // Somebody may have received resold goods with the products of their plan. Then they have taken no materials.
-  const wasMade = made && !bills.line<ProductionLine>(made.bill, made.id)!.isResold
+  const wasMade = last && !last.isResold && !cameWithoutPicking(last)
   if (templateNeeds(line).size || wasMade) return false
   return quantityOnOrder(goods) > 0 || findLastLine({ goods, kind: billTypes.receipt }) !== undefined
 }

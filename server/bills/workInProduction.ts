@@ -501,7 +501,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     const { planId, heap, product } = found
     const isArriving = ({ bill }: Call) => bill === receipt.id
     const formerOf = ({ receipts }: ProductOfPlan) => receipts.filter((call) => !isArriving(call))
-    const { isCostKnown: isComplete, spare, scarce, forgotten, isResold } = product
+    const { isCostKnown: isComplete, spare, scarce, isResold } = product
     const pieces = basicUnits(line)
     const known = (product.value * pieces) / piecesOf(product.receipts)
     const arriving = heap.products.filter(({ receipts }) => receipts.some(isArriving))
@@ -522,7 +522,9 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       usual: Math.min(highest, Math.max(lowest, value)),
       spare,
       scarce,
-      forgotten: isAllIn(planId) ? forgotten : [],
+      forgotten: isAllIn(planId)
+        ? heapsOf(planId).flatMap(({ products }) => products.flatMap((one) => one.forgotten))
+        : [],
       isResold,
       unpicked: unpickedOf(planId),
     }

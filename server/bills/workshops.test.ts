@@ -1753,6 +1753,54 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [async (shop) => (await shop.received())[0], [550, 36], 0],
     ],
   },
+  'candles in two sizes, of which the small jars were forgotten': {
+    async open(shop) {
+      shop.addGoods(['蜡', '小罐', '大罐', '小烛', '大烛'])
+      await shop.addTemplate('小烛', '小烛', { 蜡: 0.1, 小罐: 1 })
+      await shop.addTemplate('大烛', '大烛', { 蜡: 0.2, 大罐: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 蜡: [50, 80], 小罐: [100, 4], 大罐: [200, 6] }), 5600, 0],
+      [(shop) => shop.plan({ 小烛: 60, 大烛: 110 }), 0, 0],
+      [(shop) => shop.pick({ 小烛: 60, 大烛: 110 }, { 蜡: 28 }), 2240, 2240],
+      [(shop) => shop.pick({ 大烛: 110 }, { 大罐: 110 }), 660, 2900],
+      [(shop) => shop.receivePlanned({ 小烛: 60 }), 720, 2180],
+      [
+        async (shop) => {
+          await expect(shop.receivePlanned({ 大烛: 110 }, { compulsory: 0 })).rejects.toThrow('小罐没有领料')
+          await shop.pick({ 小烛: 60 }, { 小罐: 60 })
+          return shop.receivePlanned({ 大烛: 110 }, { compulsory: 0, recomputesCosts: 0 })
+        },
+        2420,
+        0,
+      ],
+    ],
+  },
+  'flyers with bought stands, the first of which came in with the products by mistake': {
+    async open(shop) {
+      shop.addGoods(['铜版纸', '宣传单', '海报架'])
+      await shop.addTemplate('宣传单', '宣传单', { 铜版纸: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 铜版纸: [20, 200] }), 4000, 0],
+      [(shop) => shop.plan({ 宣传单: 4, 海报架: 2 }), 0, 0],
+      [(shop) => shop.pick({ 宣传单: 4 }, { 铜版纸: 2 }), 400, 400],
+      // Nobody has bought any yet.
+      [(shop) => shop.receivePlanned({ 宣传单: 4, 海报架: 2 }), [400], 0],
+      [(shop) => shop.buy({ 海报架: [8, 70] }), 560, 0],
+      [(shop) => shop.plan({ 宣传单: 3, 海报架: 6 }), 0, 0],
+      [(shop) => shop.pick({ 宣传单: 3, 海报架: 6 }, { 铜版纸: 2 }), 400, 400],
+      [
+        async (shop) => {
+          const noConsent = { compulsory: 0, recomputesCosts: 0 }
+          await expect(shop.receivePlanned({ 宣传单: 3, 海报架: 6 }, noConsent)).rejects.toThrow('海报架是采购的商品')
+          return shop.receivePlanned({ 宣传单: 3 })
+        },
+        400,
+        0,
+      ],
+    ],
+  },
   'a bar whose lamps were sold before its last material was picked': {
     async open(shop) {
       shop.addGoods(['木板', '大理石', '吧台', '射灯'])
