@@ -7,7 +7,7 @@ const places: Record<string, number> = { 十: 10, 百: 100, 千: 1000, 万: 10_0
 
 /** The units of one character in which goods are counted. */
 export const countingCharacters =
-  '个只件箱盒包袋瓶罐桶把支枝根条张片块卷捆套台双副付对顶本册辆部粒颗板版提扎打筒盘组听串份次盏架米令刀板筐框壶杯排节樘扇匹棵株朵尾头枚坛盆束幅'
+  '个只件箱盒包袋瓶罐桶把支枝根条张片块卷捆套台双副付对顶本册辆部粒颗板版提扎打筒盘组听串份次盏架米令刀板筐框壶杯排节樘扇匹棵株朵尾头枚坛盆束幅托垛'
 
 /** At most six digits: longer ones are telephone and bill numbers. */
 export const writtenFigure = String.raw`(?<!\d|\d\.)\d{1,6}(?:\.\d+)?(?!\d)`

@@ -74,17 +74,20 @@ function readRows(order: string, restore = (text: string, _names: string[]) => t
     attributes.find({ attributeType }).map(({ attributeValue }) => attributeValue),
   )
   const matchOf = goodsMatcher(entries)
-  function usualPrices(name: string, unit: string): number[] {
+  function unitsOf(name: string) {
     const { goods: matches, isSure } = matchOf(name)
-    const rows = isSure ? (goods.get(matches[0].id) as StoredGoods).goodsManyNorms : []
-    const priced = rows.find((row) => !unit || row.unit === unit)
+    return isSure ? (goods.get(matches[0].id) as StoredGoods).goodsManyNorms : []
+  }
+  const scaleOf = (name: string, unit: string) => Number(unitsOf(name).find((row) => row.unit === unit)?.scale)
+  function usualPrices(name: string, unit: string): number[] {
+    const priced = unitsOf(name).find((row) => !unit || row.unit === unit)
     return [priced?.retailPrice, priced?.presetPriceOne, priced?.presetPriceTwo]
       .map(Number)
       .filter((price) => price > 0)
   }
   const codes = entries.flatMap((entry) => entry.codes)
   const styles = stylesOf(withoutSpecs)
-  const vocabulary = { names, units: unitNames, codes, choices, styles, matchOf, usualPrices }
+  const vocabulary = { names, units: unitNames, codes, choices, styles, matchOf, usualPrices, scaleOf }
   return readOrder(restore(order, names), vocabulary).map((row) => {
     const { goods: matches, isSure } = matchOf(row.goodsName)
     // Colours and sizes of such goods are chosen on the bill. Until then, the remark keeps what the customer has

@@ -154,6 +154,29 @@ test('an amount after a quantity is that of the row if only this fits the usual 
   }
 })
 
+test.each([
+  ['墙砖5箱3片 地砖2箱 水泥3袋', ['墙砖5箱', '墙砖3片', '地砖2箱', '水泥3袋']],
+  ['墙砖5箱零3片，每箱96，地砖2托', ['墙砖5箱 96', '墙砖3片 96/箱', '地砖2托']],
+  ['墙砖5箱4片 528元', ['墙砖5箱 96', '墙砖4片 96/箱']],
+  ['墙砖5箱3片，改成6箱，地砖2箱', ['墙砖6箱', '地砖2箱']],
+  ['墙砖5箱 3片地砖', ['墙砖5箱', '地砖3片']],
+  // As many pieces as a box holds are no rest.
+  ['墙砖5箱8片 地砖2箱', ['墙砖5箱', '8片8片', '地砖2箱']],
+])('%j orders whole boxes and single pieces of the same goods', async (param, expected) => {
+  const shop = createBusiness()
+  const goodsManyNorms = [
+    { unit: '片', scale: 1 },
+    { unit: '箱', scale: 8, retailPrice: 100 },
+  ]
+  for (const name of ['墙砖', '地砖']) shop.addGoods(`${name}300×600`, { goodsManyNorms })
+  shop.addGoods('水泥')
+  const { items } = await shop.ask('POST /gptAnalysis/textAnalysis', { param })
+  const rows = items.map(({ goodsName, quantity, unit, price }: RecognisedRow) =>
+    `${goodsName}${quantity}${unit} ${price}`.trim(),
+  )
+  expect(rows).toEqual(expected)
+})
+
 test('a new goods is found at once, and only in its own account book', async () => {
   const shop = createBusiness()
   const countMatches = async (business = shop) => {

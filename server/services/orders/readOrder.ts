@@ -39,6 +39,8 @@ export interface Vocabulary {
   matchOf?: Matcher<NamedGoods>
   /** The usual prices for one such unit of the goods that a name surely means. */
   usualPrices?(name: string, unit: string): number[]
+  /** How many basic units of the goods that a name surely means are in one such unit. */
+  scaleOf?(name: string, unit: string): number | undefined
 }
 
 const matcherByName = (names: string[]) => goodsMatcher(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
@@ -305,13 +307,14 @@ export function readOrder(
     styles = new Map(),
     matchOf = matcherByName(names),
     usualPrices = () => [],
+    scaleOf = () => undefined,
   }: Vocabulary,
 ): RecognisedRow[] {
   const unit = unitPattern(units)
   const { mask, unmask } = masker(names, unit, codes)
   const varieties = varietiesOf(names, matchOf, choices)
   const beginsGoods = memoize((word) => word.length > 1 && names.some((name) => name !== word && name.startsWith(word)))
-  const toRows = rowReader({ unmask, matchOf, varieties, beginsGoods, usualPrices })
+  const toRows = rowReader({ unmask, matchOf, varieties, beginsGoods, usualPrices, scaleOf })
   const written = withStylesNamed(withModelsWritten(normalise(text, unit, names), names, unit), styles, choices)
   const order = withSizesMarked(written, names, unit, choices.at(1))
   const isName = (rest: string) => beginsWithName(rest, names)

@@ -78,7 +78,7 @@ function isTotalPrice(price: number, quantity: number, usualPrices: number[]): b
 
 /** Returns a function that converts the tokens of an order to rows. */
 export function rowReader(names: NameLookup) {
-  const { unmask, matchOf, varieties, usualPrices } = names
+  const { unmask, matchOf, varieties, usualPrices, scaleOf } = names
   const toSegments = spanFinder(names)
 
   return (all: Token[]): RecognisedRow[] => {
@@ -88,6 +88,8 @@ export function rowReader(names: NameLookup) {
     const varietyRows = new Set<RecognisedRow>()
     /** Rows whose price may be that of the whole row. */
     const rowsWithTotal = new Set<RecognisedRow>()
+    /** The rows of single pieces, each with that of the whole packages: 3片 and 5箱 in 墙砖5箱3片. */
+    const packagesOf = new Map<RecognisedRow, RecognisedRow>()
     /** Rows from questions such as 生料带有货吗. They are dropped in the end if no quantity has followed. */
     const questions: RecognisedRow[] = []
     /** The rows to which the next price, remark or correction applies. */
@@ -136,6 +138,12 @@ export function rowReader(names: NameLookup) {
       return chosen.every((choice, index) => [undefined, choice].includes(choicesIn(text, goods[0])[index]))
     }
     const fullName = (name: string) => (rows.length ? varieties.completeName(rows.at(-1)!.goodsName, name) : name)
+    /** The pieces beside whole packages as a part of a package: 0.375 for the 3片 in 墙砖5箱3片. */
+    function piecesBeside(row: RecognisedRow): number {
+      const [pieces] = [...packagesOf].find(([, packages]) => packages === row) ?? []
+      const scale = (unit: string) => scaleOf(row.goodsName, unit) ?? 1
+      return pieces ? (Number(pieces.quantity) * scale(pieces.unit)) / scale(row.unit) : 0
+    }
     /** The existing rows that a name may refer to: 安全帽 may refer to 安全帽 红色. */
     const rowsOf = (text: string) => {
       const name = fullName(text)
@@ -192,7 +200,8 @@ export function rowReader(names: NameLookup) {
       const isGroup = isSure && goods[0].choices?.length && current.includes(last!)
       const isOther = rows.map((row) => row.price !== '' || goodsNameFor(row.goodsName) !== goods[0]?.goodsName)
       const priced = isGroup ? rows.slice(isOther.lastIndexOf(true) + 1) : current
-      for (const row of priced) {
+      // In 墙砖5箱3片 96元 the price is that of a 箱. The pieces get theirs in the end.
+      for (const row of priced.filter((row) => typeof price === 'string' || !packagesOf.has(row))) {
         // In 500克 15元 the price is for all of it.
         const isForAll = typeof price === 'number' && /^(?:克|g|毫升|ml)$/i.test(row.unit) && Number(row.quantity)
         if (!row.price && !isForAll && mayBeTotal) rowsWithTotal.add(row)
@@ -240,7 +249,7 @@ export function rowReader(names: NameLookup) {
       return [...new Map(all.map((name) => [meaningOf(name), name])).values()]
     }
 
-    function add({ names: spanNames, quantity, quantities, price, isForEach }: Omit<Span, 'score'>) {
+    function add({ names: spanNames, quantity, quantities, price, isForEach, isMixed }: Omit<Span, 'score'>) {
       if (quantity && spanNames.length === 1 && (setPrice(spanNames, quantity) || setPriceOfOne(spanNames, quantity)))
         return
       const previousName = rows.at(-1)?.goodsName
@@ -262,6 +271,7 @@ export function rowReader(names: NameLookup) {
         price: '',
         remark: '',
       }))
+      if (isMixed) packagesOf.set(current[1], current[0])
       current.forEach((row, index) => (isOfGroup || varieties.isVariety(spanNames[index])) && varietyRows.add(row))
       if (spanNames.every(varieties.isVariety)) replaced.forEach(remove)
       else withdraw(replaced)
@@ -273,7 +283,7 @@ export function rowReader(names: NameLookup) {
       const { names: spanNames, quantity } = span
       // In 土豆50斤,价格改成2 the number is no quantity of 土豆.
       if (!spanNames.length && !isDirectlyAfterRow) return addQuantity(quantity!, quantity!.text)
-      const changed = spanNames.length ? rowsOf(spanNames[0]) : current
+      const changed = (spanNames.length ? rowsOf(spanNames[0]) : current).filter((row) => !packagesOf.has(row))
       // If several rows match, it is unclear which one to change, so a row is added.
       if (!changed.length || (spanNames.length && changed.length > 1)) return add(span)
       // In 102换成103 both are numbers of goods, if there is one that differs from the ordered one only in this.
@@ -287,6 +297,11 @@ export function rowReader(names: NameLookup) {
       for (const row of changed) {
         corrected.push(row.quantity)
         Object.assign(row, { quantity: quantity!.value, unit: quantity!.unit || row.unit })
+      }
+      for (const [pieces, packages] of packagesOf) {
+        if (!changed.includes(packages)) continue
+        corrected.push(pieces.quantity)
+        remove(pieces)
       }
       current = changed
     }
@@ -543,9 +558,11 @@ export function rowReader(names: NameLookup) {
     endSkipped()
     asides.at(-1)!.forEach(apply)
     for (const row of rowsWithTotal) {
-      const [price, quantity] = [Number(row.price), Number(row.quantity)]
+      const [price, quantity] = [Number(row.price), Number(row.quantity) + piecesBeside(row)]
       if (isTotalPrice(price, quantity, usualPrices(row.goodsName, row.unit))) row.price = round(price / quantity, 12)
     }
+    for (const [pieces, { price, unit }] of packagesOf)
+      if (typeof price === 'number') pieces.price ||= pricePer(price, unit)
     questions.filter((row) => row.quantity === '').forEach(remove)
     rows.filter(isRepeated).forEach((row) => rows.splice(rows.indexOf(row), 1))
     for (const { row, others } of withdrawn)

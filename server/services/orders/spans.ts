@@ -24,6 +24,8 @@ export interface Span {
   price?: { value: number; mayBeTotal: boolean }
   /** Whether each name has the quantity, as before 各. */
   isForEach?: boolean
+  /** Whether the quantities are whole packages and single pieces of one goods, as in 墙砖5箱3片. */
+  isMixed?: boolean
   /** What to do with an earlier row: change its quantity, change its name, or remove it. By default, a row is added. */
   action?: 'change' | 'rename' | 'cancel'
   /** A question such as 生料带有货吗 becomes a row only if a quantity follows. */
@@ -74,6 +76,8 @@ export interface NameLookup {
   beginsGoods(word: string): boolean
   /** The usual prices for one such unit of the goods that a name surely means. */
   usualPrices(name: string, unit: string): number[]
+  /** How many basic units of the goods that a name surely means are in one such unit, if the goods has it. */
+  scaleOf(name: string, unit: string): number | undefined
 }
 
 /** A part of the order: either a span, or a single token that belongs to none and was skipped. */
@@ -89,6 +93,7 @@ export function spanFinder({
   matchOf,
   varieties,
   beginsGoods,
+  scaleOf,
 }: Omit<NameLookup, 'usualPrices'>): (tokens: Token[]) => Segment[] {
   const plainName = memoize((words) => unmask(withoutFiller(words)))
 
@@ -261,9 +266,25 @@ export function spanFinder({
         action: isChange ? 'change' : undefined,
       }
       yield [end, row]
+      const rest = /^(?:零| +)$/.test(tokens[end]?.text) ? end + 1 : end
+      if (!isChange && isPartOf(one.names[0], quantity, tokens[rest])) {
+        const quantities = [quantity, tokens[rest] as Figure]
+        const names = [...one.names, ...one.names]
+        yield [rest + 1, { ...row, names, quantities, isMixed: true, score: row.score + 2.5 }]
+      }
       const priced = priceAfter(tokens, end, quantity)
       if (priced) yield [priced.end, { ...row, price: priced.price, score: row.score + priced.score }]
     }
+  }
+
+  /**
+   * Whether a second number counts single pieces beside whole packages: 3片 in 墙砖5箱3片, but neither 24瓶 in 可乐3箱24瓶 nor
+   * 1片 in 墙砖5箱 1片12元.
+   */
+  function isPartOf(name: string, { unit }: Figure, pieces?: Token): boolean {
+    if (!isFigure(pieces) || !pieces.unit || pieces.value === 1) return false
+    const [scale, scaleOfPiece] = [unit, pieces.unit].map((each) => scaleOf(name, each))
+    return Boolean(scale && scaleOfPiece && pieces.value * scaleOfPiece < scale)
   }
 
   /**
