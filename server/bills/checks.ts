@@ -11,7 +11,8 @@ import { balance, type Account, type Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/units'
 import type { ReversalOptions } from '../ledger/takingBack'
 import { knownCostOf, type Move } from '../ledger/movements'
-import { costOf } from '../ledger/stock'
+import { valuesAtAudit } from '../ledger/postings'
+import { costOf, quantityInStock } from '../ledger/stock'
 import { carriers } from '../records/carriers'
 import { goods, type StoredGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
@@ -234,8 +235,14 @@ export function refuseWithoutCost(id: string, consent: Consent): void {
   throw new Refusal(`${goodsName(id).replaceAll('，', ',')}的成本价为0，${id}`, refusalCodes.noCost)
 }
 
-/** Refuses to take goods without a known cost out of stock, unless that is allowed. */
-export function checkCosts(moves: Move[], consent: Consent): void {
-  for (const { goods: id, storehouse, number } of moves)
-    if (number < 0 && toUnits(costOf(id, storehouse)) <= 0) refuseWithoutCost(id, consent)
+/**
+ * Refuses to take goods without a known cost out of stock, unless that is allowed. Goods that leave a warehouse before
+ * they have come there cost as much as in the others.
+ */
+export function checkCosts(billId: string, moves: Move[], consent: Consent): void {
+  for (const move of moves) {
+    const { goods: id, storehouse, number } = move
+    if (number >= 0 || toUnits(costOf(id, storehouse)) > 0) continue
+    if (quantityInStock(id, storehouse) > 0 || !valuesAtAudit(billId, [move])[0]) refuseWithoutCost(id, consent)
+  }
 }

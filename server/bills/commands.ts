@@ -177,7 +177,7 @@ export const audit: Command = {
     checkSerials(serials, bill.id, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
-    checkCosts(moves, consent)
+    checkCosts(bill.id, moves, consent)
 
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
     releaseReservation(id)

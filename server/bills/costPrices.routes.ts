@@ -7,6 +7,7 @@ import { allowedIf, anyMember, Refusal, type Call, type Routes } from '../core/a
 import { field, largestFigure, type Read } from '../core/input'
 import { today } from '../core/time'
 import { accounts } from '../ledger/entries'
+import { knownCostOf } from '../ledger/movements'
 import { postWithoutBill } from '../ledger/postings'
 import { fromUnits } from '../ledger/units'
 import { costOf, quantityInStock } from '../ledger/stock'
@@ -36,14 +37,17 @@ const costFields = {
 
 type Cost = Read<typeof costFields>
 
-/** The current costs. A user who may not see a cost only learns whether there is one. */
+/**
+ * The current costs. A user who may not see a cost only learns whether there is one, in this or another warehouse: he
+ * cannot enter a missing one, so the audit decides whether it is needed.
+ */
 function readCosts(call: Call) {
   const isAllowed = isOwnWarehouse(call)
   const requested = field.list('商品', field.record('商品', goodsAndWarehouse))(call.body)
   return requested.map((place) => {
     const cost = costOf(place.hmxGoodsId, place.hmxStorehouseId)
-    const isVisible = seesCosts(call.member) && isAllowed(place.hmxStorehouseId)
-    return { ...place, cosrPrice: cost > 0 && !isVisible ? hiddenFigure : cost }
+    if (seesCosts(call.member) && isAllowed(place.hmxStorehouseId)) return { ...place, cosrPrice: cost }
+    return { ...place, cosrPrice: cost > 0 || knownCostOf(place.hmxGoodsId) ? hiddenFigure : cost }
   })
 }
 

@@ -1,8 +1,9 @@
 import { commandCodes } from '@rules/bill/numbers'
+import { hiddenFigure } from '@rules/exact'
 import { expect, test } from 'vitest'
 import type { Call } from '../core/api'
 import { sql } from '../core/database'
-import { fromUnits } from '../ledger/units'
+import { fromUnits, toUnits } from '../ledger/units'
 import { computeCosts, type Step } from '../ledger/costing'
 import { stockOf } from '../ledger/stock'
 import { seededRandom } from '../sample/seededRandom'
@@ -113,6 +114,44 @@ test('an entered cost applies to the stock and to goods that were sold without a
   expect(() => enterCost(9)).toThrow('“钉子”已有成本单价6.00')
   enterCost(6)
   expect(left()).toEqual([2, 6, 12])
+})
+
+test.each([
+  { name: 'never came there', given: undefined, outcome: 40 },
+  { name: 'came there for nothing', given: 0, outcome: '成本价为0' },
+  { name: 'came there at another price', given: 7, outcome: 28 },
+])('goods that leave a warehouse and $name cost $outcome', ({ given, outcome }) => {
+  const { addGoods, addPartner, save, command, setParameter } = createBusiness()
+  setParameter('allow_negative_inventory', '1')
+  const [nail, partner, consent] = [addGoods('钉子'), addPartner('单位'), { negativeInventory: true }]
+  const moves = (kind: number, number: number, price: number, hmxStorehouseId: string) => {
+    const side = kind === receipt ? ('in' as const) : ('out' as const)
+    const lines = [line(nail, number, price, { side, hmxStorehouseId })]
+    return command(save(kind, bill(partner, lines, { hmxStorehouseId }), consent).id, commandCodes.audit, consent)
+  }
+  moves(receipt, 9, 10, '1')
+  if (given !== undefined) moves(receipt, 4, given, '2')
+  const sell = () => moves(delivery, 4, 100, '2')
+  if (typeof outcome === 'string') return expect(sell).toThrow(outcome)
+  sell()
+  expect(sql('SELECT cost FROM turnover WHERE kind = 6').all()).toEqual([{ cost: toUnits(outcome) }])
+})
+
+test('who may not see costs is asked for none that another warehouse knows, unless it was unknown when the goods left', async () => {
+  const { addGoods, addPartner, save, command, hire, setParameter } = createBusiness()
+  setParameter('allow_negative_inventory', '1')
+  const [nail, partner, consent] = [addGoods('钉子'), addPartner('单位'), { negativeInventory: true }]
+  const place = { hmxStorehouseId: '2' }
+  const sale = () => save(delivery, bill(partner, [line(nail, 4, 100, place)], place), consent).id
+  const [first, second] = [sale(), sale()]
+  command(first, commandCodes.audit, { ...consent, allowZeroCost: true })
+  command(first, commandCodes.unaudit, consent)
+  command(save(receipt, bill(partner, [line(nail, 9, 10, { side: 'in' })])).id, commandCodes.audit, consent)
+  const path = 'POST /hmxStorehouseGoods/hmxStorehouseGoods/getTheCostPriceOfTheProduct'
+  const costs = await hire({ 销售出库: ['view', 'verify'] }).ask(path, [{ ...place, hmxGoodsId: nail }])
+  expect(costs).toMatchObject([{ cosrPrice: hiddenFigure }])
+  expect(() => command(first, commandCodes.audit, consent)).toThrow('成本价为0')
+  command(second, commandCodes.audit, consent)
 })
 
 test('an entered cost gives way to the price of a receipt that is completed later', () => {
