@@ -451,3 +451,22 @@ test('long names and lists leave room for the quantities on a small phone', asyn
   await page.keyboard.type('4')
   await isSeen('input:focus')
 })
+
+test('goods that are picked by the box beside a stock in bottles show the unit of their quantity', async ({
+  phone,
+  server,
+}) => {
+  const { call } = await connect(server)
+  const units = [
+    { unit: '瓶', scale: 1, retailPrice: 3 },
+    { unit: '箱', scale: 24, retailPrice: 60 },
+  ]
+  await call('POST', '/hmxGoods/hmxGoods/appAdd', { goodsName: '玻璃水', goodsManyNorms: units, defaultUnit: '箱' })
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_select', { bid: 'sales' })
+  await search(phone, '玻璃水')
+  const entry = phone.page.locator('.entry:visible')
+  await entry.getByText('0 瓶').waitFor()
+  await phone.press('加入')
+  await entry.getByText('1箱', { exact: true }).waitFor()
+})
