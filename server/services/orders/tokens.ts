@@ -96,13 +96,15 @@ function patterns(unit: string, nextNames: string[]) {
   const beforeUnit = String.raw`(?:(?![^\S\n]+[a-z]+\d)[^\S\n]*|\s*\n\s*(?=${unit}[^\S\n]*(?:\n|$)))`
   // 铁丝不要换成麻绳5卷 orders 麻绳. Without a quantity it may mean that 铁丝 must not be replaced.
   const replacement = String.raw`[改换]成[^,;。!\n]*${figure}`
+  // In 没有就换500ml的 the ordered goods stay. Another size is taken only if they are missing. But 没有了,换雪碧5箱 orders it.
+  const ifMissing = String.raw`(?:要是|如果|万一)?(?:没有?|[没缺断]货)了?(?:的话)?[\s,]*就?(?:给我)?[换改](?![^,;。!\n]*${figure}\s*${unit}(?!的))`
   const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发|去掉|划掉|删掉)(?:了|啦)?'
   // In 雪碧330ml*24罐 5箱 the quantity is 5箱. The name has become a placeholder.
   const packOfName = String.raw`(?<=[\ue000-\uf8ff]\s*)[x*×]\s*\d{1,3}\s*(?:${unit})?(?=\s+${writtenFigure}\s*(?!块)${unit})`
   // 1箱20斤 after 苹果3箱. But in 白糖 500克 1袋 1000克 5袋 the next row begins with 1000克, and so does one with 1kg.
   const packAfterQuantity = String.raw`(?<=${unit}[\s,]+)[一1](?!${measures.join('|')})${unit}[^\S\n]*[有装]?[^\S\n]*${figure}(?!块)${unit}(?=[\s,;。]|$)(?<!(?:${[...measures, ...weights].join('|')})(?=\s+${figure}\s*${unit}))`
   return {
-    remark: String.raw`(?:(?<=[^\s,;、。])|(?<=\d${unit})[^\S\n]+)\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>(?:(?![\s,;、。]+[\ue000-\uf8ff])[^\n])*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|${figure}(?!块)${unit}/${unit}(?=[^,;。\n]*\d)|${packAfterQuantity}|${packOfName})|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}${untilNextRow}*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|取消(?![改换])|除了|不含)(?!了|啦|${replacement}|[\s,;、。!]|$)${untilNextRow}+)`,
+    remark: String.raw`(?:(?<=[^\s,;、。])|(?<=\d${unit})[^\S\n]+)\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>(?:(?![\s,;、。]+[\ue000-\uf8ff])[^\n])*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit}|(?:一${unit}\s*[有装]?\s*${figure}${unit}|${figure}${unit}一${unit})装?的(?=[^,;。\n]*\d)|${figure}(?!块)${unit}/${unit}(?=[^,;。\n]*\d)|${packAfterQuantity}|${packOfName})|(?<exclusion>(?:(?:${when}|\d{1,2}[号日]|[到至和、])\s*)*${refusedDelivery}${untilNextRow}*|不是[^,;。!\s]*的(?=[\s,;。!]|$)|不是(?!\s*${figure})[^,;。!\s是]+(?=[\s,;。!]|$)(?!\s*,?\s*(?:而?是|要|应该))|其中[^,;。\n]*\d[^,;。\n]*|${ifMissing}${untilNextRow}*|(?:不要|别要|别拿|别发|取消(?![改换])|除了|不含)(?!了|啦|${replacement}|[\s,;、。!]|$)${untilNextRow}+)`,
     // In 500ml*15瓶 10箱 the quantity is 10箱. What stands before it is the size of a pack.
     // 3/4 is a size in inches.
     packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d)|${writtenFigure}\s*(?:克|g|毫升|ml)(?=\s*[x*×]\s*\d{1,4}(?:${unit})?(?:[\s,;。]|$)))`,
