@@ -329,38 +329,55 @@ export function pickingReader() {
   })
 }
 
-function divide(id: string, lines: ProductionLine[], materials: Material[]): Map<string, Picked> {
-  const hasReturns = materials.some((one) => one.kept < 1)
+/** A product that a picking names, and what its pieces need by their template. */
+interface Named {
+  pieces: number
+  needs: Map<string, number>
+}
+
+/**
+ * If the same part of all materials has come back, some whole pieces are made on another day, or a customer has cancelled them. Returns
+ * a function that tells which part of the pieces of a product is left then.
+ */
+function partsKept(named: Named[], materials: Material[]): (pieces: number) => number {
   const picked = sumUnits(materials, ({ value, kept }) => value / (kept || 1))
   const kept = picked ? sumUnits(materials, ({ value }) => value) / picked : 1
-  // If the same part of all materials has come back, some whole pieces are made on another day, or a customer has cancelled them.
   // Nobody returns just half of everything that was cut. Most of a single material can be the rest of a roll.
   const accuracy = kept < 0.7 && materials.length > 1 ? 0.05 : 0.002
-  const isForFewer = materials.every((one) => Math.abs(one.kept - kept) < accuracy)
-  const named = lines.map((line) => ({ pieces: basicUnits(line), needs: needsOf(line) }))
-  const keptOf = (pieces: number) => (Math.round((kept * pieces) / piece) * piece) / pieces
-  const areWhole =
-    isForFewer && named.every(({ pieces }) => keptOf(pieces) && Math.abs(keptOf(pieces) - kept) < accuracy)
-  const hasUnknown = named.some(({ needs }) => !needs.size)
-  const piecesUnknown = sumUnits(
-    named.filter(({ needs }) => !needs.size),
-    ({ pieces }) => pieces,
-  )
-  const neededOf = (material: string) => sumUnits(named, ({ needs }) => needs.get(material) ?? 0)
-  // If the materials for whole pieces of a product with a template have come back, the others keep what was picked for them.
+  const ofWhole = (pieces: number) => (Math.round((kept * pieces) / piece) * piece) / pieces
+  const isForFewer =
+    materials.every((one) => Math.abs(one.kept - kept) < accuracy) &&
+    named.every(({ pieces }) => ofWhole(pieces) && Math.abs(ofWhole(pieces) - kept) < accuracy)
+  return isForFewer ? ofWhole : () => 1
+}
+
+/** Whether the materials for pieces of a product with a template have come back, so that the other products keep theirs. */
+function wereCancelled(named: Named[], materials: Material[]): boolean {
   const returned = materials
     .filter((one) => one.kept < 1)
-    .map(({ taken, number, ...one }) => ({ ...one, number: taken - number }))
-  const returnedOf = (material: string) => returned.find((one) => one.goods === material)?.number ?? 0
-  // A cut board is never just what the template says.
-  const areAllBack = ({ needs }: (typeof named)[0]) =>
-    [...needs].every(([material, need]) => returnedOf(material) >= mostThrift * need)
-  // Half of a ream can be just what one flyer needs. If no ink has come back, and enough paper is left for all flyers, it is only a rest.
-  const isRest = ({ needs }: (typeof named)[0]) =>
-    (needs.size < 2 || [...needs.keys()].some((material) => !returnedOf(material))) &&
-    [...needs].every(([material, need]) => (materials.find((one) => one.goods === material)?.number ?? 0) >= need)
-  const areSomeBack = (one: (typeof named)[0]) => !isRest(one) && areForWholePieces([one], returned)
-  const isCancelled = hasUnknown && named.some((one) => one.needs.size && (areAllBack(one) || areSomeBack(one)))
+    .map(({ goods: material, taken, number, value }) => ({ goods: material, number: taken - number, value }))
+  const numberIn = (some: { goods: string; number: number }[], material: string) =>
+    some.find((one) => one.goods === material)?.number ?? 0
+  return named.some((one) => {
+    const needs = [...one.needs]
+    // A cut board is never just what the template says.
+    const areAllBack = needs.every(([material, need]) => numberIn(returned, material) >= mostThrift * need)
+    // Half of a ream can be just what one flyer needs. If no ink has come back, and enough paper is left for all flyers, it is only a rest.
+    const isRest =
+      (needs.length < 2 || needs.some(([material]) => !numberIn(returned, material))) &&
+      needs.every(([material, need]) => numberIn(materials, material) >= need)
+    return needs.length > 0 && (areAllBack || (!isRest && areForWholePieces([one], returned)))
+  })
+}
+
+function divide(id: string, lines: ProductionLine[], materials: Material[]): Map<string, Picked> {
+  const hasReturns = materials.some((one) => one.kept < 1)
+  const named = lines.map((line): Named => ({ pieces: basicUnits(line), needs: needsOf(line) }))
+  const partKept = partsKept(named, materials)
+  const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
+  const hasUnknown = piecesUnknown > 0
+  const neededOf = (material: string) => sumUnits(named, ({ needs }) => needs.get(material) ?? 0)
+  const isCancelled = hasUnknown && hasReturns && wereCancelled(named, materials)
   const offered = ({ taken, number }: Material) => (isCancelled ? taken : number)
   const isTooLittle = materials.every((one) => offered(one) < mostThrift * neededOf(one.goods))
   const isForAll = hasUnknown && isTooLittle && !areForWholePieces(named, materials)
@@ -369,7 +386,7 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
     const [{ pieces }, needs] = [named[index], isForAll ? new Map<string, number>() : named[index].needs]
     const weight = hasUnknown ? (needs.size ? 0 : pieces) : (line.weight ?? pieces)
     const result = { materials: new Map(), others: new Map(), hasReturns, isComplete: true }
-    return { ...result, bill: id, line, weight, pieces, kept: areWhole && !needs.size ? keptOf(pieces) : 1, needs }
+    return { ...result, bill: id, line, weight, pieces, kept: needs.size ? 1 : partKept(pieces), needs }
   })
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
   const missingFor = ({ needs }: Picked) =>
