@@ -286,8 +286,8 @@ export const doubtAboutFollowers = (bill: StoredBill, former?: Quantities, prese
   doubtAboutReturns(bill, former, present) ?? doubtAboutLossesAndLoans(bill, former, present)
 
 /**
- * Materials that were picked for an open plan lower the cost of its products only if their return calls in the picking.
- * Returns a question that names the latest picking of each other material.
+ * Materials that were picked for a plan lower the cost of its products only if their return calls in the picking. Returns a
+ * question that names the latest picking of each other material for an open plan, or for any if none was picked since.
  */
 export function doubtAboutReturned({ kind, lines }: StoredBill): string | undefined {
   if (kind !== billTypes.materialReturn) return undefined
@@ -296,8 +296,11 @@ export function doubtAboutReturned({ kind, lines }: StoredBill): string | undefi
      JOIN line AS product ON product.kind = material.kind AND product.date = material.date AND product.bill = material.bill
      JOIN line AS planned ON planned.id = product.source AND planned.kind = ${billTypes.plan}
      JOIN bill ON bill.id = material.bill
-     WHERE material.goods = ? AND material.kind = ${billTypes.picking} AND material.side = 'out'
-       AND material.status = ${billStatus.audited} AND planned.execution = ${execution.open}
+     WHERE material.goods = ?1 AND material.kind = ${billTypes.picking} AND material.side = 'out'
+       AND material.status = ${billStatus.audited} AND (planned.execution = ${execution.open} OR material.bill = (
+         SELECT bill FROM line INDEXED BY line_goods
+         WHERE goods = ?1 AND kind = ${billTypes.picking} AND side = 'out' AND status = ${billStatus.audited}
+         ORDER BY date DESC, bill DESC LIMIT 1))
      ORDER BY material.date DESC, material.bill DESC LIMIT 1`,
   )
   const uncalled = (lines as BillLine[]).filter((line) => !linksOf([line], billTypes.picking).length)
@@ -306,7 +309,7 @@ export function doubtAboutReturned({ kind, lines }: StoredBill): string | undefi
     return picking ? `${goodsName(id)}（${picking.number}）` : []
   })
   return doubts.length
-    ? `${doubts.join('、')}已领用于未完工的生产计划。如果是该计划的余料，请用“调单”调用领料单退料，否则仍会计入成品成本。`
+    ? `${doubts.join('、')}已领用于生产计划。如果是该计划的余料，请用“调单”调用领料单退料，否则仍会计入成品成本。`
     : undefined
 }
 

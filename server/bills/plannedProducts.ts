@@ -177,12 +177,22 @@ export function claimOthers(products: Planned[], lacking: (id: string) => number
  * the materials of one day. A little less than needed is thrift.
  */
 function piecesCovered(pickings: PickedFor[], planned: number): Pick<Planned, 'covered' | 'hasSubstitutes'> {
+  const materials = materialsIn(pickings)
+  // A few bottles that are fetched for broken ones, or labels that had run out, name pieces again that are being made.
+  const worthOf = (id: string, number: number) => (number * materials.get(id)!.value) / (materials.get(id)!.number || 1)
+  let before = 0
+  const counted = pickings.filter(({ needs, materials: picked, pieces, madeBefore }) => {
+    const needed = sumUnits([...needs], ([id, need]) => (materials.has(id) ? worthOf(id, need) : 0))
+    const isLittle = sumUnits([...picked], ([, { value }]) => value) < (1 - mostThrift) * needed
+    const isAgain = isLittle && before - madeBefore >= pieces
+    if (!isAgain) before += pieces
+    return !isAgain
+  })
   const named = Math.min(
     planned,
-    sumUnits(pickings, ({ pieces }) => pieces),
+    sumUnits(counted, ({ pieces }) => pieces),
   )
-  const materials = materialsIn(pickings)
-  const needs = [...needsUpTo({ pickings, planned }, named)].filter(([id]) => !isService(id))
+  const needs = [...needsUpTo({ pickings: counted, planned }, named)].filter(([id]) => !isService(id))
   const others = sumUnits(pickings, (one) => sumUnits([...one.others], ([, { value }]) => value))
   const all = { covered: others ? named : 0, hasSubstitutes: false }
   if (!needs.length) return all
@@ -265,7 +275,7 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
     // Nobody makes the few that are missing when a user completes the plan: they were spoiled. If more are missing, a customer has
     // cancelled them. Once their materials have come back, all that is left was for the others.
     const isFew = planned - made <= Math.max(piece, mostYield * planned)
-    const isPoorYield = completedByHand && made > 0 && (isFew || pickings.some((one) => one.hasReturns))
+    const isPoorYield = completedByHand && ((made > 0 && isFew) || pickings.some((one) => one.hasReturns))
     return {
       ids,
       goods: lines[0].goods,

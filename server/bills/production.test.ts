@@ -1107,7 +1107,7 @@ test.each([
   },
 )
 
-test('a return asks about materials of an open plan whose picking it does not call in', async () => {
+test('a return asks about materials of a plan whose picking it does not call in', async () => {
   await addTemplate(table, { [wood]: 1, [screws]: 4 })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   async function giveBackByHand(materials: string[], consent = {}) {
@@ -1119,10 +1119,13 @@ test('a return asks about materials of an open plan whose picking it does not ca
 
   const product = line(table, 12, 0, { claimMaterialType: 1, ...ofPlan })
   const { orderNumber } = await audited(pickings, picked(product, line(wood, 12, 0)))
-  await expect(giveBackByHand([wood, screws])).rejects.toThrow(`木板（${orderNumber}）已领用于未完工的生产计划`)
+  await expect(giveBackByHand([wood, screws])).rejects.toThrow(`木板（${orderNumber}）已领用于生产计划`)
   await giveBackByHand([wood], { compulsory: 1, recomputesCosts: 1 })
 
+  // Rests mostly come back when the last products are in.
   await audited(receipts, received(line(table, 12, 0, ofPlan)), 'productReceiveOrderPage', { compulsory: 1 })
+  await expect(giveBackByHand([wood])).rejects.toThrow(`木板（${orderNumber}）已领用于生产计划`)
+  await audited(pickings, picked(line(wood, 1, 0)))
   await giveBackByHand([wood])
 })
 

@@ -197,7 +197,21 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const ofOthers = Math.min(1, positive(number - ofAllNamed) / (others || Infinity))
     return { named: ofNamed, others: ofOthers, missingNamed: wanted - ofNamed, missingOthers: 1 - ofOthers }
   })
-  return { isDone, materials, products, pickingsOf: claimed.pickingsOf, partsOf, neededOf }
+  /** If each product has enough of its own, it bears what was picked too much for it, such as the boards of a table that was made again. */
+  function partsFor(product: Planned, id: string) {
+    const parts = partsOf(id)
+    const users = products.map(({ product: one, needs }) => {
+      const need = (needs.named.get(id) ?? 0) + (needs.others.get(id) ?? 0)
+      return { one, need, picked: sumUnits(one.pickings, ({ materials: own }) => own.get(id)?.number ?? 0) }
+    })
+    const { need, picked } = users.find(({ one }) => one === product)!
+    const allSpare = sumUnits(users, (one) => positive(one.picked - one.need))
+    const isShared = !need || !allSpare || users.some((one) => mostWaste * one.picked < one.need)
+    if (parts.named <= 1 || parts.named !== parts.others || isShared) return parts
+    const part = 1 + ((parts.named - 1) * neededOf(id) * positive(picked - need)) / allSpare / need
+    return { ...parts, named: part, others: part }
+  }
+  return { isDone, materials, products, pickingsOf: claimed.pickingsOf, partsFor, neededOf }
 }
 
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
@@ -320,7 +334,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
 
   /** Values products whose materials lie together. */
   function valueHeap(planId: string, receiptsOfPlan: Receipts, planned: Planned[]): Heap {
-    const { isDone, materials, products, pickingsOf, partsOf, neededOf } = shareMaterials(planned, needsWithoutPicking)
+    const { isDone, materials, products, pickingsOf, partsFor, neededOf } = shareMaterials(planned, needsWithoutPicking)
     const priceOf = (id: string) => {
       const { number, value } = materials.get(id) ?? { number: 0, value: 0 }
       return number >= 1 ? { cost: value / number, isComplete: true } : costOfMaterial(id)
@@ -338,7 +352,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       const scarce: { id: string; value: number }[] = []
       for (const id of new Set([...needs.named.keys(), ...needs.others.keys()])) {
         if (isService(id)) continue
-        const [parts, { cost, isComplete }] = [partsOf(id), priceOf(id)]
+        const [parts, { cost, isComplete }] = [partsFor(product, id), priceOf(id)]
         const [named, others] = [needs.named.get(id) ?? 0, needs.others.get(id) ?? 0]
         picked += (named * parts.named + others * parts.others) * cost
         const missing = named * parts.missingNamed + others * parts.missingOthers

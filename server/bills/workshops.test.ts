@@ -277,6 +277,25 @@ const valuesOf = (bill: unknown) =>
   )
 
 const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: Step[] }> = {
+  'sauces that are filled each day, when a few bottles have broken and others have taken their place': {
+    async open(shop) {
+      shop.addGoods(['酱底', '玻璃瓶', '标签', '辣酱'])
+      await shop.addTemplate('辣酱', '辣酱', { 酱底: 0.25, 玻璃瓶: 1, 标签: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 酱底: [50, 16], 玻璃瓶: [200, 1], 标签: [200, 0.2] }), 1040, 0],
+      [(shop) => shop.plan({ 辣酱: 160 }), 0, 0],
+      [(shop) => shop.pick({ 辣酱: 20 }, { 酱底: 5, 玻璃瓶: 20, 标签: 20 }, '辣酱'), 104, 104],
+      [(shop) => shop.pick({ 辣酱: 20 }, { 玻璃瓶: 2 }, '辣酱'), 2, 106],
+      [(shop) => shop.receivePlanned({ 辣酱: 20 }, { compulsory: 0 }), 104, 2],
+      [(shop) => shop.pick({ 辣酱: 20 }, { 酱底: 4.9, 玻璃瓶: 20, 标签: 20 }, '辣酱'), 102.4, 104.4],
+      [(shop) => shop.receivePlanned({ 辣酱: 20 }, { compulsory: 0 }), 104.4, 0],
+      [(shop) => shop.pick({ 辣酱: 30 }, { 酱底: 7.4, 玻璃瓶: 30, 标签: 30 }, '辣酱'), 154.4, 154.4],
+      [(shop) => shop.receivePlanned({ 辣酱: 30 }, { compulsory: 0 }), 154.4, 0],
+      [(shop) => shop.pick({ 辣酱: 25 }, { 酱底: 6.25, 玻璃瓶: 25, 标签: 25 }, '辣酱'), 130, 130],
+      [(shop) => shop.receivePlanned({ 辣酱: 25 }, { compulsory: 0 }), 130, 0],
+    ],
+  },
   'gift sets whose boxes were forgotten at the only picking': {
     async open(shop) {
       shop.addGoods(['香烛', '礼盒', '套装'])
@@ -1799,6 +1818,38 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         400,
         0,
       ],
+    ],
+  },
+  'a board that splits, and is fetched again for the planters alone, beside benches': {
+    async open(shop) {
+      shop.addGoods(['松木', '柚木', '长凳', '花箱'])
+      await shop.addTemplate('长凳', '长凳', { 松木: 2.5, 柚木: 0.5 })
+      await shop.addTemplate('花箱', '花箱', { 松木: 1.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 松木: [100, 32], 柚木: [100, 85] }), 11_700, 0],
+      [(shop) => shop.plan({ 长凳: 6, 花箱: 3 }), 0, 0],
+      [(shop) => shop.pick({ 长凳: 6, 花箱: 3 }, { 松木: 19.5, 柚木: 3 }), 879, 879],
+      [(shop) => shop.pick({ 花箱: 1 }, { 松木: 1.5 }), 48, 927],
+      // Without the mend: [771.92, 155.08]
+      [(shop) => shop.receivePlanned({ 长凳: 6, 花箱: 3 }), [735, 192], 0],
+    ],
+  },
+  'chairs that a customer cancels whole, beside tables of the same boards, of which some were cut to waste': {
+    async open(shop) {
+      shop.addGoods(['椅架', '柚板', '桌架', '椅子', '桌子'])
+      await shop.addTemplate('椅子', '椅子', { 椅架: 1, 柚板: 1 })
+      await shop.addTemplate('桌子', '桌子', { 桌架: 1, 柚板: 3 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 椅架: [10, 66], 柚板: [24, 85], 桌架: [4, 157] }), 3328, 0],
+      [(shop) => shop.plan({ 桌子: 4, 椅子: 10 }), 0, 0],
+      [(shop) => shop.pick({ 桌子: 4, 椅子: 10 }, { 椅架: 10, 柚板: 24, 桌架: 4 }), 3328, 3328],
+      [(shop) => shop.giveBack({ 椅架: 10, 柚板: 10 }), 1510, 1818],
+      [(shop) => shop.receivePlanned({ 桌子: 4 }), 1648, 170],
+      // Without the mend, 170 stay in production.
+      [async (shop) => void (await shop.complete()), undefined, 0],
+      [async (shop) => (await shop.received())[0], 1818, 0],
     ],
   },
   'a bar whose lamps were sold before its last material was picked': {
