@@ -95,7 +95,11 @@ export function layersOf(pickings: PickedFor[], planned: number): Layer[] {
       const first = next + one.pieces > planned ? end : next
       end = first + one.pieces
       return [{ ...one, first }, ...one.more.map((layer) => ({ ...layer, first: Math.max(first, layer.first) }))].map(
-        (layer) => ({ ...layer, pieces: Math.min(layer.pieces, planned - layer.first) }),
+        // If gaps between the layers leave no pieces for the last one, it is for all.
+        (layer) =>
+          layer.first < planned
+            ? { ...layer, pieces: Math.min(layer.pieces, planned - layer.first) }
+            : { ...layer, first: 0, pieces: planned },
       )
     })
   })

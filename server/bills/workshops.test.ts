@@ -1852,6 +1852,30 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [async (shop) => (await shop.received())[0], 1818, 0],
     ],
   },
+  'noodles without a template, of which the flour of one day was forgotten': {
+    async open(shop) {
+      shop.addGoods(['面粉', '面袋', '刀削面', '挂面'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 面粉: [100, 10], 面袋: [100, 1] }), 1100, 0],
+      [(shop) => shop.plan({ 刀削面: 10, 挂面: 10 }), 0, 0],
+      [(shop) => shop.pick({ 刀削面: 2, 挂面: 2 }, { 面粉: 4, 面袋: 4 }), 44, 44],
+      [(shop) => shop.receivePlanned({ 刀削面: 2 }), 22, 22],
+      [(shop) => shop.pick({ 刀削面: 4 }, { 面袋: 4 }), 4, 26],
+      [(shop) => shop.receivePlanned({ 刀削面: 4 }), 4, 22],
+      [(shop) => shop.pick({ 刀削面: 4 }, { 面粉: 4, 面袋: 4 }), 44, 66],
+      [(shop) => shop.receivePlanned({ 刀削面: 3 }), 33, 33],
+      [(shop) => shop.pick({ 刀削面: 1 }, { 面粉: 1 }), 10, 43],
+      [
+        async (shop) => {
+          const last = shop.receivePlanned({ 刀削面: 1 }, { compulsory: 0, recomputesCosts: 0 })
+          await expect(last).rejects.toThrow(/刀削面的成本/)
+        },
+        undefined,
+        43,
+      ],
+    ],
+  },
   'a bar whose lamps were sold before its last material was picked': {
     async open(shop) {
       shop.addGoods(['木板', '大理石', '吧台', '射灯'])
