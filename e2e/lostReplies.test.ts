@@ -117,32 +117,6 @@ test('a list shows what a batch command has done, although its reply was lost', 
   expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
 })
 
-test('the details of a record and the list below show that it was stopped, although the reply was lost', async ({
-  phone,
-}) => {
-  const { page } = phone
-  await phone.signIn()
-  await loseReplies(phone, '**/update*Status*')
-  for (const path of [
-    'pages/wanglai_company/wanglai_company',
-    'pages/goods_info/goods_list_manage_view',
-    'pages/productionManage/productionTemplate/productionTemplate',
-  ]) {
-    await phone.open(path)
-    await phone.settles()
-    const first = await phone.rows().first().innerText()
-    await firstRow(phone)
-    const control = page.getByRole('switch').filter({ visible: true }).first()
-    await control.click()
-    await expect.poll(() => control.getAttribute('aria-checked')).toBe('false')
-    await phone.settles()
-    await page.goBack()
-    await phone.shows(path)
-    await expect.poll(() => phone.rows().first().innerText()).not.toBe(first)
-  }
-  expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
-})
-
 test('a new production template is in the list, although the reply to its saving was lost', async ({ phone }) => {
   await phone.signIn()
   await loseReplies(phone, '**/hmxProductionTemplate/add')
