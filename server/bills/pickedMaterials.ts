@@ -18,28 +18,31 @@ import { bills, lineRowWithId } from './store'
 
 export const isService = (id: string) => goods.get(id)?.goodsNatureId === nature.service
 
-/**
- * The products that share the materials of a picking. Services of a plan, such as the delivery of a table, take none, nor do
- * the goods for which its audit has noted nothing.
- */
+/** The products that a picking names. Services of a plan, such as the delivery of a table, take no materials. */
+const productsNamed = (lines: ProductionLine[]) =>
+  lines.filter(({ side, goodsNatureId }) => side === 'none' && goodsNatureId !== nature.service)
+
+/** The products that share the materials of a picking: not the goods for which its audit has noted nothing. */
 function productsOf({ lines }: ProductionBill): ProductionLine[] {
-  const products = lines.filter(({ side, goodsNatureId }) => side === 'none' && goodsNatureId !== nature.service)
+  const products = productsNamed(lines)
   const noted = products.filter(({ weight }) => weight !== undefined)
   return noted.length ? noted : products
 }
 
+/** The pickings for the line of a plan with this id, undefined if it is none. */
+export function pickingsFor(lineId: string | undefined) {
+  const planned = lineId ? lineRowWithId(lineId) : undefined
+  return planned?.kind === billTypes.plan ? callsOf(planned.bill, planned.id, billTypes.picking) : undefined
+}
+
 /** Whether the first picking for this line of a plan has found goods that are only resold. They can have been delivered since. */
 function wasResold({ id, callDocumentId }: ProductionLine): boolean {
-  const planned = lineRowWithId(callDocumentId || id)
-  const [first] = planned?.kind === billTypes.plan ? callsOf(planned.bill, planned.id, billTypes.picking) : []
+  const first = pickingsFor(callDocumentId || id)?.at(0)
   return Boolean(first && bills.line<ProductionLine>(first.bill, first.line)?.isResold)
 }
 
 /** Whether nothing was picked for a line of a receipt, though it calls a plan: bought goods can come in with the products by mistake. */
-function cameWithoutPicking({ callDocumentId }: ProductionLine): boolean {
-  const planned = callDocumentId ? lineRowWithId(callDocumentId) : undefined
-  return planned?.kind === billTypes.plan && !callsOf(planned.bill, planned.id, billTypes.picking).length
-}
+const cameWithoutPicking = ({ callDocumentId }: ProductionLine) => pickingsFor(callDocumentId)?.length === 0
 
 /** Whether a goods without a template was bought and never made. */
 export function isBought(line: ProductionLine): boolean {
@@ -96,7 +99,7 @@ function withoutResold(
 
 /** The bought goods that a picking names beside products that are made, but does not take from the stock to work on them. */
 export function boughtBesideProducts(lines: ProductionLine[]): string[] {
-  const products = lines.filter(({ side, goodsNatureId }) => side === 'none' && goodsNatureId !== nature.service)
+  const products = productsNamed(lines)
   const bought = products.filter((one) => isBought(one) && !pickedOf(lines, one.goodsId))
   return bought.length < products.length ? bought.map(({ goodsId }) => goodsId) : []
 }
@@ -244,12 +247,13 @@ function materialsReader() {
   function sumOf(pickings: string[]) {
     const [taken, returned, spare] = [new Map<string, Amount>(), new Map<string, Amount>(), new Map<string, Amount>()]
     for (const id of pickings) {
-      for (const [material, number] of spareIn(id)) add(spare, material, number, 0)
       for (const [material, { number, value }] of takenBy(id)) add(taken, material, number, value)
       const returns = linksTo(id, billTypes.materialReturn)
       const goodsOf = returns.length ? new Map(bookedMoves(id).map((move) => [move.line, move.goods])) : undefined
       for (const { sourceLine, number, value } of returns) add(returned, goodsOf!.get(sourceLine)!, number, value)
     }
+    if (returned.size)
+      for (const id of pickings) for (const [material, number] of spareIn(id)) add(spare, material, number, 0)
     return { taken, returned, spare }
   }
   return (id: string): Material[] => {

@@ -12,7 +12,7 @@ import { fromUnits, roundToCents, splitByWeight, sumUnits, toUnits } from '../le
 import { atComputedValue, isUnpriced } from './computedCosts'
 import { basicUnits } from './moves'
 import { mostWaste } from './pickedMaterials'
-import { needsBetween, partOfLayers } from './plannedProducts'
+import { needsBetween, partOfLayers, type Call as Moved } from './plannedProducts'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { replaceLines } from './saving'
 import { bills, lineRowWithId, type ChangedCost, type StoredBill } from './store'
@@ -200,7 +200,10 @@ function setCosts(changes: ChangedCost[], to: 'before' | 'after'): void {
 }
 
 /** Shares the value of a product by the pieces of its receipts, or by these weights. */
-function changesOf({ receipts, value }: ProductOfPlan, weights = receipts.map(({ number }) => number)): ChangedCost[] {
+function changesOf(
+  { receipts, value }: { receipts: Pick<Moved, 'bill' | 'line' | 'number' | 'value'>[]; value: number },
+  weights = receipts.map(({ number }) => number),
+): ChangedCost[] {
   const values = splitByWeight(roundToCents(value), weights)
   return receipts.map(({ bill, line, value: before }, index) => ({ bill, line, before, after: values[index] }))
 }
@@ -258,14 +261,8 @@ function compareDisassembly(id: string): { difference: string; changed: ChangedC
   const isSame = ({ goods }: Move) => others.some((one) => one.goods === goods)
   const areKnown = atKnownCost.every(Boolean) && !lines.some(({ templateId }) => templateId) && !computed.some(isSame)
   const weights = areKnown ? atKnownCost : computed.map(({ number, value }) => (booked ? value : number))
-  const values = splitByWeight(worth, weights)
-  const changed = computed.map(({ line, value }, index) => ({
-    bill: id,
-    line: line!,
-    before: value,
-    after: values[index],
-  }))
-  return { difference, changed }
+  const receipts = computed.map((move) => ({ ...move, bill: id, line: move.line! }))
+  return { difference, changed: changesOf({ receipts, value: worth }, weights) }
 }
 
 /** Changes that followed each other as one for each line. */

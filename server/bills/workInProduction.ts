@@ -214,6 +214,9 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
   return { isDone, materials, products, pickingsOf: claimed.pickingsOf, partsFor, neededOf }
 }
 
+/** What a line has that brings no question about its materials. */
+const noDoubts = { spare: [], scarce: [], forgotten: [], unpicked: [] }
+
 /** The value of a line in ledger units. `basis` is all that it was computed from. */
 interface Valued {
   value: number
@@ -499,19 +502,15 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     return unpicked.map(({ ids }) => lineRowWithId(ids[0])!.goods).filter((id) => !isService(id))
   })
 
+  /** The materials that were forgotten for any product of the plan. */
+  const forgottenOf = memoize((planId: string): string[] =>
+    isAllIn(planId) ? heapsOf(planId).flatMap(({ products }) => products.flatMap((one) => one.forgotten)) : [],
+  )
+
   /** What a line of the receipt costs, and how much of that is known. */
   function valueOfLine(line: ProductionLine) {
     const found = productOf(line)
-    if (!found)
-      return {
-        ...withoutPlan(line),
-        basis: undefined,
-        spare: [],
-        scarce: [],
-        forgotten: [],
-        isResold: false,
-        unpicked: [],
-      }
+    if (!found) return { ...withoutPlan(line), ...noDoubts, basis: undefined, isResold: false }
     const { planId, heap, product } = found
     const isArriving = ({ bill }: Call) => bill === receipt.id
     const formerOf = ({ receipts }: ProductOfPlan) => receipts.filter((call) => !isArriving(call))
@@ -536,9 +535,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       usual: Math.min(highest, Math.max(lowest, value)),
       spare,
       scarce,
-      forgotten: isAllIn(planId)
-        ? heapsOf(planId).flatMap(({ products }) => products.flatMap((one) => one.forgotten))
-        : [],
+      forgotten: forgottenOf(planId),
       isResold,
       unpicked: unpickedOf(planId),
     }
@@ -553,8 +550,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       const [value, { known, isComplete }] = [toUnits(typedValue(line)), withoutPlan(line)]
       const costOfUnknown = isComplete ? undefined : positive(value - known) / pieces
       const isResold = Boolean(productOf(line)?.product.isResold)
-      const found = { spare: [], scarce: [], forgotten: [], isResold, unpicked: [] }
-      return { ...found, value, costOfUnknown, isComplete: true, basis: undefined, usual: 0 }
+      return { ...noDoubts, isResold, value, costOfUnknown, isComplete: true, basis: undefined, usual: 0 }
     }
     const { value, known, basis, isComplete, usual, ...found } = valueOfLine(line)
     const entered = isComplete ? 0 : enteredCost(line, known / pieces)

@@ -4,7 +4,6 @@ import { placesOfPrice } from '@rules/goods/units'
 import { fromUnits, sumUnits, toUnits } from '../../ledger/units'
 import { seesCosts } from '../../access/books'
 import type { Call } from '../../core/api'
-import { callsOf } from '../../ledger/links'
 import {
   doubtAboutByProducts,
   doubtAboutForgotten,
@@ -18,12 +17,12 @@ import { atComputedValue, isUnpriced, typedValue } from '../computedCosts'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
 import { movesStock } from '../moves'
-import { boughtBesideProducts, isBought } from '../pickedMaterials'
+import { boughtBesideProducts, isBought, pickingsFor } from '../pickedMaterials'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import { readProductionLine, productionLineConverter } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
 import { computeProducts, takesMaterials } from '../proposedCosts'
-import { bills, lineRowWithId, type StoredBill } from '../store'
+import { bills, type StoredBill } from '../store'
 import { mostUnusual, productValues, templateFor } from '../workInProduction'
 
 /** Finished goods receipt: brings products into stock at a typed or a computed cost, and executes a plan. */
@@ -76,9 +75,8 @@ function doubtAboutCosts(
  * page proposes. Their purchase can be noted later, so none need be in stock.
  */
 function isUnpickedBought(line: ProductionLine): boolean {
-  const source = line.callDocumentId ? lineRowWithId(line.callDocumentId) : undefined
-  if (source?.kind !== billTypes.plan || !isBought(line)) return false
-  const pickings = callsOf(source.bill, source.id, billTypes.picking)
+  const pickings = pickingsFor(line.callDocumentId)
+  if (!pickings || !isBought(line)) return false
   return pickings.every(({ bill }) =>
     boughtBesideProducts(bills.get<ProductionBill>(bill)!.lines).includes(line.goodsId),
   )
