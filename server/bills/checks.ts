@@ -195,6 +195,12 @@ export const doubtAboutSeveralPlans = (products: string[]): string | undefined =
     ? `本单的材料不足以生产各计划的全部${goodsNames(products)}，将按数量分摊到各计划。请先将各计划的成品数量改为本次实际生产的数量，并删除本次不生产的成品。`
     : undefined
 
+/** A return names only the picking, not the plan whose products were cancelled. */
+export const doubtAboutCancelledProducts = (products: string[]): string | undefined =>
+  products.length
+    ? `本单将按比例减少各计划${goodsNames(products)}的成本。如果是其中一张计划取消了${goodsNames(products)}，请不要退料，改为反审领料单，减少该计划的成品和材料数量后重新审核。`
+    : undefined
+
 /** Nobody has said for which of the products these materials are, such as the insulation that one customer ordered. */
 export const doubtAboutSharedMaterials = (materials: string[]): string | undefined =>
   materials.length
@@ -205,6 +211,12 @@ export const doubtAboutSharedMaterials = (materials: string[]): string | undefin
 export const doubtAboutEqualParts = (parts: string[], seesCosts: boolean): string | undefined =>
   new Set(parts).size > 1
     ? `${goodsNames(parts)}还没有成本，将按数量平均分摊，每件成本相同。如果不对，${typedBy(seesCosts)}填写单价。`
+    : undefined
+
+/** They bear the cost of what was thrown away, if the bill does not name it. */
+export const doubtAboutDearParts = (parts: string[]): string | undefined =>
+  parts.length
+    ? `${goodsNames(parts)}的成本将远高于现有成本。请核对数量。如果有商品已损坏，请也填入拆后商品，再报损。`
     : undefined
 
 /** Goods that are taken out for the first time are worth what the known costs of the other parts leave. */

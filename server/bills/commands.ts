@@ -32,6 +32,7 @@ import {
   checkCosts,
   checkDate,
   checkParties,
+  doubtAboutCancelledProducts,
   doubtAboutNewGoods,
   reversalOptionsOf,
   refuseShort,
@@ -40,6 +41,7 @@ import {
 } from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
 import { withPresentSerials } from './moves'
+import { cancelledInPlans } from './pickedMaterials'
 import {
   balancePlans,
   differencesFor,
@@ -57,6 +59,7 @@ import {
 } from './planBalance'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
+import type { ProductionBill } from './productionLines'
 import { closingStateOf, replaceLines } from './saving'
 import { checkSerials, storeNamedSerials } from './serials'
 import { bills, type AnyBill, type ChangedCost, type Head, type StoredBill } from './store'
@@ -168,6 +171,9 @@ export const audit: Command = {
     const change = [bill, bill.formerQuantities, moved] as const
     const called = [
       doubtAboutReturned(bill),
+      doubtAboutCancelledProducts(
+        bill.kind === billTypes.materialReturn ? cancelledInPlans(bill as StoredBill<ProductionBill>) : [],
+      ),
       doubtAboutUncalledPlans(bill),
       doubtAboutSources(bill),
       doubtAboutFollowers(...change),

@@ -217,6 +217,12 @@ interface Material extends Amount {
   kept: number
 }
 
+/** The materials of a picking, and whether only another picking for the same products has brought one. */
+interface PickedTogether {
+  materials: Material[]
+  isFetchedApart: (material: string) => boolean
+}
+
 /** Returns a function for the materials of a picking. The rests of several pickings can have come back against one of them. */
 function materialsReader() {
   const productsIn = memoize((bill: string) =>
@@ -256,10 +262,10 @@ function materialsReader() {
       for (const id of pickings) for (const [material, number] of spareIn(id)) add(spare, material, number, 0)
     return { taken, returned, spare }
   }
-  return (id: string): Material[] => {
+  return (id: string): PickedTogether => {
     const products = productsIn(id)
     const together = products ? togetherFor(products) : sumOf([id])
-    return [...takenBy(id)].map(([material, own]) => {
+    const materials = [...takenBy(id)].map(([material, own]) => {
       const back = together.returned.get(material) ?? { number: 0, value: 0 }
       // The rest of a roll is of the day when that was fetched.
       const spare = together.spare.get(material)?.number ?? 0
@@ -270,6 +276,7 @@ function materialsReader() {
       const value = own.value - part * back.value
       return { goods: material, number, value, taken: own.number, kept: number / (own.number || 1) }
     })
+    return { materials, isFetchedApart: (material) => together.taken.has(material) && !takenBy(id).has(material) }
   }
 }
 
@@ -307,7 +314,7 @@ function areForWholePieces(
 }
 
 /** Whether materials that no template names are worth about as much as those that are missing. */
-const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
+export const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
 
 /**
  * Returns a function that divides the materials of a picking among its products. Each takes of a material what its template
@@ -374,7 +381,11 @@ function wereCancelled(named: Named[], materials: Material[]): boolean {
   })
 }
 
-function divide(id: string, lines: ProductionLine[], materials: Material[]): Map<string, Picked> {
+function divide(
+  id: string,
+  lines: ProductionLine[],
+  { materials, isFetchedApart }: PickedTogether,
+): Map<string, Picked> {
   const hasReturns = materials.some((one) => one.kept < 1)
   const named = lines.map((line): Named => ({ pieces: basicUnits(line), needs: needsOf(line) }))
   const partKept = partsKept(named, materials)
@@ -393,8 +404,13 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
     return { ...result, bill: id, line, weight, pieces, kept: needs.size ? 1 : partKept(pieces), needs }
   })
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
+  const isPicked = (material: string) => materials.some((one) => one.goods === material)
+  // Buttons that are fetched apart from the cloth are not missing beside it, unless nothing else is.
+  const isNowhere = (material: string) => !isPicked(material) && !isFetchedApart(material)
+  const hasNeverFetched = named.some(({ needs }) => [...needs.keys()].some(isNowhere))
   const missingFor = ({ needs }: Picked) =>
     sumUnits([...needs], ([material, need]) => {
+      if (hasNeverFetched && isFetchedApart(material)) return 0
       const number = materials.find((one) => one.goods === material)?.number ?? 0
       return costOf(material, need * Math.max(0, 1 - number / neededOf(material)))
     })
@@ -478,6 +494,29 @@ export function sharedByPlans(lines: ProductionLine[]): string[] {
     return new Set(takers.map(planOf)).size > 1 && part && part < mostThrift ? takers : []
   })
   return [...new Set(shared.map(({ goodsId }) => goodsId))]
+}
+
+/**
+ * The products for which several plans share a picking, if all materials of whole pieces come back against it. Then a customer has
+ * cancelled some of them, but all plans would cost less.
+ */
+export function cancelledInPlans({ lines }: ProductionBill): string[] {
+  const sourceOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)
+  const pickings = new Set(lines.flatMap((line) => sourceOf(line)?.bill ?? []))
+  return [...pickings].flatMap((id) => {
+    const returned = lines
+      .filter((line) => sourceOf(line)?.bill === id)
+      .map((line) => ({ goods: line.goodsId, number: basicUnits(line), value: basicUnits(line) }))
+    const products = productsOf(bills.get<ProductionBill>(id)!).filter((one) => one.callDocumentId)
+    const plansOf = (goodsId: string) =>
+      new Set(products.filter((one) => one.goodsId === goodsId).map((one) => sourceOf(one)?.bill))
+    const isBack = (line: ProductionLine) => {
+      const needs = needsOf(line)
+      const areAll = needs.size && [...needs.keys()].every((material) => returned.some((one) => one.goods === material))
+      return areAll && areForWholePieces([{ pieces: basicUnits(line), needs }], returned)
+    }
+    return products.filter((one) => plansOf(one.goodsId).size > 1 && isBack(one)).map(({ goodsId }) => goodsId)
+  })
 }
 
 /**

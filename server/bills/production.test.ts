@@ -2008,6 +2008,24 @@ test('a picking for two plans asks if some tables lack their glass, though the b
   await expect(pick(line(wood, 32, 0), line(glass, 6, 0))).rejects.toThrow('不足以生产各计划的全部桌子')
 })
 
+test.for([
+  { back: [12, 24], asks: true },
+  { back: [3, 0], asks: false },
+  { back: [1.3, 2], asks: false },
+])('a return of $back for tables of two customers asks if one has cancelled some: $asks', async ({ back, asks }) => {
+  await addTemplate(table, { [wood]: 3, [screws]: 6 })
+  const made = [...(await linesOfPlan(line(table, 4, 0))), ...(await linesOfPlan(line(table, 6, 0)))].map((one) =>
+    one(),
+  )
+  const { hmxClaimMaterialOrderInfoList: taken } = await audited(
+    pickings,
+    picked(...named(...made), line(wood, 30, 0), line(screws, 60, 0)),
+  )
+  const returned = giveBack(taken.slice(2), back)
+  if (asks) await expect(returned).rejects.toThrow('如果是其中一张计划取消了桌子')
+  else await returned
+})
+
 test('the rest of a roll is of the day when it was fetched, also for the other plan that was picked for with it', async () => {
   const bench = shop.addGoods('长凳')
   await addTemplate(table, { [wood]: 4 })
@@ -2309,7 +2327,7 @@ test('waste at a typed price of 0 leaves its value to the other parts, unless no
     // A later save of the same prices does not name them as typed.
     const edited = saved.hmxDisAssemblyOrderInfoList.map((one: object) => ({ ...one, isPriceTyped: undefined }))
     await shop.ask(`PUT ${disassemblies}/edit`, { ...saved, hmxDisAssemblyOrderInfoList: edited })
-    await shop.ask(`GET ${disassemblies}/audit`, { id: saved.id })
+    await shop.ask(`GET ${disassemblies}/audit`, { id: saved.id, compulsory: 1 })
     return bookedMoves(saved.id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))
   }
   expect(await valuesOf(part(table, 3, false), part(screws, 0, true))).toEqual([20, 0])
@@ -2367,8 +2385,21 @@ test.for([
   ]
   const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList }
   const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
-  await shop.ask(`GET ${disassemblies}/audit`, { id })
+  await shop.ask(`GET ${disassemblies}/audit`, { id, compulsory: 1 })
   expect(bookedMoves(id).flatMap(({ value }) => (value < 0 ? [] : fromUnits(value)))).toEqual(values)
+})
+
+test('the audit asks before the parts of a gift basket bear the cost of the cake that is missing', async () => {
+  const [basket, jam] = ['礼篮', '果酱'].map((name) => shop.addGoods(name))
+  const valued = (goods: string, value: number) => ({ line: '', goods, storehouse: '1', number: toUnits(1), value })
+  postOpening('2026-01-01', { moves: [valued(basket, toUnits(60)), valued(jam, toUnits(20))] })
+  const hmxDisAssemblyOrderInfoList = [
+    line(jam, 1, 20, { commitGoodsType: '2', isPriceTyped: false }),
+    line(basket, 1, 0, { commitGoodsType: '1' }),
+  ]
+  const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList }
+  const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
+  await expect(shop.ask(`GET ${disassemblies}/audit`, { id })).rejects.toThrow('果酱的成本将远高于现有成本')
 })
 
 test.for([

@@ -19,6 +19,7 @@ import {
   isService,
   mostWaste,
   piece,
+  replaces,
   templateNeeds,
   type Amount,
   type Picked,
@@ -167,6 +168,26 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     areComplete(usersOf(id)) ? 0 : Math.max(neededOf(id), neededForAll(id)) - (materials.get(id)?.number ?? 0)
   const claimed = claimOthers(planned, lackingOf)
   for (const [id, { number, value }] of claimed.materials) add(materials, id, number, value)
+
+  if (isDone) leaveToOthers()
+  /** Products for which something else was picked in place of a missing material leave what there is of it to the others. */
+  function leaveToOthers(): void {
+    const missing = [...materials].flatMap(([id, { number, value }]) => {
+      const lacking = positive(neededOf(id) - number)
+      return number && lacking ? [{ id, lacking, value: (lacking * value) / number }] : []
+    })
+    const substitutes = products.map(({ product, needs }) => {
+      const others = claimed.pickingsOf(product).flatMap((one) => [...one.others.values()])
+      return { needs: needs.named, worth: sumUnits(others, ({ value }) => value) }
+    })
+    const [worth, worthOfMissing] = [sumUnits(substitutes, (one) => one.worth), sumUnits(missing, (one) => one.value)]
+    if (!replaces(worth, worthOfMissing)) return
+    for (const { id, lacking } of missing) {
+      const users = substitutes.filter(({ needs }) => needs.get(id))
+      const ofUsers = sumUnits(users, (one) => one.worth) || Infinity
+      for (const one of users) one.needs.set(id, positive(one.needs.get(id)! - (lacking * one.worth) / ofUsers))
+    }
+  }
 
   /**
    * Which part of their need of a material the pieces take that were picked for, and the others, which use what these leave.

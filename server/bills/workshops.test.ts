@@ -2087,6 +2087,45 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'aprons of a darker cloth beside coats, whose buttons are fetched apart': {
+    async open(shop) {
+      shop.addGoods(['蓝布', '深蓝布', '白布', '纽扣', '围裙', '护士服'])
+      await shop.addTemplate('围裙', '围裙', { 蓝布: 0.8 })
+      await shop.addTemplate('护士服', '护士服', { 白布: 2.1, 纽扣: 6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 蓝布: [50, 22], 深蓝布: [50, 27], 白布: [100, 18], 纽扣: [500, 0.3] }), 4400, 0],
+      [(shop) => shop.plan({ 围裙: 10, 护士服: 20 }), 0, 0],
+      [(shop) => shop.pick({ 围裙: 10, 护士服: 20 }, { 纽扣: 120 }), 36, 36],
+      [(shop) => shop.pick({ 围裙: 10, 护士服: 20 }, { 深蓝布: 8, 白布: 42 }), 972, 1008],
+      [(shop) => shop.receivePlanned({ 围裙: 10 }), 216, 792],
+      [(shop) => shop.receivePlanned({ 护士服: 20 }), 792, 0],
+    ],
+  },
+  'two kinds of boards, of which one gets substitutes for the chips that ran out': {
+    async open(shop) {
+      shop.addGoods(['裸板', '芯片', '代用芯片', '驱动板', '控制板'])
+      await shop.addTemplate('驱动板', '驱动板', { 裸板: 1, 芯片: 1 })
+      await shop.addTemplate('控制板', '控制板', { 裸板: 1, 芯片: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 裸板: [100, 8], 芯片: [55, 6], 代用芯片: [30, 6] }), 1310, 0],
+      [(shop) => shop.plan({ 驱动板: 40, 控制板: 20 }), 0, 0],
+      [(shop) => shop.pick({ 驱动板: 40, 控制板: 20 }, { 裸板: 60, 芯片: 55 }), 810, 810],
+      [(shop) => shop.pick({ 驱动板: 40 }, { 代用芯片: 25 }), 150, 960],
+      [(shop) => shop.receivePlanned({ 驱动板: 40, 控制板: 20 }), [560, 400], 0],
+    ],
+  },
+  'a gift basket that is taken apart, and whose cake is thrown away': {
+    async open(shop) {
+      shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 果酱: [20, 10], 礼盒: [10, 20], 蛋糕: [5, 40] }), 600, 0],
+      [(shop) => shop.convert({ 果酱: 4, 礼盒: 2, 蛋糕: 2 }, { 礼篮: 2 }), [160], 0],
+      [(shop) => shop.convert({ 礼篮: 1 }, { 果酱: 2, 礼盒: 1 }), [40, 40], 0],
+    ],
+  },
   'bread from flour and yeast, whose first purchase is entered after the bread has come in': {
     async open(shop) {
       shop.addGoods(['面粉', '酵母', '面包'])

@@ -10,7 +10,7 @@ import { valuesAtAudit } from '../../ledger/postings'
 import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
 import { warehouseName } from '../../records/warehouses'
 import { commandRequest, load, postscript, save } from '../actions'
-import { doubtAboutEqualParts, doubtAboutNewParts, doubtAboutWorthless } from '../checks'
+import { doubtAboutDearParts, doubtAboutEqualParts, doubtAboutNewParts, doubtAboutWorthless } from '../checks'
 import { audit, voidBill, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { checkGoodsLines, summaryOf } from '../goodsLines'
@@ -21,6 +21,7 @@ import { computeParts, isWasteAgain, unpricedParts } from '../proposedCosts'
 import { costMask, readLines, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 import { atComputedValue, typedValue } from '../computedCosts'
+import { mostUnusual } from '../workInProduction'
 import { bookedLines, readPlainLine, productionLineConverter } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
 
@@ -124,6 +125,10 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
   const worthless = typedSum && !rest ? made.filter(knownAmount) : []
   const isNew = ({ goodsId }: ProductionLine) => knownCostOf(goodsId) === undefined
   const sharingByPieces = rest ? made.filter((line) => !knownAmount(line)) : []
+  // Something is missing that was spoiled, or a quantity is wrong.
+  const usual = sumUnits(made, amountAtKnownCost)
+  const isWhole = made.length === incoming.length && made.every(amountAtKnownCost)
+  const tooDear = isWhole && rest > mostUnusual * usual ? made : []
   const newWithoutShare = rest ? made.filter((line) => !valueOf.get(line.id) && isNew(line)) : []
   return {
     lines: bill.lines.map((line) => {
@@ -136,7 +141,8 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
     doubt:
       doubtAboutWorthless(idsOf(worthless), seesCosts(member)) ??
       doubtAboutNewParts(idsOf(newWithoutShare), seesCosts(member)) ??
-      doubtAboutEqualParts(idsOf(sharingByPieces), seesCosts(member)),
+      doubtAboutEqualParts(idsOf(sharingByPieces), seesCosts(member)) ??
+      doubtAboutDearParts(idsOf(tooDear)),
   }
 }
 
