@@ -171,10 +171,10 @@ export const doubtAboutWorthless = (parts: string[], seesCosts: boolean): string
     ? `已填写单价的拆后商品，金额合计不低于拆前商品的成本，因此${goodsNames(parts)}的成本将为0。如果不对，${typedBy(seesCosts)}更正单价。`
     : undefined
 
-/** Without templates nobody knows which product needs what, so a wardrobe costs as much as a shelf. */
-export const doubtAboutEqualProducts = (products: string[]): string | undefined =>
-  new Set(products).size > 1
-    ? `${goodsNames(products)}没有生产模板，本单的材料将按数量平均分摊，每件成本相同。如果相差较大，请为每种成品分别领料。`
+/** Without templates nobody knows which product, or whose order, needs what, so a wardrobe costs as much as a shelf. */
+export const doubtAboutEqualCosts = (products: string[], each: '每种成品' | '每张计划'): string | undefined =>
+  products.length
+    ? `${goodsNames(products)}没有生产模板，本单的材料将按数量平均分摊，每件成本相同。如果相差较大，请为${each}分别领料。`
     : undefined
 
 /** The template of the others tells what they need of a material, but a rest of it can also be waste, or go back to stock. */
@@ -198,7 +198,7 @@ export const doubtAboutSeveralPlans = (products: string[]): string | undefined =
 /** A return names only the picking, not the plan whose products were cancelled. */
 export const doubtAboutCancelledProducts = (products: string[]): string | undefined =>
   products.length
-    ? `本单将按比例减少各计划${goodsNames(products)}的成本。如果是其中一张计划取消了${goodsNames(products)}，请不要退料，改为反审领料单，减少该计划的成品和材料数量后重新审核。`
+    ? `本单将按比例减少同一领料单各计划的成品成本。如果是其中一张计划取消了${goodsNames(products)}，请不要退料，改为反审领料单，减少该计划的成品和材料数量后重新审核。`
     : undefined
 
 /** Nobody has said for which of the products these materials are, such as the insulation that one customer ordered. */

@@ -415,7 +415,13 @@ function divide(
       return costOf(material, need * Math.max(0, 1 - number / neededOf(material)))
     })
   const worthOfOthers = sumUnits(materials, (one) => (neededOf(one.goods) ? 0 : one.value))
-  const isSubstitute = !hasUnknown && replaces(worthOfOthers, sumUnits(products, missingFor))
+  const worthOfMissing = sumUnits(products, missingFor)
+  const isSubstitute = !hasUnknown && replaces(worthOfOthers, worthOfMissing)
+  // More of the nuts for one blend can have taken the place of those that are missing for another.
+  const spareOf = ({ goods: material, number }: Material) =>
+    neededOf(material) && number > mostWaste * neededOf(material) ? number - neededOf(material) : 0
+  const worthOfSpare = sumUnits(materials, (one) => (one.value * spareOf(one)) / (one.number || 1))
+  const isSpareUsed = !hasUnknown && !worthOfOthers && replaces(worthOfSpare, worthOfMissing)
 
   for (const one of materials) {
     const { goods: material, number, value } = one
@@ -424,12 +430,13 @@ function divide(
     const users = named.filter(({ needs }) => needs.has(material))
     const needByPiece = needed / (sumUnits(users, ({ pieces }) => pieces) || 1)
     const waste = Math.min((mostWaste - 1) * needed, 0.5 * needByPiece * piecesUnknown)
-    const left = hasUnknown && offered(one) - needed > waste ? Math.min(number, offered(one) - needed) : 0
+    const leftToUnknown = hasUnknown && offered(one) - needed > waste ? Math.min(number, offered(one) - needed) : 0
+    const left = isSpareUsed ? spareOf(one) : leftToUnknown
     const rest = needed ? left : number
     const ofRest = number ? (value * rest) / number : value
     // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
     const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
-    const weights = products.map((one) => (isSubstitute ? Math.round(missingFor(one)) : one.weight))
+    const weights = products.map((one) => (isSubstitute || isSpareUsed ? Math.round(missingFor(one)) : one.weight))
     const ofOthers = weights.map((weight, index) => (isMade && lines[index].goodsId === material ? 0 : weight))
     const shares = splitByWeight(Math.round(ofRest), ofOthers.some(Boolean) ? ofOthers : weights)
     products.forEach((product, index) => {
@@ -480,6 +487,14 @@ export function werePickedTogether(products: ProductionLine[]): boolean {
   return first.some((picking) => others.every((pickings) => pickings.includes(picking)))
 }
 
+/** The goods that a picking names for several plans. */
+export function namedForPlans(products: ProductionLine[]): string[] {
+  const plans = new Map<string, Set<string | undefined>>()
+  for (const { goodsId, callDocumentId } of products)
+    plans.set(goodsId, (plans.get(goodsId) ?? new Set()).add(lineRowWithId(callDocumentId)?.bill))
+  return [...plans].filter(([, { size }]) => size > 1).map(([goodsId]) => goodsId)
+}
+
 /**
  * The products that share a material with those of another plan, if a picking has it for fewer pieces than it names: each plan
  * would get a part of it.
@@ -497,8 +512,8 @@ export function sharedByPlans(lines: ProductionLine[]): string[] {
 }
 
 /**
- * The products for which several plans share a picking, if all materials of whole pieces come back against it. Then a customer has
- * cancelled some of them, but all plans would cost less.
+ * The products whose materials come back for whole pieces against a picking that has taken some of them for other plans, too. Then a
+ * customer has cancelled them, or his whole plan, but all these plans would cost less.
  */
 export function cancelledInPlans({ lines }: ProductionBill): string[] {
   const sourceOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)
@@ -507,15 +522,26 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
     const returned = lines
       .filter((line) => sourceOf(line)?.bill === id)
       .map((line) => ({ goods: line.goodsId, number: basicUnits(line), value: basicUnits(line) }))
-    const products = productsOf(bills.get<ProductionBill>(id)!).filter((one) => one.callDocumentId)
-    const plansOf = (goodsId: string) =>
-      new Set(products.filter((one) => one.goodsId === goodsId).map((one) => sourceOf(one)?.bill))
-    const isBack = (line: ProductionLine) => {
-      const needs = needsOf(line)
-      const areAll = needs.size && [...needs.keys()].every((material) => returned.some((one) => one.goods === material))
-      return areAll && areForWholePieces([{ pieces: basicUnits(line), needs }], returned)
+    const products = productsOf(bills.get<ProductionBill>(id)!)
+      .filter((one) => one.callDocumentId)
+      .map((line) => ({ line, plan: sourceOf(line)?.bill, pieces: basicUnits(line), needs: needsOf(line) }))
+    const ofPlans = [...new Set(products.map(({ plan }) => plan))].map((plan) =>
+      products.filter((one) => one.plan === plan),
+    )
+    function areBack(some: typeof products): boolean {
+      const materials = [...new Set(some.flatMap(({ needs }) => [...needs.keys()]))]
+      // A single material can be the rest of a roll.
+      const isShared = products.some(
+        ({ line, plan, needs }) =>
+          plan !== some[0].plan &&
+          (line.goodsId === some[0].line.goodsId ||
+            (materials.length > 1 && materials.some((material) => needs.has(material)))),
+      )
+      const areAll = materials.every((material) => returned.some((one) => one.goods === material))
+      return isShared && areAll && areForWholePieces(some, returned)
     }
-    return products.filter((one) => plansOf(one.goodsId).size > 1 && isBack(one)).map(({ goodsId }) => goodsId)
+    const cancelled = [...products.map((one) => [one]), ...ofPlans].filter(areBack).flat()
+    return cancelled.map(({ line }) => line.goodsId)
   })
 }
 
@@ -544,7 +570,13 @@ export function sharedMaterials(lines: ProductionLine[]): string[] {
   const needs = products.map(needsOf)
   if (new Set(products.map(({ goodsId }) => goodsId)).size < 2 || needs.some(({ size }) => !size)) return []
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
-  const needed = [...new Set(needs.flatMap((one) => [...one.keys()]))].map((material) => {
+  // What lies in another warehouse has a picking of its own.
+  const former = new Set(products.flatMap((one) => (pickingsFor(one.callDocumentId) ?? []).map(({ bill }) => bill)))
+  const fetched = [...former].flatMap((bill) =>
+    bills.get<ProductionBill>(bill)!.lines.filter(({ side }) => side === 'out'),
+  )
+  const isLeft = (material: string) => pickedOf(lines, material) > 0 || !pickedOf(fetched, material)
+  const needed = [...new Set(needs.flatMap((one) => [...one.keys()]))].filter(isLeft).map((material) => {
     const number = sumUnits(needs, (one) => one.get(material) ?? 0)
     const picked = pickedOf(lines, material)
     // If several products need it, nobody knows which of them has the rest.

@@ -1696,6 +1696,20 @@ test('a picking asks before different products share a material that only one cu
   expect(costs).toEqual([(800 + 32 + 360) / 2, (100 + 4) / 2])
 })
 
+test('a picking asks for whom another motor is, also if the castings came from another warehouse', async () => {
+  const [casting, motor, better, small, large] = ['铸件', '电机', '防爆电机', '管道泵', '离心泵'].map((name) =>
+    shop.addGoods(name),
+  )
+  openingOf(casting, '2', 50, 20_000)
+  openingOf(motor, '1', 50, 20_000)
+  openingOf(better, '1', 50, 60_000)
+  for (const pump of [small, large]) await addTemplate(pump, { [casting]: 1, [motor]: 1 })
+  const pumps = (await linesOfPlan(line(small, 3, 0), line(large, 3, 0))).map((made) => made())
+  await audited(pickings, { ...picked(...named(...pumps), line(casting, 6, 0)), hmxOutStorehouseId: '2' })
+  const pick = () => audited(pickings, picked(...named(...pumps), line(motor, 3, 0), line(better, 3, 0)))
+  await expect(pick()).rejects.toThrow('防爆电机不在生产模板中')
+})
+
 test('a picking asks if a material takes the place of a part of another one that different products need', async () => {
   const [glass, acrylic, small, large] = ['玻璃', '亚克力', '小框', '大框'].map((name) => shop.addGoods(name))
   openingOf(glass, '1', 100, 800)
@@ -2024,6 +2038,38 @@ test.for([
   const returned = giveBack(taken.slice(2), back)
   if (asks) await expect(returned).rejects.toThrow('如果是其中一张计划取消了桌子')
   else await returned
+})
+
+test('a return asks if a customer may have cancelled his whole plan, which was picked together with that of another', async () => {
+  const chair = shop.addGoods('椅子')
+  await addTemplate(table, { [wood]: 3, [screws]: 6 })
+  await addTemplate(chair, { [wood]: 1, [screws]: 8 })
+  const plans = [await linesOfPlan(line(table, 8, 0)), await linesOfPlan(line(table, 1, 0), line(chair, 2, 0))]
+  const products = plans.flat().map((made) => made())
+  const { hmxClaimMaterialOrderInfoList: taken } = await audited(
+    pickings,
+    picked(...named(...products), line(wood, 29, 0), line(screws, 70, 0)),
+  )
+  await giveBack(taken.slice(3), [2, 0])
+  await expect(giveBack(taken.slice(3), [5, 22])).rejects.toThrow('如果是其中一张计划取消了桌子、椅子')
+})
+
+test('a picking asks before tables to measure of two customers cost the same, but not for standard ones', async () => {
+  const pick = async () => {
+    const products = [await linesOfPlan(line(table, 1, 0)), await linesOfPlan(line(table, 2, 0))].flat()
+    const made = products.map((one) => one())
+    await audited(pickings, picked(...named(...made), line(wood, 9, 0)))
+    return made
+  }
+  await expect(pick()).rejects.toThrow(
+    '桌子没有生产模板，本单的材料将按数量平均分摊，每件成本相同。如果相差较大，请为每张计划分别领料',
+  )
+  for (let plans = 0; plans < 2; plans++) {
+    const [made] = await linesOfPlan(line(table, 1, 0))
+    await audited(pickings, picked(...named(made()), line(wood, 3, 0)))
+    await audited(receipts, received(made()), 'productReceiveOrderPage')
+  }
+  await pick()
 })
 
 test('the rest of a roll is of the day when it was fetched, also for the other plan that was picked for with it', async () => {

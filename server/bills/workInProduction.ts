@@ -81,7 +81,7 @@ export const mostUnusual = 1.3
 const comparedPlans = 6
 
 /** What a piece cost last, if the last plans before this one cost alike; 0 if these differ much, as for goods made to order. */
-function steadyCost(goodsId: string, planId: string): number {
+export function steadyCost(goodsId: string, planId: string): number {
   const plans = sql(
     `SELECT 1.0 * sum(value) / sum(movement.number) AS cost
      FROM movement INDEXED BY movement_kind JOIN link ON link.posting = movement.posting AND link.line = movement.line
@@ -178,12 +178,14 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     })
     const substitutes = products.map(({ product, needs }) => {
       const others = claimed.pickingsOf(product).flatMap((one) => [...one.others.values()])
-      return { needs: needs.named, worth: sumUnits(others, ({ value }) => value) }
+      return { needs: needs.named, others, worth: sumUnits(others, ({ value }) => value) }
     })
     const [worth, worthOfMissing] = [sumUnits(substitutes, (one) => one.worth), sumUnits(missing, (one) => one.value)]
-    if (!replaces(worth, worthOfMissing)) return
+    const areWorthIt = replaces(worth, worthOfMissing)
     for (const { id, lacking } of missing) {
-      const users = substitutes.filter(({ needs }) => needs.get(id))
+      // A motor of another kind can be many times dearer, but there are as many of them.
+      const areAsMany = ({ number }: Amount) => Math.abs(number - lacking) < 0.01 * lacking
+      const users = substitutes.filter(({ needs, others }) => needs.get(id) && (areWorthIt || others.some(areAsMany)))
       const ofUsers = sumUnits(users, (one) => one.worth) || Infinity
       for (const one of users) one.needs.set(id, positive(one.needs.get(id)! - (lacking * one.worth) / ofUsers))
     }

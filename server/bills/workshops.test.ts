@@ -2116,6 +2116,38 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 驱动板: 40, 控制板: 20 }), [560, 400], 0],
     ],
   },
+  'explosion-proof motors for one kind of pumps, which are picked alone as the question advises': {
+    async open(shop) {
+      shop.addGoods(['泵壳', '电机', '防爆电机', '管道泵', '离心泵'])
+      for (const pump of ['管道泵', '离心泵']) await shop.addTemplate(pump, pump, { 泵壳: 1, 电机: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 泵壳: [50, 300], 电机: [20, 400], 防爆电机: [20, 1200] }), 47_000, 0],
+      [(shop) => shop.plan({ 管道泵: 10, 离心泵: 2 }), 0, 0],
+      [(shop) => shop.pick({ 管道泵: 10, 离心泵: 2 }, { 泵壳: 12, 电机: 2 }), 4400, 4400],
+      [(shop) => shop.pick({ 管道泵: 10 }, { 防爆电机: 10 }), 12_000, 16_400],
+      [(shop) => shop.receivePlanned({ 管道泵: 10, 离心泵: 2 }), [15_000, 1400], 0],
+    ],
+  },
+  'nuts that are short for one blend, when more of the nuts of another one take their place': {
+    async open(shop) {
+      shop.addGoods(['杏仁', '腰果', '葡萄干', '核桃', '杏仁混合', '腰果混合', '核桃仁'])
+      await shop.addTemplate('杏仁混合', '杏仁混合', { 杏仁: 0.5, 葡萄干: 0.5 })
+      await shop.addTemplate('腰果混合', '腰果混合', { 腰果: 0.6, 葡萄干: 0.4 })
+      await shop.addTemplate('核桃仁', '核桃仁', { 核桃: 1.05 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 杏仁: [300, 45], 葡萄干: [200, 18], 腰果: [60, 52], 核桃: [300, 32] }), 29_820, 0],
+      [(shop) => shop.plan({ 杏仁混合: 100, 腰果混合: 100, 核桃仁: 200 }), 0, 0],
+      [
+        (shop) =>
+          shop.pick({ 杏仁混合: 100, 腰果混合: 100, 核桃仁: 200 }, { 杏仁: 65, 葡萄干: 90, 腰果: 45, 核桃: 210 }),
+        13_605,
+        13_605,
+      ],
+      [(shop) => shop.receivePlanned({ 杏仁混合: 100, 腰果混合: 100, 核桃仁: 200 }), [3150, 3735, 6720], 0],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])

@@ -5,7 +5,7 @@ import { field } from '../../core/input'
 import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import {
-  doubtAboutEqualProducts,
+  doubtAboutEqualCosts,
   doubtAboutOthersNamed,
   doubtAboutRests,
   doubtAboutSeveralPlans,
@@ -18,6 +18,7 @@ import { productionFamily, readProduction, type Production } from '../production
 import type { Head } from '../store'
 import {
   doubtfulProducts,
+  namedForPlans,
   sharedByPlans,
   sharedMaterials,
   takersOfRests,
@@ -25,6 +26,7 @@ import {
   withFormerShares,
   withShares,
 } from '../pickedMaterials'
+import { steadyCost } from '../workInProduction'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
@@ -88,13 +90,16 @@ export default defineFamily<Picking>({
     const lines = withShares(bill)
     if (!lines) return undefined
     const withoutTemplate = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs && !needs.length)
-    const equal = werePickedTogether(withoutTemplate) ? [] : withoutTemplate
+    const unasked = werePickedTogether(withoutTemplate) ? [] : withoutTemplate
+    const equal = [...new Set(unasked.map(({ goodsId }) => goodsId))]
+    const madeToOrder = namedForPlans(unasked).filter((goodsId) => !steadyCost(goodsId, ''))
     return {
       lines,
       basis: bill.lines.map(({ id, number, weight }) => [id, number, weight]),
       withoutCost: [],
       doubt:
-        doubtAboutEqualProducts(equal.map(({ goodsId }) => goodsId)) ??
+        doubtAboutEqualCosts(equal.length > 1 ? equal : [], '每种成品') ??
+        doubtAboutEqualCosts(madeToOrder, '每张计划') ??
         doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
         doubtAboutSeveralPlans(sharedByPlans(lines)) ??
         doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)) ??
