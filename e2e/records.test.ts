@@ -42,6 +42,22 @@ test('the copy of a stopped partner is in use, and its fields are saved as typed
   await phone.shows('pages/home/home')
 })
 
+test('an editor shows nothing for a category or department if the user chooses 全部', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/wanglai_company/wanglai_company_info_add')
+  for (const [label, taps] of [
+    ['单位类别', ['厂家', '确定']],
+    ['所属部门', ['财务部']],
+  ] as const) {
+    const row = phone.button(new RegExp(`^${label}`))
+    for (const choice of [taps[0], '全部']) {
+      await row.click()
+      for (const tap of [choice, ...taps.slice(1)]) await phone.press(tap)
+      await expect.poll(() => row.innerText()).toContain(choice === '全部' ? '请选择' : choice)
+    }
+  }
+})
+
 test('a goods is saved and copied, and the copy is saved or discarded before a new goods is started', async ({
   phone,
 }) => {
