@@ -303,6 +303,8 @@ test('a new formula for a line is computed with the quantity of the line', async
 
   await bill.row('计算公式名称').click()
   await page.getByPlaceholder('请输入', { exact: true }).last().fill('重量')
+  // It would clear the name that has just been typed.
+  expect(await phone.button('新增').isDisabled()).toBe(true)
   for (const name of ['确定', '重量', '确定', '设置', '选择', '单价', '确定', '*', '3', '=', '选择', result, '确定'])
     await bill.press(name)
   await page.locator('.formula').getByRole('button', { name: '单价' }).click()
