@@ -60,6 +60,7 @@ test('saved parameters apply on the phone, and decimal places cannot be reduced 
   expect(await phone.warnsBeforeReload()).toBe(false)
   await phone.page.getByText('0.0000', { exact: true }).click()
   await phone.page.getByRole('switch', { name: '允许负库存' }).click()
+  await phone.page.getByRole('switch', { name: '启用价格跟踪' }).click()
   expect(await phone.warnsBeforeReload()).toBe(true)
   await button(phone, '保存').click()
   await phone.shows('pages/home/home')
@@ -67,6 +68,10 @@ test('saved parameters apply on the phone, and decimal places cannot be reduced 
 
   await choosePlaces()
   await expect(phone.page.getByRole('dialog').getByText('0.00', { exact: true }).isDisabled()).resolves.toBe(true)
+
+  await phone.open('pages/wanglai_company/wanglai_company_info_add')
+  const terms = phone.page.locator('.row:visible > .title', { hasText: '预设' })
+  await expect.poll(() => terms.allInnerTexts()).toEqual(['预设售价', '预设折扣\n启用折扣追踪后生效'])
 })
 
 test('with the right parameters, pickers show debts, usable stock and partners of the same name, and saving asks for confirmation', async ({

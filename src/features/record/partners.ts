@@ -1,5 +1,6 @@
 import { deleteAction, getAction, postAction } from '@/common/http/interface'
 import { getDictItemsByCode } from '@/common/utils/dictionaries'
+import { sysConfig } from '@/common/utils/session'
 import type { Option } from '@/components/option'
 import { openPages } from '@/platform/stack'
 import { storage } from '@/platform/storage'
@@ -15,6 +16,10 @@ const natures: Option[] = [
   { value: '1', text: '供应商' },
   { value: '3', text: '客户/供应商' },
 ]
+
+/** Bills ask for the terms of a partner only if they track prices or discounts. */
+const unlessOn = (parameter: 'enable_price_tracking' | 'enable_discount_tracking', name: string) => () =>
+  sysConfig()[parameter] ? undefined : `启用${name}后生效`
 
 interface ChosenCategory {
   from?: string
@@ -113,8 +118,18 @@ export const partners: RecordKind = {
         { key: 'companyPhone', label: '手机', control: 'numeric', maxLength: 11 },
         { key: 'sysUserId', label: '所属业务', picker: salesman },
         { key: 'accountBookDeptId', label: '所属部门', picker: department },
-        { key: 'setPrice', label: '预设售价', options: dictionary('preset_selling_price') },
-        { key: 'setDiscountPrice', label: '预设折扣', options: dictionary('preset_discount') },
+        {
+          key: 'setPrice',
+          label: '预设售价',
+          note: unlessOn('enable_price_tracking', '价格跟踪'),
+          options: dictionary('preset_selling_price'),
+        },
+        {
+          key: 'setDiscountPrice',
+          label: '预设折扣',
+          note: unlessOn('enable_discount_tracking', '折扣追踪'),
+          options: dictionary('preset_discount'),
+        },
       ],
     },
     {

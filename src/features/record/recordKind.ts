@@ -33,6 +33,8 @@ export interface Picker {
 export interface Field {
   key: string
   label: string
+  /** What the user must know about it, if anything. */
+  note?: () => string | undefined
   /** Its name in placeholders and messages, where the label does not read well. */
   messageName?: string
   required?: boolean
