@@ -65,7 +65,8 @@ export function unitPattern(ownUnits: string[]): string {
   ]
   const alternatives = (words: string[]) => words.sort((a, b) => b.length - a.length).join('|')
   const chineseUnits = alternatives(units.filter((unit) => !latin.test(unit)))
-  return `(?:(?:${chineseUnits})(?!性|(?<=米)色|(?<=两)[${countingUnits.join('')}吨斤方公千升米平]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$)|(?<=件)套(?![装头裙衫管筒])|(?<=方)[形盒管钢通桶桌凳巾]|(?<=刀)[头片网架])|(?:${alternatives(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
+  const packed = String.raw`装(?=的|[^a-z\p{Script=Han}]|$)`
+  return `(?:(?:${chineseUnits})(?!性|(?<=米)色|(?<=两)[${countingUnits.join('')}吨斤方公千升米平]|${packed}|套(?=\\s|\\d|$)|(?<=件)套(?![装头裙衫管筒])|(?<=方)[形盒管钢通桶桌凳巾]|(?<=刀)[头片网架])|(?:${alternatives(units.filter((unit) => latin.test(unit)))})(?![a-z]|${packed}))`
 }
 
 /** The first two characters of each name that follows a number, such as 双开 in 单开双控 10 双开单控 5. */
