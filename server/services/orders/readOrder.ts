@@ -129,6 +129,8 @@ function normalise(text: string, unit: string, names: string[]): string {
   const measureWord = new RegExp(`(?<=[要来拿加])个(?!\\s*${figure}\\s*(?:${unit}|[\\s,;。]|$))(?=[^\\s,;。])`, 'gu')
   // In 2千个 and 1.5万, but not in 5千克, whose unit is 千克.
   const mixedFigure = new RegExp(`(?<![\\d.])(\\d+(?:\\.\\d+)?)(?!${unit})([百千万])(?=${unit}|[\\s,;。]|$)`, 'gu')
+  // 10+1箱 are ten of which one more is free. The user decides how to enter that one.
+  const withFreeOne = new RegExp(String.raw`(?<![\d.])(\d{1,3})\+(\d{1,2})\s*(${unit})`, 'gu')
   const numbered = names.filter((name) => name.includes('#')).map((name) => name.slice(0, name.indexOf('#') + 1))
   return inSimplified(
     withUnitsInChinese(text, names)
@@ -147,6 +149,9 @@ function normalise(text: string, unit: string, names: string[]): string {
       beginsWithName(whole.slice(at + count.length), names) ? written : String(accMul(count, valueOf(`一${place}`))),
     )
     .replace(measureWord, '一个')
+    .replace(withFreeOne, (written, count: string, free: string, counted: string) =>
+      names.some((name) => name.includes(`${count}+${free}`)) ? written : `${count}${counted}(+${free}${counted})`,
+    )
     .replace(
       new RegExp(String.raw`(?<=\d)#(?!\d(?!\d*(?:\.\d+)?${unit}))`, 'gu'),
       (sign, place: number, whole: string) =>
