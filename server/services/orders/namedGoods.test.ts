@@ -76,6 +76,8 @@ test.each([
   ['可乐，可乐要5瓶', ['可乐|5|瓶']],
   ['备注：放门口，手套3双', ['手套|3|双||放门口']],
   ['小米、土豆哪个便宜拿哪个', ['小米', '土豆哪个便宜拿哪个']],
+  // A goods that the book has under a longer name, or not at all, keeps its quantity.
+  ['石膏3包，手套照旧', ['石膏|3|包', '手套']],
   // Sizes are no parts of quantities, and the other way round.
   ['木方 3米二十把', ['木方 3米|20|把']],
   ['自攻螺丝 4×50 两公斤', ['自攻螺丝 4×50|2|公斤']],

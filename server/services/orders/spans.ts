@@ -304,6 +304,9 @@ export function spanFinder({
     if (nameTokens.length === 1 && isFigure(nameTokens[0]) && !nameTokens[0].unit) return undefined
     // In 白糖2袋 8.5,面粉有货吗 the number belongs to the text before.
     if (next.kind === 'gap' && isQuestion(textOf(nameTokens))) return undefined
+    // In 石膏3包,手套照旧 it does, too, even if the book has no 石膏.
+    if (isClauseEnd(next) && previous?.kind === 'words' && (scoreOfName(plainName(previous.text)) ?? 0) > 0)
+      return undefined
     const name = readName(nameTokens)
     // A separator is less likely here than after a name: 可乐,3箱 is common, but 3箱,可乐 is not.
     const score =
