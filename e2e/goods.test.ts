@@ -238,29 +238,41 @@ test('goods in the cart take the price that the user corrects on a page above th
   await page.locator('article:visible').getByText('￥320.00 × 1').waitFor()
 })
 
-test('goods that are picked after the phone was put away have the price that a colleague has changed meanwhile', async ({
+test('goods that are picked before or after the phone was put away have the prices that a colleague has changed meanwhile', async ({
   phone,
   server,
 }) => {
   const { page } = phone
   const { call } = await connect(server)
-  const goodsName = '绣球花'
-  const goodsManyNorms = [{ unit: '盆', scale: 1, retailPrice: 20 }]
-  const goodsId = await call('POST', '/hmxGoods/hmxGoods/appAdd', { goodsName, goodsManyNorms })
+  const names = ['绣球花', '蝴蝶兰', '君子兰']
+  const ids: string[] = []
+  for (const goodsName of names) {
+    const goodsManyNorms = [{ unit: '盆', scale: 1, retailPrice: 20 }]
+    ids.push(await call('POST', '/hmxGoods/hmxGoods/appAdd', { goodsName, goodsManyNorms }))
+  }
   await phone.signIn()
   await phone.open('pages/salesBills/salesOrder/salesOrder')
   await phone.press('选择商品')
   await phone.shows('pages/goods_info/goods_select')
-  await search(phone, goodsName)
-  await page.locator('.entry:visible').getByText('20.00').waitFor()
+  await search(phone, names[0])
+  await page.locator('.entry:visible', { hasText: names[0] }).getByLabel('加入').click()
+  // The list no longer shows the goods in the cart.
+  await search(phone, '兰')
+  await page.locator('.entry:visible', { hasText: names[2] }).waitFor()
   await call('POST', '/hmxGoods/hmxGoods/updatePriceInfoById', {
-    goodsManyNorms: [{ goodsId, typedFigures: ['retailPrice'], retailPrice: 35 }],
+    goodsManyNorms: ids.map((goodsId) => ({ goodsId, typedFigures: ['retailPrice'], retailPrice: 35 })),
+  })
+  // On a bad line, the user is quicker than the new prices.
+  await page.route('**/api/**', async (route) => {
+    await page.waitForTimeout(1000)
+    await route.continue()
   })
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await phone.settles()
-  await phone.press('加入')
+  await page.locator('.entry:visible', { hasText: names[1] }).getByLabel('加入').click()
+  await page.locator('.entry:visible', { hasText: names[2] }).getByText('20.00').click()
+  await page.getByRole('dialog').getByText('35.00').first().waitFor()
   await phone.press('确定')
-  await page.locator('article:visible').getByText('￥35.00 × 1').waitFor()
+  for (const name of names) await page.locator('article:visible', { hasText: name }).getByText('￥35.00 × 1').waitFor()
 })
 
 test('while a search is typed above the keyboard, the goods have the room of the cart, and do not move when it ends', async ({
