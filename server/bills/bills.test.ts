@@ -104,7 +104,7 @@ test('short stock, low prices, high debts and missing costs are refused until th
 })
 
 test('a bill that is sent twice is saved once, and an outdated version cannot be saved or audited', () => {
-  const { addGoods, addPartner, save } = createBusiness()
+  const { addGoods, addPartner, save, command } = createBusiness()
   const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 1, 3, incoming)], { draft: 'a' })
   const first = save(receipt, sent, {})
   const second = save(receipt, { ...sent, remark: '又发一次' }, {})
@@ -119,6 +119,10 @@ test('a bill that is sent twice is saved once, and an outdated version cannot be
   const third = save(receipt, { ...second, lines }, {})
   expect(ids(third.lines)).toEqual(['2', '3', '4'])
   expect(ids(save(receipt, { ...third, lines: [one, { ...one, id: '' }] }, {}).lines)).toEqual(['2', '5'])
+
+  // Somebody else has audited the bill before its first page, which got no reply, sends it once more.
+  command(first.id, commandCodes.audit, {})
+  expect(() => save(receipt, sent, {})).toThrow(`已经保存为${first.orderNumber}`)
 })
 
 const withLogistics = (more: object) => ({

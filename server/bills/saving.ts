@@ -176,8 +176,11 @@ function storedFor(
   const storedId = id || bills.findDraft(kind, draft)?.id
   if (!storedId) return
   const stored = billFor(call, id ? 'edit' : 'enter', storedId, [kind])
-  if (stored.status !== billStatus.saved) throw new Refusal('当前单据状态不能修改')
-  if (!id && stored.draft !== draft) throw new Refusal('单据已经保存，并已被他人修改，请从单据列表重新打开')
+  const isSaved = stored.status === billStatus.saved
+  // The page shows a new bill without a number, so its user must be told which one that is.
+  if (!id && !(isSaved && stored.draft === draft))
+    throw new Refusal(`单据已经保存为${stored.orderNumber}，此后已被修改、审核或作废，请从单据列表重新打开`)
+  if (!isSaved) throw new Refusal('当前单据状态不能修改')
   refuseOutdatedBill(stored, revision, draft)
   return stored
 }
