@@ -45,6 +45,7 @@ import { cancelledInPlans } from './pickedMaterials'
 import {
   balancePlans,
   differencesFor,
+  doubtAboutPickings,
   forgetKeptDifferences,
   goodsIn,
   joinChanges,
@@ -297,7 +298,8 @@ export const complete: Command = {
     if (bill.kind !== billTypes.plan) return changes
     // The products that are in bear what was picked for a few that are missing.
     bills.change(bill.id, changes)
-    refuseDoubts([], consent, balancePlans(bill, call, consent, { repriced: [bill.id] }).question)
+    const { question } = balancePlans(bill, call, consent, { repriced: [bill.id] })
+    refuseDoubts([doubtAboutPickings(bill.id)], consent, question)
     return changes
   },
 }

@@ -281,6 +281,8 @@ function materialsReader() {
 }
 
 export const piece = toUnits(1)
+/** So little can be missing of a quantity that was rounded, such as a third of a dozen. Half a piece can be a small blind by the square metre. */
+export const crumb = toUnits(0.01)
 
 /** Which part of its need there is of a material, and what it is worth. */
 interface Part {
@@ -313,8 +315,11 @@ function areForWholePieces(
   return materials.length > 0 && (isFor(withTemplate) || withTemplate.some((one) => isFor([one])))
 }
 
+/** Whether just as much of something was picked as is missing of another material. */
+export const isAsMuch = (number: number, missing: number) => missing > 0 && Math.abs(number - missing) < 0.01 * missing
+
 /** Whether materials that no template names are worth about as much as those that are missing. */
-export const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
+const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
 
 /**
  * Returns a function that divides the materials of a picking among its products. Each takes of a material what its template
@@ -414,14 +419,13 @@ function divide(
       const number = materials.find((one) => one.goods === material)?.number ?? 0
       return costOf(material, need * Math.max(0, 1 - number / neededOf(material)))
     })
-  const worthOfOthers = sumUnits(materials, (one) => (neededOf(one.goods) ? 0 : one.value))
-  const worthOfMissing = sumUnits(products, missingFor)
-  const isSubstitute = !hasUnknown && replaces(worthOfOthers, worthOfMissing)
-  // More of the nuts for one blend can have taken the place of those that are missing for another.
-  const spareOf = ({ goods: material, number }: Material) =>
-    neededOf(material) && number > mostWaste * neededOf(material) ? number - neededOf(material) : 0
+  // More of the nuts for one blend, or nuts that no template names, can have taken the place of those that are missing for another.
+  function spareOf({ goods: material, number }: Material): number {
+    const needed = neededOf(material)
+    return number > mostWaste * needed ? number - needed : 0
+  }
   const worthOfSpare = sumUnits(materials, (one) => (one.value * spareOf(one)) / (one.number || 1))
-  const isSpareUsed = !hasUnknown && !worthOfOthers && replaces(worthOfSpare, worthOfMissing)
+  const isSubstitute = !hasUnknown && replaces(worthOfSpare, sumUnits(products, missingFor))
 
   for (const one of materials) {
     const { goods: material, number, value } = one
@@ -431,12 +435,12 @@ function divide(
     const needByPiece = needed / (sumUnits(users, ({ pieces }) => pieces) || 1)
     const waste = Math.min((mostWaste - 1) * needed, 0.5 * needByPiece * piecesUnknown)
     const leftToUnknown = hasUnknown && offered(one) - needed > waste ? Math.min(number, offered(one) - needed) : 0
-    const left = isSpareUsed ? spareOf(one) : leftToUnknown
+    const left = isSubstitute ? spareOf(one) : leftToUnknown
     const rest = needed ? left : number
     const ofRest = number ? (value * rest) / number : value
     // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
     const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
-    const weights = products.map((one) => (isSubstitute || isSpareUsed ? Math.round(missingFor(one)) : one.weight))
+    const weights = products.map((one) => (isSubstitute ? Math.round(missingFor(one)) : one.weight))
     const ofOthers = weights.map((weight, index) => (isMade && lines[index].goodsId === material ? 0 : weight))
     const shares = splitByWeight(Math.round(ofRest), ofOthers.some(Boolean) ? ofOthers : weights)
     products.forEach((product, index) => {

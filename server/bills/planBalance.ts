@@ -10,6 +10,7 @@ import { bookedMoves, postingOf, revalue } from '../ledger/postings'
 import { stockOf } from '../ledger/stock'
 import { fromUnits, roundToCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { atComputedValue, isUnpriced } from './computedCosts'
+import { doubtAboutForgotten, doubtAboutUnpicked } from './checks'
 import { basicUnits } from './moves'
 import { mostWaste } from './pickedMaterials'
 import { needsBetween, partOfLayers, type Call as Moved } from './plannedProducts'
@@ -74,7 +75,14 @@ export function plansRepriced(movements: number[]): string[] {
       `SELECT coalesce(sum(value), 0) AS value FROM movement
        WHERE live = 1 AND posting IN (SELECT posting FROM link WHERE sourceBill = ? AND kind = ${kind})`,
     )
-  const [picked, received] = [worthMoved(picking), worthMoved(finishedGoods)]
+  const picked = worthMoved(picking)
+  // Plans that were picked for together are compared together.
+  const received = sql(
+    `SELECT coalesce(sum(value), 0) AS value FROM movement
+     WHERE live = 1 AND posting IN (SELECT posting FROM link WHERE kind = ${finishedGoods} AND sourceBill IN (
+       SELECT sourceBill FROM link WHERE kind = ${picking} AND posting IN (
+         SELECT posting FROM link WHERE sourceBill = ? AND kind = ${picking})))`,
+  )
   const returned = sql(
     `SELECT coalesce(sum(value), 0) AS value FROM movement WHERE live = 1 AND posting IN (
        SELECT posting FROM link WHERE kind = ${materialReturn} AND sourceBill IN (
@@ -86,7 +94,7 @@ export function plansRepriced(movements: number[]): string[] {
        SELECT sum(value) AS value FROM movement
        WHERE live = 1 AND posting IN (SELECT posting FROM link WHERE sourceBill = ? AND kind = ${finishedGoods}) GROUP BY goods)`,
   )
-  const valueOf = (query: typeof picked, plan: number) => (query.get(plan) as { value: number }).value
+  const valueOf = (query: typeof received, plan: number) => (query.get(plan) as { value: number }).value
   const repriced = plans.flatMap(({ plan }) => {
     const [id, made] = [String(plan), valueOf(received, plan)]
     // What came in before any of its materials had a cost is worth nothing yet.
@@ -146,6 +154,12 @@ function isOff({ products, isDone }: Heap, isUsual: boolean): boolean {
 }
 
 const heapsOf = (planId: string) => productValues({ id: '', lines: [] }).heapsOf(planId)
+
+/** The question about what nobody has picked for a plan, before a user completes it. */
+export function doubtAboutPickings(planId: string): string | undefined {
+  const { unpickedOf, forgottenOf } = productValues({ id: '', lines: [] })
+  return doubtAboutUnpicked(unpickedOf(planId)) ?? doubtAboutForgotten(forgottenOf(planId))
+}
 
 /** What each product of a plan has cost, and by how much that is more or less than it is worth now. */
 const differencesIn = (heaps: Heap[]) =>

@@ -1833,6 +1833,25 @@ test.each([30, 15])(
   },
 )
 
+test('a purchase that is corrected to half its price asks about both plans that were picked for together', async () => {
+  shop.setParameter('allow_negative_inventory', '1')
+  const leather = shop.addGoods('皮革')
+  await addTemplate(table, { [leather]: 1 })
+  const buy = (price: number) => bill(shop.addPartner('乙'), [billLine(leather, 12, price, { side: 'in' })])
+  const purchase = shop.save(billTypes.receipt, buy(40))
+  shop.command(purchase.id, commandCodes.audit)
+  const plansOfTables = [await linesOfPlan(line(table, 6, 0)), await linesOfPlan(line(table, 6, 0))]
+  const made = plansOfTables.map(([tables]) => tables())
+  await audited(pickings, picked(...named(...made), line(leather, 12, 0)))
+  const ids: string[] = []
+  for (const one of made) ids.push((await audited(receipts, received(one), 'productReceiveOrderPage')).id)
+  shop.command(purchase.id, commandCodes.unaudit, { negativeInventory: true })
+  shop.save(billTypes.receipt, { ...buy(20), id: purchase.id, revision: bills.head(purchase.id)!.revision })
+  for (const id of ids) expect(() => shop.command(purchase.id, commandCodes.audit)).toThrow(bills.head(id)!.orderNumber)
+  shop.command(purchase.id, commandCodes.audit, { compulsory: true, recomputesCosts: true })
+  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([20, 0])
+})
+
 test('a template that was saved while a table was taken apart does not tell what was picked for others', async () => {
   await addTemplate(table, { [screws]: 400 }, { templateName: '桌子拆装模板', isAssembled: false })
   const [tables] = await linesOfPlan(line(table, 4, 0))
@@ -1924,6 +1943,25 @@ test('tables of which two are missing when their plan is completed cost all that
   await expect(complete()).rejects.toThrow('的成品成本与领用的材料不符')
   await complete({ compulsory: 1, recomputesCosts: 1 })
   expect([Math.round(38 * stockOf(table, '2').costPrice), inProduction()]).toEqual([1600, 0])
+})
+
+test('who completes a plan is told what was not picked for it, since nobody can pick for it afterwards', async () => {
+  const chair = shop.addGoods('椅子')
+  openingOf(screws, '1', 100, 50)
+  openingOf(chair, '2', 1, 10)
+  await addTemplate(table, { [wood]: 1, [screws]: 4 })
+  const [tables, chairs] = await linesOfPlan(line(table, 40, 0), line(chair, 4, 0))
+  await audited(pickings, picked(...named(tables()), line(wood, 40, 0)))
+  await audited(receipts, received(tables(39)), 'productReceiveOrderPage')
+  const complete = () =>
+    shop.ask(`GET ${plans}/stopOrder`, { id: bills.find({ kinds: [billTypes.plan] }).at(-1)!.id, code: 1 })
+  await expect(complete()).rejects.toThrow('螺丝没有领料，不会计入成品成本')
+  await audited(pickings, picked(...named(tables()), line(screws, 160, 0)), undefined, {
+    compulsory: 1,
+    recomputesCosts: 1,
+  })
+  await audited(receipts, received(chairs(3)), 'productReceiveOrderPage')
+  await expect(complete()).rejects.toThrow('椅子没有领料或只领了一部分')
 })
 
 test('products whose cost was computed anew twice for a late picking get their former cost if it is taken back', async () => {

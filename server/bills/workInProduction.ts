@@ -14,12 +14,13 @@ import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
 import {
   add,
+  crumb,
   hasKnownCost,
+  isAsMuch,
   isResold,
   isService,
   mostWaste,
   piece,
-  replaces,
   templateNeeds,
   type Amount,
   type Picked,
@@ -138,7 +139,7 @@ function needsOfProduct(
  * Divides the materials of products that lie together: how much of its need of each material a product gets.
  */
 function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPicking) {
-  const isDone = planned.every(({ open }) => open < piece)
+  const isDone = planned.every(({ open }) => open < crumb)
   const materials = materialsIn(planned.flatMap(({ pickings }) => pickings))
   const products = planned.map((product) => {
     const pieces = piecesToMake(product, isDone)
@@ -147,12 +148,39 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
   const neededFor = (id: string, which: keyof NeedsOfProduct) =>
     sumUnits(products, ({ needs }) => needs[which].get(id) ?? 0)
   const neededOf = (id: string) => neededFor(id, 'named') + neededFor(id, 'others')
+  const replaced = new Map<string, number>()
+  if (isDone) leaveReplaced()
+  /**
+   * Products for which just as many pieces of something else were picked as are missing, such as better motors, leave what there is to
+   * the others. One piece or up to a tenth can have been spoiled with its motor.
+   */
+  function leaveReplaced(): void {
+    const othersOf = ({ pickings }: Planned) => pickings.flatMap(({ others }) => [...others])
+    for (const id of new Set([...materials.keys(), ...planned.flatMap(othersOf).map(([other]) => other)])) {
+      const lacking = neededOf(id) - (materials.get(id)?.number ?? 0)
+      const users = products.filter(({ needs }) => needs.named.get(id))
+      const others = new Map<string, Amount>()
+      for (const [other, { number, value }] of users.flatMap(({ product }) => othersOf(product)))
+        if (other !== id) add(others, other, number, value)
+      const isSubstitute = ({ number }: Amount) =>
+        isAsMuch(number, lacking) ||
+        (lacking >= piece && number > lacking && number - lacking <= Math.max(piece, 0.1 * lacking))
+      const substitute = [...others].find(([, amount]) => isSubstitute(amount))?.[0]
+      if (!substitute) continue
+      for (const { product, needs } of users) {
+        const own = sumUnits(othersOf(product), ([other, { number }]) => (other === substitute ? number : 0))
+        const need = needs.named.get(id)!
+        needs.named.set(id, positive(need - own))
+        replaced.set(id, (replaced.get(id) ?? 0) + Math.min(need, own))
+      }
+    }
+  }
   // Some of each material, and all of one, tells that nothing is to be picked for a product any more. The rest is thrift.
   const complete = products.filter(({ product, needs }) => {
     const ids = [...needs.named.keys(), ...needs.others.keys()].filter((id) => !isService(id))
     const numberOf = (id: string) => materials.get(id)?.number ?? 0
     const isAll = (id: string) => mostWaste * numberOf(id) >= neededOf(id) + neededFor(id, 'open')
-    return product.open < piece && ids.every(numberOf) && ids.some(isAll)
+    return product.open < crumb && ids.every(numberOf) && ids.some(isAll)
   })
   const usersOf = (id: string) => products.filter(({ needs }) => Object.values(needs).some((one) => one.get(id)))
   const areComplete = (some: typeof products) => some.every((one) => complete.includes(one))
@@ -165,31 +193,11 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
   // Those that came in before their picking need materials beside those for which it was.
   const neededForAll = neededBy(({ early, covered }) => early + covered)
   const lackingOf = (id: string) =>
-    areComplete(usersOf(id)) ? 0 : Math.max(neededOf(id), neededForAll(id)) - (materials.get(id)?.number ?? 0)
+    areComplete(usersOf(id))
+      ? 0
+      : Math.max(neededOf(id), neededForAll(id) - (replaced.get(id) ?? 0)) - (materials.get(id)?.number ?? 0)
   const claimed = claimOthers(planned, lackingOf)
   for (const [id, { number, value }] of claimed.materials) add(materials, id, number, value)
-
-  if (isDone) leaveToOthers()
-  /** Products for which something else was picked in place of a missing material leave what there is of it to the others. */
-  function leaveToOthers(): void {
-    const missing = [...materials].flatMap(([id, { number, value }]) => {
-      const lacking = positive(neededOf(id) - number)
-      return number && lacking ? [{ id, lacking, value: (lacking * value) / number }] : []
-    })
-    const substitutes = products.map(({ product, needs }) => {
-      const others = claimed.pickingsOf(product).flatMap((one) => [...one.others.values()])
-      return { needs: needs.named, others, worth: sumUnits(others, ({ value }) => value) }
-    })
-    const [worth, worthOfMissing] = [sumUnits(substitutes, (one) => one.worth), sumUnits(missing, (one) => one.value)]
-    const areWorthIt = replaces(worth, worthOfMissing)
-    for (const { id, lacking } of missing) {
-      // A motor of another kind can be many times dearer, but there are as many of them.
-      const areAsMany = ({ number }: Amount) => Math.abs(number - lacking) < 0.01 * lacking
-      const users = substitutes.filter(({ needs, others }) => needs.get(id) && (areWorthIt || others.some(areAsMany)))
-      const ofUsers = sumUnits(users, (one) => one.worth) || Infinity
-      for (const one of users) one.needs.set(id, positive(one.needs.get(id)! - (lacking * one.worth) / ofUsers))
-    }
-  }
 
   /**
    * Which part of their need of a material the pieces take that were picked for, and the others, which use what these leave.
@@ -199,7 +207,7 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const [named, others] = [neededFor(id, 'named'), neededFor(id, 'others')]
     const users = usersOf(id)
     // The last product that needs a material takes all that is left of it.
-    if (users.every(({ product }) => product.open < piece)) {
+    if (users.every(({ product }) => product.open < crumb)) {
       const all = number / (named + others || Infinity)
       const isThrift = areComplete(users)
       if (all >= 1 || !named || isThrift)
@@ -505,13 +513,15 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   })
 
   /** Bought goods and services of the plan stay open, because nobody makes them. */
-  const isAllIn = memoize((planId: string) =>
-    heapsOf(planId)
-      .flatMap((heap) => heap.products)
-      .every(
-        ({ open, goods, ids }) =>
-          open < piece || isService(goods) || isResold(bills.line<ProductionLine>(planId, ids[0])!),
-      ),
+  const isAllIn = memoize(
+    (planId: string) =>
+      bills.head(planId)!.completedByHand ||
+      heapsOf(planId)
+        .flatMap((heap) => heap.products)
+        .every(
+          ({ open, goods, ids }) =>
+            open < crumb || isService(goods) || isResold(bills.line<ProductionLine>(planId, ids[0])!),
+        ),
   )
 
   /** The pickings of others can have named these products: the page proposes only those that are open. */
@@ -591,5 +601,5 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     }
   }
 
-  return { valueLine, heapsOf }
+  return { valueLine, heapsOf, unpickedOf, forgottenOf }
 }

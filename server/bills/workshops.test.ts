@@ -2148,6 +2148,84 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 杏仁混合: 100, 腰果混合: 100, 核桃仁: 200 }), [3150, 3735, 6720], 0],
     ],
   },
+  'a large pump with the motor of the others, as a customer ordered': {
+    async open(shop) {
+      shop.addGoods(['泵壳', '电机', '大电机', '自吸泵', '离心泵'])
+      await shop.addTemplate('自吸泵', '自吸泵', { 泵壳: 2, 大电机: 1 })
+      await shop.addTemplate('离心泵', '离心泵', { 泵壳: 1, 电机: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 泵壳: [50, 300], 电机: [20, 400], 大电机: [20, 600] }), 35_000, 0],
+      [(shop) => shop.plan({ 自吸泵: 2, 离心泵: 5 }), 0, 0],
+      [(shop) => shop.pick({ 自吸泵: 2, 离心泵: 5 }, { 泵壳: 9, 电机: 7 }), 5500, 5500],
+      [(shop) => shop.receivePlanned({ 自吸泵: 2, 离心泵: 5 }), [2000, 3500], 0],
+    ],
+  },
+  'blinds by the square metre, of which a small one comes in last': {
+    async open(shop) {
+      shop.addGoods(['卷帘布', '底杆', '卷帘'])
+      await shop.addTemplate('卷帘', '卷帘', { 卷帘布: 1.1, 底杆: 0.8 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 卷帘布: [200, 32], 底杆: [200, 6] }), 7600, 0],
+      [(shop) => shop.plan({ 卷帘: 2.5 }), 0, 0],
+      [(shop) => shop.pick({ 卷帘: 2.5 }, { 卷帘布: 2.75, 底杆: 2 }, '卷帘'), 100, 100],
+      [(shop) => shop.receivePlanned({ 卷帘: 1.8 }, { compulsory: 0, recomputesCosts: 0 }), 72, 28],
+      [(shop) => shop.receivePlanned({ 卷帘: 0.7 }, { compulsory: 0, recomputesCosts: 0 }), 28, 0],
+    ],
+  },
+  'two kinds of pumps get better motors, in place of different ones': {
+    async open(shop) {
+      shop.addGoods(['泵壳', '电机', '大电机', '防爆电机', '管道泵', '离心泵', '自吸泵'])
+      for (const pump of ['管道泵', '离心泵']) await shop.addTemplate(pump, pump, { 泵壳: 1, 电机: 1 })
+      await shop.addTemplate('自吸泵', '自吸泵', { 泵壳: 1, 大电机: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 泵壳: [50, 300], 电机: [20, 400], 大电机: [5, 600], 防爆电机: [20, 1200] }), 50_000, 0],
+      [(shop) => shop.plan({ 管道泵: 3, 离心泵: 2, 自吸泵: 3 }), 0, 0],
+      [(shop) => shop.pick({ 管道泵: 3, 离心泵: 2, 自吸泵: 3 }, { 泵壳: 8 }), 2400, 2400],
+      [(shop) => shop.pick({ 管道泵: 3 }, { 电机: 3 }), 1200, 3600],
+      [(shop) => shop.pick({ 离心泵: 2 }, { 防爆电机: 2 }), 2400, 6000],
+      [(shop) => shop.pick({ 自吸泵: 3 }, { 防爆电机: 3 }), 3600, 9600],
+      [(shop) => shop.receivePlanned({ 管道泵: 3, 离心泵: 2, 自吸泵: 3 }), [2100, 3000, 4500], 0],
+    ],
+  },
+  'one of the pumps with better motors is spoiled': {
+    async open(shop) {
+      shop.addGoods(['泵壳', '电机', '防爆电机', '管道泵', '离心泵'])
+      for (const pump of ['管道泵', '离心泵']) await shop.addTemplate(pump, pump, { 泵壳: 1, 电机: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 泵壳: [50, 300], 电机: [20, 400], 防爆电机: [20, 1200] }), 47_000, 0],
+      [(shop) => shop.plan({ 离心泵: 6, 管道泵: 2 }), 0, 0],
+      [(shop) => shop.pick({ 离心泵: 6, 管道泵: 2 }, { 泵壳: 8 }), 2400, 2400],
+      [(shop) => shop.pick({ 离心泵: 6 }, { 防爆电机: 6 }), 7200, 9600],
+      [(shop) => shop.pick({ 管道泵: 2 }, { 电机: 2 }), 800, 10_400],
+      [(shop) => shop.receivePlanned({ 离心泵: 5, 管道泵: 2 }), undefined, 928.57],
+      [
+        async (shop) => {
+          await shop.complete()
+          return (await shop.received())[0]
+        },
+        [9000, 1400],
+        0,
+      ],
+    ],
+  },
+  'repaired pumps get usual motors of their own, and the others better ones': {
+    async open(shop) {
+      shop.addGoods(['泵壳', '电机', '防爆电机', '修复泵', '离心泵'])
+      await shop.addTemplate('离心泵', '离心泵', { 泵壳: 1, 电机: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 泵壳: [50, 300], 电机: [20, 400], 防爆电机: [20, 1200] }), 47_000, 0],
+      [(shop) => shop.plan({ 离心泵: 6, 修复泵: 2 }), 0, 0],
+      [(shop) => shop.pick({ 离心泵: 6, 修复泵: 2 }, { 泵壳: 6 }), 1800, 1800],
+      [(shop) => shop.pick({ 离心泵: 6 }, { 防爆电机: 6 }), 7200, 9000],
+      [(shop) => shop.pick({ 修复泵: 2 }, { 电机: 2 }), 800, 9800],
+      [(shop) => shop.receivePlanned({ 离心泵: 6, 修复泵: 2 }), [9000, 800], 0],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])
