@@ -1,5 +1,6 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
+import type { SerialNumber } from '@rules/goods/types'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { stockedCells } from '../ledger/cells'
 import { stockOf } from '../ledger/stock'
@@ -910,6 +911,36 @@ test.each([
   const enterIt = () => shop.command(late, audit)
   if (step.asks) expect(enterIt).toThrow('请继续，然后将实际已不在仓库的序列号报损')
   else expect(enterIt).not.toThrow()
+})
+
+test('the serial number of a forgotten sale that a count has written off is listed with the loss to correct', async () => {
+  const shop = createBusiness()
+  const [partner, phone] = [shop.addPartner('甲'), shop.addGoods('手机', { specialFunctionType: '2' })]
+  const numbered = (...numbers: string[]) => ({
+    serialNumberList: numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 })),
+  })
+  const enter = (kind: number, side: 'in' | 'out', ...numbers: string[]) =>
+    shop.command(
+      shop.save(kind, bill(partner, [line(phone, numbers.length, 900, { side, ...numbered(...numbers) })])).id,
+      audit,
+    )
+  const listed = async () => {
+    const query = { goodsId: phone, hmxStorehouseId: '1' }
+    const serials = await shop.ask('GET /hmxserialnumber/hmxSerialNumber/listSerailNumber', query)
+    return serials.map((one: SerialNumber) => [one.hmxSerialNumber1, one.orderNumber].filter(Boolean).join(' '))
+  }
+  enter(billTypes.receipt, 'in', 'A1', 'A2', 'A3')
+  enter(billTypes.delivery, 'out', 'A3')
+  const hmxCheckOrderInfoList = [{ goodsId: phone, number: 1, unitId: '1', ...numbered('A1') }]
+  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
+  for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${path}/${action}`, { id, compulsory: '1' })
+
+  const [loss] = bills.find({ kinds: [billTypes.loss] })
+  expect(await listed()).toEqual(['A1', `A2 ${loss.orderNumber}`])
+  for (const code of [unaudit, cancel]) shop.command(loss.id, code)
+  expect(await listed()).toEqual(['A1', 'A2'])
+  enter(billTypes.delivery, 'out', 'A2')
+  expect(await listed()).toEqual(['A1'])
 })
 
 test('a forgotten sale of many goods reads the count that has corrected them only once', async () => {

@@ -7,12 +7,13 @@ import { serialsIn, serialWithId, type StoredSerial } from '../ledger/serials'
 import { field } from '../core/input'
 import { memoize } from '../core/memo'
 import { isOwnWarehouse } from '../records/warehouses'
+import { serialsMissedByCounts } from './serials'
 
-/** Lists the serial numbers in stock, from which the user chooses outgoing ones. */
+/** Lists the serial numbers in stock, from which the user chooses outgoing ones, and those that a count has missed. */
 
 const path = '/hmxserialnumber/hmxSerialNumber'
 
-/** The serial numbers that the user may see, each with the number of the saved bill that has reserved it. */
+/** The serial numbers that the user may see, each with the number of the bill that has reserved or written it off. */
 function serialsToReply(call: Call, serials: StoredSerial[]): SerialNumber[] {
   const isAllowed = isOwnWarehouse(call)
   const numberOf = memoize((bill) => bills.head(bill)?.orderNumber)
@@ -27,7 +28,8 @@ function searchSerials(call: Call): SerialNumber[] {
   const [keywords, from, to] = [data.keywords, data.startSerial, data.endSerial].map((value) => text(value).trim())
   const matches = (part: string) => part.toLowerCase().includes(keywords.toLowerCase())
   const isInRange = inSerialRange(from, to)
-  const found = serialsIn(id, text(data.hmxStorehouseId))
+  const storehouse = text(data.hmxStorehouseId)
+  const found = [...serialsIn(id, storehouse), ...serialsMissedByCounts(id, storehouse)]
     .filter(({ hmxSerialNumber1: first, hmxSerialNumber2: second }) => matches(first) || matches(second))
     .filter(({ hmxSerialNumber1: first }) => isInRange(first))
   return serialsToReply(call, found)

@@ -3,9 +3,10 @@ import { billStatus } from '@rules/bill/types'
 import type { SerialNumber } from '@rules/goods/types'
 import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
+import { daysAgo } from '../core/time'
 import { refuseUnavailableSerials } from '../ledger/takingBack'
 import { insert } from '../ledger/rows'
-import { findSerialInStock, type SerialMove } from '../ledger/serials'
+import { findSerialInStock, serialWithId, type SerialMove, type StoredSerial } from '../ledger/serials'
 import { warehouseName } from '../records/warehouses'
 import { goodsName } from './checks'
 
@@ -78,6 +79,24 @@ function overflowWith(serial: string): string | undefined {
      WHERE serial.id = ? AND bill.kind = ${billTypes.overflow} AND category <> ''`,
   )
   return (overflow.get(serial) as { number: string } | undefined)?.number
+}
+
+/** A missing piece was probably stolen if its sale has not been entered after this many days. */
+const daysUntilEntry = 30
+
+/**
+ * The serial numbers that stock counts have written off lately, each with the loss as its holder: whoever enters a
+ * forgotten sale has to correct that bill first.
+ */
+export function serialsMissedByCounts(goods: string, storehouse: string): StoredSerial[] {
+  const missed = sql(
+    `SELECT CAST(serial.id AS TEXT) AS id, CAST(bill.id AS TEXT) AS holder
+     FROM serial JOIN posting ON posting.id = gone JOIN bill ON bill.id = posting.bill
+     WHERE goods = ? AND serial.storehouse = ? AND posting.time >= ? AND bill.kind = ${billTypes.loss} AND category <> ''
+       AND NOT EXISTS (SELECT 1 FROM serial AS newer WHERE goods = serial.goods AND first = serial.first AND id > serial.id)`,
+  )
+  const rows = missed.all(goods, storehouse, daysAgo(daysUntilEntry)) as { id: string; holder: string }[]
+  return rows.map(({ id, holder }) => ({ ...serialWithId(id)!, holder }))
 }
 
 /**
