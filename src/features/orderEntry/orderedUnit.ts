@@ -23,6 +23,8 @@ const convertible: Record<string, number>[] = [
   alike('双', '对', '副'),
   alike('罐', '听'),
   alike('本', '册'),
+  // Cement, rice and the like. Goods that have both units keep them apart.
+  alike('包', '袋'),
   ...['根支枝条', '张片块', '台部架辆把', '颗粒枚'].map((units) => alike(...units)),
 ]
 
