@@ -33,7 +33,8 @@ const limits = ({ miniStock, highStock }: StockWarning): Fact[] => [
 
 const opening = (row: OpeningStock): Fact[] => [
   ['仓库名称', row.storehouseId_dictText],
-  ['期初库存数', row.number],
+  // The quantity can be in another unit than the stock above.
+  ['期初库存数', row.number && [row.number, row.unit].join(' ')],
   ['期初成本价', row.costPrice],
   ['期初总金额', row.stockPrice],
 ]

@@ -1,4 +1,6 @@
+import type { Goods } from '@rules/goods/types'
 import { expect, test } from 'vitest'
+import { factsOf } from './detailCards'
 import { goodsLayout } from '@/common/columns/goods'
 import { commonTexts, extensionsOf, textsToWrite } from './extension'
 
@@ -17,4 +19,16 @@ test.each([
   )
   expect(common.text).toBe(shown)
   expect(textsToWrite([{ ...common, text: typed ?? common.text }])).toEqual(written)
+})
+
+test('the opening stock on the details page has the unit in which it was entered', () => {
+  const row = { storehouseId: '1', storehouseId_dictText: '门店', costPrice: 93, stockPrice: 1860 }
+  const shown = (number: string | number) => {
+    const goods = { goodsManyNorms: [{ unit: '片' }], initialInventoryInfos: [{ ...row, number, unit: '箱' }] }
+    return factsOf(goods as unknown as Goods, []).at(-1)!.facts[1]
+  }
+  expect([shown(20), shown('')]).toEqual([
+    ['期初库存数', '20 箱'],
+    ['期初库存数', ''],
+  ])
 })
