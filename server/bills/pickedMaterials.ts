@@ -73,6 +73,20 @@ const pickedOf = (lines: ProductionLine[], material: string) =>
   )
 
 /**
+ * Whether bought goods were fetched with the materials of the others, such as unprinted shirts that a customer has ordered beside
+ * printed ones: there is enough for both. A product without a template is taken to need one.
+ */
+function wasFetchedToo({ goodsId }: ProductionLine, products: ProductionLine[], lines: ProductionLine[]): boolean {
+  const [own, others] = [true, false].map((isOwn) => products.filter((one) => (one.goodsId === goodsId) === isOwn))
+  const needed = sumUnits(others, (one) => {
+    const needs = needsOf(one)
+    return needs.size ? (needs.get(goodsId) ?? 0) : basicUnits(one)
+  })
+  const [picked, pieces] = [pickedOf(lines, goodsId), sumUnits(own, basicUnits)]
+  return needed > 0 && picked >= needed + mostThrift * pieces && picked <= mostWaste * (needed + pieces)
+}
+
+/**
  * Leaves out goods that are only resold, unless nothing else is made. Those that are picked can be worked on, such as shirts
  * that are printed, or become parts, such as the bulbs of lamps. They are parts if a template needs them, or if there is a
  * product that may need them and another quantity was picked than that of the plan.
@@ -93,7 +107,7 @@ function withoutResold(
     const isForThese = picked >= mostThrift * pieces && picked <= mostWaste * pieces
     return isForThese || products.every((one, index) => needs[index].size || pickedOf(lines, one.goodsId))
   }
-  const made = products.filter((line) => !areResold(line) || isWorkedOn(line))
+  const made = products.filter((line) => !areResold(line) || isWorkedOn(line) || wasFetchedToo(line, products, lines))
   return made.length ? made : products
 }
 
@@ -134,7 +148,11 @@ export function withShares(bill: ProductionBill): ProductionLine[] | undefined {
   const products = withoutResold(noted, bill)
   const weights = weightsOf(products)
   const shares = new Map(
-    products.map((line, index) => [line.id, { weight: weights[index], needs: [...templateNeeds(line)] }]),
+    products.map((line, index) => {
+      const isFetched = isBought(line) && wasFetchedToo(line, products, bill.lines)
+      const needs = isFetched ? [[line.goodsId, basicUnits(line)] as [string, number]] : [...templateNeeds(line)]
+      return [line.id, { weight: weights[index], needs }]
+    }),
   )
   return bill.lines.map((line) => {
     const isResold = (noted.includes(line) && !shares.has(line.id)) || undefined
@@ -483,13 +501,16 @@ export function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
   return products.filter((_, index) => picked.some(({ goods }) => needs[index].has(goods)))
 }
 
-/** Whether a former picking has named these products of a plan together. Then the user knows that they share its materials. */
-export function werePickedTogether(products: ProductionLine[]): boolean {
+/** The former pickings that have named these products of a plan together. */
+function pickedTogether(products: ProductionLine[]): string[] {
   const [first = [], ...others] = products.map(({ callDocumentId: id }) =>
     callsOf(lineRowWithId(id)?.bill ?? '', id, billTypes.picking).map(({ bill }) => bill),
   )
-  return first.some((picking) => others.every((pickings) => pickings.includes(picking)))
+  return first.filter((picking) => others.every((pickings) => pickings.includes(picking)))
 }
+
+/** Whether there is one. Then the user knows that these products share its materials. */
+export const werePickedTogether = (products: ProductionLine[]): boolean => pickedTogether(products).length > 0
 
 /** The goods that a picking names for several plans. */
 export function namedForPlans(products: ProductionLine[]): string[] {
@@ -551,17 +572,23 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
 
 /**
  * The products without a template that take what others, which have one, leave of their materials. Whether these have left anything
- * is only known if the picking has just what they need. Nothing is returned if a former picking has named the same products.
+ * is only known if the picking has just what they need. Nothing is returned if the user was told so at a former picking.
  */
 export function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
-  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+  const productsIn = (all: ProductionLine[]) => all.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+  function hasRest(all: ProductionLine[]): boolean {
+    const products = productsIn(all)
+    const materials = [...new Set(products.flatMap(({ needs }) => needs!.map(([material]) => material)))]
+    return materials.some((material) => {
+      const needed = sumUnits(products, (one) => needsOf(one).get(material) ?? 0)
+      return pickedOf(all, material) > 1.001 * needed
+    })
+  }
+  const products = productsIn(lines)
   const takers = products.filter(({ needs }) => !needs!.length)
-  const materials = [...new Set(products.flatMap(({ needs }) => needs!.map(([material]) => material)))]
-  const hasRest = materials.some((material) => {
-    const needed = sumUnits(products, (one) => needsOf(one).get(material) ?? 0)
-    return pickedOf(lines, material) > 1.001 * needed
-  })
-  return takers.length && hasRest && !werePickedTogether(products) ? takers : []
+  if (!takers.length || !hasRest(lines)) return []
+  const former = pickedTogether(products).map((id) => bills.get<ProductionBill>(id)!.lines)
+  return former.some(hasRest) ? [] : takers
 }
 
 /**

@@ -2092,6 +2092,19 @@ test('a return asks if a customer may have cancelled his whole plan, which was p
   await expect(giveBack(taken.slice(3), [5, 22])).rejects.toThrow('如果是其中一张计划取消了桌子、椅子')
 })
 
+test('who picks for tables and a bench without a template is told once that the bench takes the rest, at the first rest', async () => {
+  const bench = shop.addGoods('长凳')
+  openingOf(screws, '1', 100, 50)
+  await addTemplate(table, { [wood]: 2, [screws]: 4 })
+  const [tables, benches] = await linesOfPlan(line(table, 5, 0), line(bench, 1, 0))
+  const pick = (...materials: object[]) => audited(pickings, picked(...named(tables(), benches()), ...materials))
+  await pick(line(wood, 10, 0))
+  await expect(pick(line(screws, 30, 0))).rejects.toThrow('请为长凳另开领料单')
+  const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
+  await command(pickings, id, commandCodes.audit, { compulsory: 1 })
+  await pick(line(wood, 3, 0), line(screws, 21, 0))
+})
+
 test('a picking asks before tables to measure of two customers cost the same, but not for standard ones', async () => {
   const pick = async () => {
     const products = [await linesOfPlan(line(table, 1, 0)), await linesOfPlan(line(table, 2, 0))].flat()

@@ -2226,6 +2226,18 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 离心泵: 6, 修复泵: 2 }), [9000, 800], 0],
     ],
   },
+  'printed shirts, and unprinted ones of the same kind that are fetched with them': {
+    async open(shop) {
+      shop.addGoods(['空白T恤', '烫画膜', '校服'])
+      await shop.addTemplate('校服', '校服', { 空白T恤: 1, 烫画膜: 0.3 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 空白T恤: [500, 15], 烫画膜: [200, 18] }), 11_100, 0],
+      [(shop) => shop.plan({ 校服: 30, 空白T恤: 20 }), 0, 0],
+      [(shop) => shop.pick({ 校服: 30, 空白T恤: 20 }, { 空白T恤: 50, 烫画膜: 9 }, '校服'), 912, 912],
+      [(shop) => shop.receivePlanned({ 校服: 30, 空白T恤: 20 }, { compulsory: 0 }), [612, 300], 0],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])
