@@ -444,6 +444,20 @@ function divide(
   }
   const worthOfSpare = sumUnits(materials, (one) => (one.value * spareOf(one)) / (one.number || 1))
   const isSubstitute = !hasUnknown && replaces(worthOfSpare, sumUnits(products, missingFor))
+  const missing = [...new Set(named.flatMap(({ needs }) => [...needs.keys()]))]
+    .filter((material) => isPicked(material) || !isFetchedApart(material))
+    .map((material) => {
+      const number = materials.find((one) => one.goods === material)?.number ?? 0
+      return { material, number: neededOf(material) - number }
+    })
+    .filter(({ number }) => number > 0)
+  /** In whose place a material was picked, whatever it is worth: about as much of that is missing, as of pork if there is more beef. */
+  function replacedBy(one: Material): string | undefined {
+    const spare = hasUnknown ? 0 : spareOf(one)
+    const differenceFrom = ({ number }: { number: number }) => Math.abs(spare / number - 1)
+    const [nearest] = [...missing].sort((first, second) => differenceFrom(first) - differenceFrom(second))
+    return nearest && differenceFrom(nearest) < 0.1 ? nearest.material : undefined
+  }
 
   for (const one of materials) {
     const { goods: material, number, value } = one
@@ -453,12 +467,16 @@ function divide(
     const needByPiece = needed / (sumUnits(users, ({ pieces }) => pieces) || 1)
     const waste = Math.min((mostWaste - 1) * needed, 0.5 * needByPiece * piecesUnknown)
     const leftToUnknown = hasUnknown && offered(one) - needed > waste ? Math.min(number, offered(one) - needed) : 0
-    const left = isSubstitute ? spareOf(one) : leftToUnknown
+    const replaced = replacedBy(one)
+    const left = isSubstitute || replaced ? spareOf(one) : leftToUnknown
     const rest = needed ? left : number
     const ofRest = number ? (value * rest) / number : value
     // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
     const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
-    const weights = products.map((one) => (isSubstitute ? Math.round(missingFor(one)) : one.weight))
+    const weights = products.map((product) => {
+      if (replaced) return product.needs.get(replaced) ?? 0
+      return isSubstitute ? Math.round(missingFor(product)) : product.weight
+    })
     const ofOthers = weights.map((weight, index) => (isMade && lines[index].goodsId === material ? 0 : weight))
     const shares = splitByWeight(Math.round(ofRest), ofOthers.some(Boolean) ? ofOthers : weights)
     products.forEach((product, index) => {

@@ -2238,6 +2238,53 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 校服: 30, 空白T恤: 20 }, { compulsory: 0 }), [612, 300], 0],
     ],
   },
+  'buns with beef in place of minced pork, beside a stew of beef': {
+    async open(shop) {
+      shop.addGoods(['面团', '肉末', '牛肉', '土豆', '肉包', '土豆牛肉'])
+      await shop.addTemplate('肉包', '肉包', { 面团: 0.07, 肉末: 0.04 })
+      await shop.addTemplate('土豆牛肉', '土豆牛肉', { 牛肉: 0.06, 土豆: 0.12 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 面团: [100, 5], 肉末: [100, 25], 牛肉: [100, 68], 土豆: [100, 3] }), 10_100, 0],
+      [(shop) => shop.plan({ 肉包: 200, 土豆牛肉: 400 }), 0, 0],
+      [(shop) => shop.pick({ 肉包: 200, 土豆牛肉: 400 }, { 面团: 14, 牛肉: 32, 土豆: 48 }), 2390, 2390],
+      [(shop) => shop.receivePlanned({ 肉包: 200, 土豆牛肉: 400 }), [614, 1776], 0],
+    ],
+  },
+  'half of the cabbage is celery, beside dearer dishes': {
+    async open(shop) {
+      shop.addGoods(['白菜', '芹菜', '木耳', '牛肉', '土豆', '炒白菜', '土豆牛肉'])
+      await shop.addTemplate('炒白菜', '炒白菜', { 白菜: 0.15, 木耳: 0.003 })
+      await shop.addTemplate('土豆牛肉', '土豆牛肉', { 牛肉: 0.06, 土豆: 0.12 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 白菜: [100, 2], 芹菜: [100, 6], 木耳: [10, 70], 牛肉: [100, 68], 土豆: [100, 3] }),
+        8600,
+        0,
+      ],
+      [(shop) => shop.plan({ 炒白菜: 200, 土豆牛肉: 400 }), 0, 0],
+      [
+        (shop) => shop.pick({ 炒白菜: 200, 土豆牛肉: 400 }, { 白菜: 15, 芹菜: 15, 木耳: 0.6, 牛肉: 24, 土豆: 48 }),
+        1938,
+        1938,
+      ],
+      [(shop) => shop.receivePlanned({ 炒白菜: 200, 土豆牛肉: 400 }), [162, 1776], 0],
+    ],
+  },
+  'half of the spinach is bean sprouts, which the noodles need, too': {
+    async open(shop) {
+      shop.addGoods(['菠菜', '豆芽', '面条', '炒菠菜', '炒面'])
+      await shop.addTemplate('炒菠菜', '炒菠菜', { 菠菜: 0.15 })
+      await shop.addTemplate('炒面', '炒面', { 面条: 0.12, 豆芽: 0.04 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 菠菜: [100, 7], 豆芽: [100, 3], 面条: [100, 6.5] }), 1650, 0],
+      [(shop) => shop.plan({ 炒菠菜: 200, 炒面: 150 }), 0, 0],
+      [(shop) => shop.pick({ 炒菠菜: 200, 炒面: 150 }, { 菠菜: 15, 豆芽: 21, 面条: 18 }), 285, 285],
+      [(shop) => shop.receivePlanned({ 炒菠菜: 200, 炒面: 150 }), [150, 135], 0],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])

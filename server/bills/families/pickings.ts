@@ -93,14 +93,6 @@ export default defineFamily<Picking>({
     const unasked = werePickedTogether(withoutTemplate) ? [] : withoutTemplate
     const equal = [...new Set(unasked.map(({ goodsId }) => goodsId))]
     const madeToOrder = namedForPlans(unasked).filter((goodsId) => !steadyCost(goodsId, ''))
-    // Who is told that there is too little for some products must also know that the others need a picking of their own.
-    const aboutTemplates =
-      [
-        doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)),
-        doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)),
-      ]
-        .filter(Boolean)
-        .join('\n') || undefined
     return {
       lines,
       basis: bill.lines.map(({ id, number, weight }) => [id, number, weight]),
@@ -108,7 +100,8 @@ export default defineFamily<Picking>({
       doubt:
         doubtAboutEqualCosts(equal.length > 1 ? equal : [], '每种成品') ??
         doubtAboutEqualCosts(madeToOrder, '每张计划') ??
-        aboutTemplates ??
+        doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)) ??
+        doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
         doubtAboutSeveralPlans(sharedByPlans(lines)) ??
         doubtAboutSharedMaterials(sharedMaterials(lines)),
     }
