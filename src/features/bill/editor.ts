@@ -61,8 +61,14 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   /** Shows the previous (1) or the next (2) bill. */
   async function switchoverBill(direction: 1 | 2) {
     if (!(await mayLeave(unsaved))) return
-    const reply = await browser.step(direction, state.bill.value).catch(withOwnMessage(words, '获取单据数据'))
-    if (reply) loading.handleData(reply)
+    const { id } = state.bill.value
+    async function step() {
+      const reply = await browser.step(direction, state.bill.value).catch(withOwnMessage(words, '获取单据数据'))
+      if (reply) loading.handleData(reply)
+      return reply
+    }
+    // The first step leads to the newest or the oldest bill, which may be on the page already.
+    if ((await step()) && id && state.bill.value.id === id) await step()
   }
 
   async function handleCopyBill() {
