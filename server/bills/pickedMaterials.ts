@@ -554,6 +554,19 @@ export function sharedByPlans(lines: ProductionLine[]): string[] {
   return [...new Set(shared.map(({ goodsId }) => goodsId))]
 }
 
+/** How much of a material has come back of all pickings that name these lines of plans. */
+function returnedBefore(planLines: string[]): (material: string) => number {
+  const pickings = new Set(planLines.flatMap((line) => pickingsFor(line)?.map(({ bill }) => bill) ?? []))
+  const returned = [...pickings].flatMap((id) => {
+    const goodsOf = new Map(bookedMoves(id).map((move) => [move.line, move.goods]))
+    return linksTo(id, billTypes.materialReturn).map(({ sourceLine, number }) => ({
+      goods: goodsOf.get(sourceLine),
+      number,
+    }))
+  })
+  return (material) => sumUnits(returned, (one) => (one.goods === material ? one.number : 0))
+}
+
 /**
  * The products whose materials come back for whole pieces against a picking that has taken some of them for other plans, too. Then a
  * customer has cancelled them, or his whole plan, but all these plans would cost less.
@@ -581,7 +594,16 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
             (materials.length > 1 && materials.some((material) => needs.has(material)))),
       )
       const areAll = materials.every((material) => returned.some((one) => one.goods === material))
-      return isShared && areAll && areForWholePieces(some, returned)
+      if (!isShared || (areAll && areForWholePieces(some, returned))) return isShared
+      // Profiles, glass and fittings of a window can have been fetched apart, and are never just what the template says.
+      const former = returnedBefore(some.map(({ line }) => line.callDocumentId))
+      const now = (material: string) => sumUnits(returned, (one) => (one.goods === material ? one.number : 0))
+      const areBackWith = (numberOf: typeof former) =>
+        materials.every((material) => {
+          const part = numberOf(material) / sumUnits(some, ({ needs }) => needs.get(material) ?? 0)
+          return part >= mostThrift && part <= 1 / mostThrift
+        })
+      return materials.length > 1 && !areBackWith(former) && areBackWith((one) => former(one) + now(one))
     }
     const cancelled = [...products.map((one) => [one]), ...ofPlans].filter(areBack).flat()
     return cancelled.map(({ line }) => line.goodsId)

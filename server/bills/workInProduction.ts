@@ -19,6 +19,7 @@ import {
   isAsMuch,
   isResold,
   isService,
+  mostThrift,
   mostWaste,
   piece,
   templateNeeds,
@@ -164,7 +165,7 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
         if (other !== id) add(others, other, number, value)
       const isSubstitute = ({ number }: Amount) =>
         isAsMuch(number, lacking) ||
-        (lacking >= piece && number > lacking && number - lacking <= Math.max(piece, 0.1 * lacking))
+        (lacking >= piece && number > mostThrift * lacking && number - lacking <= Math.max(piece, 0.1 * lacking))
       const substitute = [...others].find(([, amount]) => isSubstitute(amount))?.[0]
       if (!substitute) continue
       for (const { product, needs } of users) {

@@ -2285,6 +2285,32 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 炒菠菜: 200, 炒面: 150 }), [150, 135], 0],
     ],
   },
+  'puzzles of pine, since the limewood has run out': {
+    async open(shop) {
+      shop.addGoods(['椴木板', '松木板', '彩盒', '数字拼图'])
+      await shop.addTemplate('数字拼图', '数字拼图', { 椴木板: 0.07, 彩盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 椴木板: [10, 95], 松木板: [10, 60], 彩盒: [100, 2] }), 1750, 0],
+      [(shop) => shop.plan({ 数字拼图: 100 }), 0, 0],
+      [(shop) => shop.pick({ 数字拼图: 100 }, { 松木板: 7, 彩盒: 100 }), 620, 620],
+      [(shop) => shop.receivePlanned({ 数字拼图: 100 }), 620, 0],
+    ],
+  },
+  'buns with pork in place of minced pork, picked alone as the question advises, and weighed': {
+    async open(shop) {
+      shop.addGoods(['面团', '肉末', '猪肉', '茄子', '肉包', '鱼香茄子'])
+      await shop.addTemplate('肉包', '肉包', { 面团: 0.07, 肉末: 0.04 })
+      await shop.addTemplate('鱼香茄子', '鱼香茄子', { 茄子: 0.14, 肉末: 0.02 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 面团: [100, 5], 肉末: [100, 25], 猪肉: [100, 26], 茄子: [100, 5] }), 6100, 0],
+      [(shop) => shop.plan({ 肉包: 400, 鱼香茄子: 300 }), 0, 0],
+      [(shop) => shop.pick({ 肉包: 400, 鱼香茄子: 300 }, { 面团: 28, 茄子: 42, 肉末: 6 }), 500, 500],
+      [(shop) => shop.pick({ 肉包: 400 }, { 猪肉: 15 }), 390, 890],
+      [(shop) => shop.receivePlanned({ 肉包: 400, 鱼香茄子: 300 }), [551.43, 338.57], 0],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])

@@ -25,10 +25,14 @@ export const roundToCents = (units: number): number =>
 export const shareInCents = (amount: number, part: number, whole: number): number =>
   multiplyDivide(Math.round(amount / cent), part, whole) * cent
 
-/** Splits an amount by weights without losing a cent: each part is its share of the amount that is still left. */
+/**
+ * Splits an amount by weights without losing a cent: each part is its share of the amount that is still left. The weights are whole
+ * numbers, such as units, but for what computing with fractions has left.
+ */
 export function splitByWeight(amount: number, weights: number[]): number[] {
-  let [left, weightLeft] = [amount, weights.reduce((sum, weight) => sum + weight, 0)]
-  return weights.map((weight) => {
+  const whole = weights.map(Math.round)
+  let [left, weightLeft] = [amount, whole.reduce((sum, weight) => sum + weight, 0)]
+  return whole.map((weight) => {
     const part = weightLeft ? shareInCents(left, weight, weightLeft) : 0
     left -= part
     weightLeft -= weight
