@@ -8,7 +8,6 @@ import {
   isResold,
   isService,
   mostThrift,
-  piece,
   pickingReader,
   wholePieces,
   type Amount,
@@ -276,10 +275,8 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
     if (pickings.every(({ materials, others }) => !materials.size && others.size))
       pickings.forEach((one) => (one.needs = new Map()))
     const [planned, made] = [sumUnits(lines, ({ number }) => number), piecesOf(receipts)]
-    // Nobody makes the few that are missing when a user completes the plan: they were spoiled. If more are missing, a customer has
-    // cancelled them. Once their materials have come back, all that is left was for the others.
-    const isFew = planned - made <= Math.max(piece, mostYield * planned)
-    const isPoorYield = completedByHand && ((made > 0 && isFew) || pickings.some((one) => one.hasReturns))
+    // Nobody makes what is missing when a user completes the plan: it was spoiled, or a customer has cancelled it.
+    const isPoorYield = completedByHand && (made > 0 || pickings.some((one) => one.hasReturns))
     return {
       ids,
       goods: lines[0].goods,

@@ -1933,17 +1933,20 @@ test.each([4, 8])(
   },
 )
 
-test('tables of which two are missing when their plan is completed cost all that was picked, also for a spoiled batch', async () => {
-  await addTemplate(table, { [wood]: 1 })
-  const [tables] = await linesOfPlan(line(table, 40, 0))
-  for (const number of [40, 40]) await audited(pickings, picked(...named(tables()), line(wood, number, 0)))
-  await audited(receipts, received(tables(38)), 'productReceiveOrderPage')
-  const { id } = bills.find({ kinds: [billTypes.plan] }).at(-1)!
-  const complete = (consent = {}) => shop.ask(`GET ${plans}/stopOrder`, { id, code: 1, ...consent })
-  await expect(complete()).rejects.toThrow('的成品成本与领用的材料不符')
-  await complete({ compulsory: 1, recomputesCosts: 1 })
-  expect([Math.round(38 * stockOf(table, '2').costPrice), inProduction()]).toEqual([1600, 0])
-})
+test.each([38, 25])(
+  '%i of 40 tables cost all that was picked, also for a spoiled batch, if their plan is completed',
+  async (made) => {
+    await addTemplate(table, { [wood]: 1 })
+    const [tables] = await linesOfPlan(line(table, 40, 0))
+    for (const number of [40, 40]) await audited(pickings, picked(...named(tables()), line(wood, number, 0)))
+    await audited(receipts, received(tables(made)), 'productReceiveOrderPage')
+    const { id } = bills.find({ kinds: [billTypes.plan] }).at(-1)!
+    const complete = (consent = {}) => shop.ask(`GET ${plans}/stopOrder`, { id, code: 1, ...consent })
+    await expect(complete()).rejects.toThrow('的成品成本与领用的材料不符')
+    await complete({ compulsory: 1, recomputesCosts: 1 })
+    expect([Math.round(made * stockOf(table, '2').costPrice), inProduction()]).toEqual([1600, 0])
+  },
+)
 
 test('who completes a plan is told what was not picked for it, since nobody can pick for it afterwards', async () => {
   const chair = shop.addGoods('椅子')
