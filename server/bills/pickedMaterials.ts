@@ -445,15 +445,15 @@ function divide(
   const worthOfSpare = sumUnits(materials, (one) => (one.value * spareOf(one)) / (one.number || 1))
   const isSubstitute = !hasUnknown && replaces(worthOfSpare, sumUnits(products, missingFor))
   const missing = [...new Set(named.flatMap(({ needs }) => [...needs.keys()]))]
-    .filter((material) => isPicked(material) || !isFetchedApart(material))
+    .filter((material) => !isService(material) && (isPicked(material) || !isFetchedApart(material)))
     .map((material) => {
       const number = materials.find((one) => one.goods === material)?.number ?? 0
       return { material, number: neededOf(material) - number }
     })
-    .filter(({ number }) => number > 0)
+    .filter(({ material, number }) => number > (hasUnknown ? (1 - mostThrift) * neededOf(material) : 0))
   /** In whose place a material was picked, whatever it is worth: about as much of that is missing, as of pork if there is more beef. */
   function replacedBy(one: Material): string | undefined {
-    const spare = hasUnknown ? 0 : spareOf(one)
+    const spare = spareOf(one)
     const differenceFrom = ({ number }: { number: number }) => Math.abs(spare / number - 1)
     const [nearest] = [...missing].sort((first, second) => differenceFrom(first) - differenceFrom(second))
     return nearest && differenceFrom(nearest) < 0.1 ? nearest.material : undefined
@@ -519,16 +519,13 @@ export function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
   return products.filter((_, index) => picked.some(({ goods }) => needs[index].has(goods)))
 }
 
-/** The former pickings that have named these products of a plan together. */
-function pickedTogether(products: ProductionLine[]): string[] {
+/** Whether a former picking has named these products of a plan together. Then the user knows that they share its materials. */
+export function werePickedTogether(products: ProductionLine[]): boolean {
   const [first = [], ...others] = products.map(({ callDocumentId: id }) =>
     callsOf(lineRowWithId(id)?.bill ?? '', id, billTypes.picking).map(({ bill }) => bill),
   )
-  return first.filter((picking) => others.every((pickings) => pickings.includes(picking)))
+  return first.some((picking) => others.every((pickings) => pickings.includes(picking)))
 }
-
-/** Whether there is one. Then the user knows that these products share its materials. */
-export const werePickedTogether = (products: ProductionLine[]): boolean => pickedTogether(products).length > 0
 
 /** The goods that a picking names for several plans. */
 export function namedForPlans(products: ProductionLine[]): string[] {
@@ -611,24 +608,13 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
 }
 
 /**
- * The products without a template that take what others, which have one, leave of their materials. Whether these have left anything
- * is only known if the picking has just what they need. Nothing is returned if the user was told so at a former picking.
+ * The products without a template that take what others, which have one, leave of their materials. Nobody knows what they need, so
+ * only a picking of their own tells what they cost. Nothing is returned if the user was told so at a former picking.
  */
 export function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
-  const productsIn = (all: ProductionLine[]) => all.filter(({ callDocumentId, needs }) => callDocumentId && needs)
-  function hasRest(all: ProductionLine[]): boolean {
-    const products = productsIn(all)
-    const materials = [...new Set(products.flatMap(({ needs }) => needs!.map(([material]) => material)))]
-    return materials.some((material) => {
-      const needed = sumUnits(products, (one) => needsOf(one).get(material) ?? 0)
-      return pickedOf(all, material) > 1.001 * needed
-    })
-  }
-  const products = productsIn(lines)
+  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
   const takers = products.filter(({ needs }) => !needs!.length)
-  if (!takers.length || !hasRest(lines)) return []
-  const former = pickedTogether(products).map((id) => bills.get<ProductionBill>(id)!.lines)
-  return former.some(hasRest) ? [] : takers
+  return takers.length < products.length && !werePickedTogether(products) ? takers : []
 }
 
 /**

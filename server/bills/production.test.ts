@@ -581,7 +581,8 @@ test.each(['chairs', 'other tables'])(
     // The page proposes all open pieces.
     function pick(boards: number, ofScrews: number) {
       const named = [...open].flatMap(([id, number]) => (number ? { ...made(id, number), claimMaterialType: 1 } : []))
-      return audited(pickings, picked(...named, line(wood, boards, 0), line(screws, ofScrews, 0)))
+      const materials = [line(wood, boards, 0), line(screws, ofScrews, 0)]
+      return audited(pickings, picked(...named, ...materials), undefined, { compulsory: 1 })
     }
     async function receive(id: string, number: number) {
       open.set(id, open.get(id)! - number)
@@ -659,11 +660,9 @@ test.for([
     const named = products.map((product) => ({ ...product, claimMaterialType: 1 }))
     const pickedLines = materials(taken).map(([id, number]) => line(id, number, 0))
     const picking = audited(pickings, picked(...named, ...pickedLines))
-    if (costs[1] < 35) {
-      await expect(picking).rejects.toThrow('椅子没有生产模板：其他成品按模板用料')
-      const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
-      await command(pickings, id, commandCodes.audit, { compulsory: 1 })
-    } else await picking
+    await expect(picking).rejects.toThrow('椅子没有生产模板：其他成品按模板用料')
+    const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
+    await command(pickings, id, commandCodes.audit, { compulsory: 1 })
     if (later) await addTemplate(chair, Object.fromEntries(materials(later)))
     const receive = (part: object, consent = {}) =>
       audited(receipts, received(part), 'productReceiveOrderPage', consent)
@@ -758,7 +757,7 @@ test.for([
   const materials = [line(wood, 4, 0), line(screws, 12, 0), line(lamp, given.picked, 0)]
   for (const order of ['first', 'second']) {
     const [tables, lamps] = await linesOfPlan(line(table, 1, 0), line(lamp, 6, 0))
-    await audited(pickings, picked(...named(tables(), lamps()), ...materials))
+    await audited(pickings, picked(...named(tables(), lamps()), ...materials), undefined, { compulsory: 1 })
     await audited(receipts, received(tables()), 'productReceiveOrderPage')
     const receipt = audited(receipts, received(lamps()), 'productReceiveOrderPage')
     if (given.lamps === 'engraved') await receipt
@@ -782,7 +781,7 @@ test.for([
     let open = 4
     for (const number of given.days) {
       const materials = [line(wood, number * given.wood, 0), line(screws, 4 * number, 0)]
-      await audited(pickings, picked(...named(tables(open), benches()), ...materials))
+      await audited(pickings, picked(...named(tables(open), benches()), ...materials), undefined, { compulsory: 1 })
       await audited(receipts, received(tables(number)), 'productReceiveOrderPage')
       expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([given.cost, 0])
       open -= number
@@ -906,7 +905,7 @@ test('a spoiled board is replaced for the tables, not for the bench without a te
   const cloth = shop.addGoods('布')
   openingOf(cloth, '1', 10, 300)
   const materials = [line(wood, 20, 0), line(screws, 20, 0), line(cloth, 3, 0)]
-  await audited(pickings, picked(...named(tables(), benches()), ...materials))
+  await audited(pickings, picked(...named(tables(), benches()), ...materials), undefined, { compulsory: 1 })
   await audited(receipts, received(tables(3)), 'productReceiveOrderPage')
   await audited(pickings, picked(...named(tables(2), benches()), line(wood, 4, 0)))
   await audited(receipts, received(tables(2), benches()), 'productReceiveOrderPage', {
@@ -1729,15 +1728,15 @@ test('a picking asks if a material takes the place of a part of another one that
   await pick(line(acrylic, 20, 0))
 })
 
-test('a picking for a special order asks if it also names tables, but not if it is for some of these in whole packs', async () => {
+test('a picking for a special order asks for one of its own if it also names tables', async () => {
   await addTemplate(table, { [wood]: 4, [screws]: 16 })
   const bench = shop.addGoods('长凳')
   const [tables, benches] = await linesOfPlan(line(table, 6, 0), line(bench, 1, 0))
-  const pick = (made: object[], boards: number, packed: number) =>
-    audited(pickings, picked(...named(...made), line(wood, boards, 0), line(screws, packed, 0)))
-  await expect(pick([tables(), benches()], 10, 12)).rejects.toThrow('请先从明细中删除桌子')
+  const pick = (made: object[], boards: number, packed: number, consent = {}) =>
+    audited(pickings, picked(...named(...made), line(wood, boards, 0), line(screws, packed, 0)), undefined, consent)
+  await expect(pick([tables(), benches()], 10, 12)).rejects.toThrow('请为长凳另开领料单')
   await pick([benches()], 10, 12)
-  await pick([tables(), benches()], 8, 40)
+  await pick([tables(), benches()], 8, 40, { compulsory: 1 })
   for (const made of [tables(2), benches()]) await audited(receipts, received(made), 'productReceiveOrderPage')
   const costs = [table, bench].map((goods) => Math.round(stockOf(goods, '2').costPrice))
   expect(costs).toEqual([88, 206])
@@ -2095,17 +2094,23 @@ test('a return asks if a customer may have cancelled his whole plan, which was p
   await expect(giveBack(taken.slice(3), [5, 22])).rejects.toThrow('如果是其中一张计划取消了桌子、椅子')
 })
 
-test('who picks for tables and a bench without a template is told once that the bench takes the rest, at the first rest', async () => {
+test('who picks for tables and a bench without a template is told once that the bench takes the rest', async () => {
   const bench = shop.addGoods('长凳')
   openingOf(screws, '1', 100, 50)
   await addTemplate(table, { [wood]: 2, [screws]: 4 })
   const [tables, benches] = await linesOfPlan(line(table, 5, 0), line(bench, 1, 0))
-  const pick = (...materials: object[]) => audited(pickings, picked(...named(tables(), benches()), ...materials))
-  await pick(line(wood, 10, 0))
-  await expect(pick(line(screws, 30, 0))).rejects.toThrow('请为长凳另开领料单')
-  const [{ id }] = (await shop.ask(`GET ${pickings}/list`, { pageSize: 1 })).records
-  await command(pickings, id, commandCodes.audit, { compulsory: 1 })
-  await pick(line(wood, 3, 0), line(screws, 21, 0))
+  const pick = (boards: number, packed: number, consent = {}) =>
+    audited(
+      pickings,
+      picked(...named(tables(), benches()), line(wood, boards, 0), line(screws, packed, 0)),
+      undefined,
+      consent,
+    )
+  await expect(pick(10, 20)).rejects.toThrow('请为长凳另开领料单')
+  await pick(10, 20, { compulsory: 1 })
+  await pick(10, 30)
+  // Later the page still proposes the tables to somebody who takes a few boards for the bench.
+  await expect(pick(3, 5)).rejects.toThrow('请先从明细中删除桌子')
 })
 
 test('a picking asks before tables to measure of two customers cost the same, but not for standard ones', async () => {

@@ -165,7 +165,9 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
         if (other !== id) add(others, other, number, value)
       const isSubstitute = ({ number }: Amount) =>
         isAsMuch(number, lacking) ||
-        (lacking >= piece && number > mostThrift * lacking && number - lacking <= Math.max(piece, 0.1 * lacking))
+        (lacking >= piece &&
+          number > mostThrift * lacking &&
+          number - lacking <= Math.max(piece, 0.1 * lacking, (mostWaste - 1) * neededOf(id)))
       const substitute = [...others].find(([, amount]) => isSubstitute(amount))?.[0]
       if (!substitute) continue
       for (const { product, needs } of users) {

@@ -2311,6 +2311,51 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 肉包: 400, 鱼香茄子: 300 }), [551.43, 338.57], 0],
     ],
   },
+  'all canvas is stretch cloth, for coats and embroidered aprons': {
+    async open(shop) {
+      shop.addGoods(['帆布', '弹力布', '纽扣', '织带', '厨师服', '围裙'])
+      shop.addGoods(['绣花'], { goodsNatureId: '2' })
+      await shop.addTemplate('厨师服', '厨师服', { 帆布: 1.9, 纽扣: 8 })
+      await shop.addTemplate('围裙', '围裙', { 帆布: 0.8, 织带: 2.2, 绣花: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 帆布: [5, 15], 弹力布: [200, 20], 纽扣: [1000, 0.3], 织带: [1000, 1] }), 5375, 0],
+      [(shop) => shop.plan({ 厨师服: 10, 围裙: 80 }), 0, 0],
+      [(shop) => shop.pick({ 厨师服: 10, 围裙: 80 }, { 弹力布: 81, 纽扣: 80, 织带: 176 }), 1820, 1820],
+      [(shop) => shop.receivePlanned({ 厨师服: 10, 围裙: 80 }), [394.84, 1425.16], 0],
+    ],
+  },
+  'table cloths of another brocade, beside cushions without a template': {
+    async open(shop) {
+      shop.addGoods(['锦缎', '提花缎', '包边带', '帆布', '海绵', '桌布', '靠垫'])
+      await shop.addTemplate('桌布', '桌布', { 锦缎: 0.7, 包边带: 1.4 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 锦缎: [10, 26], 提花缎: [100, 32], 包边带: [200, 1], 帆布: [100, 15], 海绵: [100, 11] }),
+        6260,
+        0,
+      ],
+      [(shop) => shop.plan({ 桌布: 60, 靠垫: 8 }), 0, 0],
+      [(shop) => shop.pick({ 桌布: 60, 靠垫: 8 }, { 提花缎: 42, 包边带: 84, 帆布: 4, 海绵: 8 }), 1576, 1576],
+      [(shop) => shop.receivePlanned({ 桌布: 60, 靠垫: 8 }), [1428, 148], 0],
+    ],
+  },
+  'chair covers and coats, whose last coats are of another cloth and picked alone': {
+    async open(shop) {
+      shop.addGoods(['帆布', '弹力布', '纽扣', '织带', '厨师服', '围裙'])
+      await shop.addTemplate('厨师服', '厨师服', { 帆布: 1.9, 纽扣: 8 })
+      await shop.addTemplate('围裙', '围裙', { 帆布: 0.8, 织带: 2.2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 帆布: [200, 15], 弹力布: [200, 20], 纽扣: [1000, 0.3], 织带: [1000, 1] }), 8300, 0],
+      [(shop) => shop.plan({ 厨师服: 40, 围裙: 70 }), 0, 0],
+      [(shop) => shop.pick({ 厨师服: 20 }, { 弹力布: 40, 纽扣: 160 }), 848, 848],
+      [(shop) => shop.receivePlanned({ 厨师服: 20 }), 848, 0],
+      [(shop) => shop.pick({ 厨师服: 20, 围裙: 70 }, { 帆布: 97, 纽扣: 160, 织带: 154 }), 1657, 1657],
+      [(shop) => shop.receivePlanned({ 厨师服: 20, 围裙: 70 }), [636.19, 1020.81], 0],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])
