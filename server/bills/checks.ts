@@ -201,6 +201,11 @@ export const doubtAboutCancelledProducts = (products: string[]): string | undefi
     ? `本单将按比例减少同一领料单各计划的成品成本。如果是其中一张计划取消了${goodsNames(products)}，请不要退料，改为反审领料单，减少该计划的成品和材料数量后重新审核。`
     : undefined
 
+/** Other products of the picking need the substitute, too. */
+export const doubtAboutSubstitute = (found: { spare: string; missing: string } | undefined): string | undefined =>
+  found &&
+  `${goodsName(found.spare)}的领用数量多于生产模板，${goodsName(found.missing)}不足。如果用${goodsName(found.spare)}代替${goodsName(found.missing)}，请为使用代用材料的成品另开领料单。`
+
 /** Nobody has said for which of the products these materials are, such as the insulation that one customer ordered. */
 export const doubtAboutSharedMaterials = (materials: string[]): string | undefined =>
   materials.length

@@ -617,6 +617,42 @@ export function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
   return takers.length < products.length && !werePickedTogether(products) ? takers : []
 }
 
+/** What earlier pickings for these products of a plan have taken. */
+function fetchedBefore(products: ProductionLine[]): ProductionLine[] {
+  const former = new Set(products.flatMap((one) => (pickingsFor(one.callDocumentId) ?? []).map(({ bill }) => bill)))
+  return [...former].flatMap((bill) => bills.get<ProductionBill>(bill)!.lines.filter(({ side }) => side === 'out'))
+}
+
+/**
+ * A material of which more was picked than the templates need, and another one of which about as much is missing, such as pine for
+ * beech. If different products share the picking, waste hides for which of them it was.
+ */
+export function substituteIn(lines: ProductionLine[]): { spare: string; missing: string } | undefined {
+  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+  if (new Set(products.map(({ goodsId }) => goodsId)).size < 2) return undefined
+  const needs = products.map(needsOf)
+  const fetched = fetchedBefore(products)
+  const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))]
+    .filter((material) => !isService(material) && !pickedOf(fetched, material))
+    .map((material) => {
+      const needed = sumUnits(needs, (one) => one.get(material) ?? 0)
+      return { material, needed, spare: pickedOf(lines, material) - needed }
+    })
+  // Who fetches each material on another day lacks several.
+  const missing = materials.filter(({ needed, spare }) => -spare > (1 - mostThrift) * needed)
+  if (missing.length !== 1) return undefined
+  const [{ material: replaced, spare: lack }] = missing
+  const unitOf = (material: string) => goods.get(material)?.baseUnit
+  const substitute = materials.find(
+    ({ material, needed, spare }) =>
+      spare > (mostWaste - 1) * needed &&
+      spare > -mostThrift * lack &&
+      -lack > mostThrift * spare &&
+      unitOf(material) === unitOf(replaced),
+  )
+  return substitute && { spare: substitute.material, missing: replaced }
+}
+
 /**
  * The materials that no template names, such as the insulation of a shed, if different products of a plan share them and
  * they are worth more than a little waste. Those that replace missing ones are for the products that need these, if it is
@@ -628,10 +664,7 @@ export function sharedMaterials(lines: ProductionLine[]): string[] {
   if (new Set(products.map(({ goodsId }) => goodsId)).size < 2 || needs.some(({ size }) => !size)) return []
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
   // What lies in another warehouse has a picking of its own.
-  const former = new Set(products.flatMap((one) => (pickingsFor(one.callDocumentId) ?? []).map(({ bill }) => bill)))
-  const fetched = [...former].flatMap((bill) =>
-    bills.get<ProductionBill>(bill)!.lines.filter(({ side }) => side === 'out'),
-  )
+  const fetched = fetchedBefore(products)
   const isLeft = (material: string) => pickedOf(lines, material) > 0 || !pickedOf(fetched, material)
   const needed = [...new Set(needs.flatMap((one) => [...one.keys()]))].filter(isLeft).map((material) => {
     const number = sumUnits(needs, (one) => one.get(material) ?? 0)

@@ -1709,6 +1709,22 @@ test('a picking asks for whom another motor is, also if the castings came from a
   await expect(pick()).rejects.toThrow('防爆电机不在生产模板中')
 })
 
+test.each([
+  { boards: 58, glasses: 0, asks: true },
+  { boards: 40, glasses: 0, asks: false },
+  { boards: 58, glasses: 20, asks: false },
+])('a picking of $boards boards and $glasses glasses asks if boards replace the glass: $asks', async (given) => {
+  const [glass, shelf] = ['玻璃', '架子'].map((name) => shop.addGoods(name))
+  openingOf(glass, '1', 50, 1000)
+  await addTemplate(table, { [wood]: 4 })
+  await addTemplate(shelf, { [glass]: 2 })
+  const products = (await linesOfPlan(line(table, 10, 0), line(shelf, 10, 0))).map((made) => made())
+  const materials = [line(wood, given.boards, 0), ...(given.glasses ? [line(glass, given.glasses, 0)] : [])]
+  const pick = audited(pickings, picked(...named(...products), ...materials))
+  if (given.asks) await expect(pick).rejects.toThrow('木板的领用数量多于生产模板，玻璃不足')
+  else await pick
+})
+
 test('a picking asks if a material takes the place of a part of another one that different products need', async () => {
   const [glass, acrylic, small, large] = ['玻璃', '亚克力', '小框', '大框'].map((name) => shop.addGoods(name))
   openingOf(glass, '1', 100, 800)

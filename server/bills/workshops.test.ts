@@ -2356,6 +2356,20 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 厨师服: 20, 围裙: 70 }), [636.19, 1020.81], 0],
     ],
   },
+  'wheels of pine, since the beech has run out, that are picked alone as the question advises': {
+    async open(shop) {
+      shop.addGoods(['榉木板', '松木板', '油漆', '车轮', '积木块'])
+      await shop.addTemplate('车轮', '车轮', { 榉木板: 0.004, 油漆: 0.001 })
+      await shop.addTemplate('积木块', '积木块', { 松木板: 0.005, 油漆: 0.001 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 榉木板: [10, 160], 松木板: [100, 60], 油漆: [10, 50] }), 8100, 0],
+      [(shop) => shop.plan({ 车轮: 2000, 积木块: 6000 }), 0, 0],
+      [(shop) => shop.pick({ 车轮: 2000, 积木块: 6000 }, { 松木板: 30.8, 油漆: 8 }), 2248, 2248],
+      [(shop) => shop.pick({ 车轮: 2000 }, { 松木板: 8 }), 480, 2728],
+      [(shop) => shop.receivePlanned({ 车轮: 2000, 积木块: 6000 }), [580, 2148], 0],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])

@@ -10,6 +10,7 @@ import {
   doubtAboutRests,
   doubtAboutSeveralPlans,
   doubtAboutSharedMaterials,
+  doubtAboutSubstitute,
 } from '../checks'
 import { returnsIn } from '../execution'
 import { defineFamily } from '../family'
@@ -21,6 +22,7 @@ import {
   namedForPlans,
   sharedByPlans,
   sharedMaterials,
+  substituteIn,
   takersOfRests,
   werePickedTogether,
   withFormerShares,
@@ -102,6 +104,7 @@ export default defineFamily<Picking>({
         doubtAboutEqualCosts(madeToOrder, '每张计划') ??
         doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)) ??
         doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
+        doubtAboutSubstitute(substituteIn(lines)) ??
         doubtAboutSeveralPlans(sharedByPlans(lines)) ??
         doubtAboutSharedMaterials(sharedMaterials(lines)),
     }
