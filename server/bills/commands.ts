@@ -121,9 +121,12 @@ function takeBack(
   takeBackCosts(changedCosts)
   markPreliminary(bill.answeredReceipts, true)
   updateAffected()
-  const repriced = isOfPlan ? [] : [...plansRepriced(revalued), ...plansOfCosts(changedCosts)]
-  return { changedCosts, repricedPlans: [...new Set(repriced)] }
+  const repriced = [...plansRepriced(revalued), ...(isOfPlan ? [] : plansOfCosts(changedCosts))]
+  return { changedCosts, repricedPlans: without(plansOf(bill), repriced) }
 }
+
+/** The plans but those of the bill itself, which are compared anyway. */
+const without = (own: string[], plans: string[]) => [...new Set(plans)].filter((id) => !own.includes(id))
 
 /** A short text that differs if any of the figures differs from which the lines were computed. */
 const digestOf = ({ basis }: AuditedLines) => createHash('sha1').update(JSON.stringify(basis)).digest('base64')
@@ -196,7 +199,7 @@ export const audit: Command = {
     const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, moved)
     const repeated = isSame ? repeatCosts(bill) : []
     // A price that was corrected, or a purchase that was noted late, changes what materials cost that were picked before.
-    const repriced = plansOf(bill).length ? [] : [...(stored.repricedPlans ?? []), ...plansRepriced(revalued)]
+    const repriced = without(plansOf(bill), [...(stored.repricedPlans ?? []), ...plansRepriced(revalued)])
     const answeredBefore = repeated.length ? (bill.answeredReceipts ?? []) : []
     markPreliminary(answeredBefore, undefined)
     const { changes, answered, question } = balancePlans(bill, call, consent, { isUnusual, parts, repriced })

@@ -278,7 +278,7 @@ function materialsReader() {
     }
     if (returned.size)
       for (const id of pickings) for (const [material, number] of spareIn(id)) add(spare, material, number, 0)
-    return { taken, returned, spare }
+    return { pickings, taken, returned, spare }
   }
   return (id: string): PickedTogether => {
     const products = productsIn(id)
@@ -294,7 +294,14 @@ function materialsReader() {
       const value = own.value - part * back.value
       return { goods: material, number, value, taken: own.number, kept: number / (own.number || 1) }
     })
-    return { materials, isFetchedApart: (material) => together.taken.has(material) && !takenBy(id).has(material) }
+    // Who took all of this before, and more, took it for other pieces: the pine has run out since.
+    const needs = productsOf(bills.get<ProductionBill>(id)!).map(needsOf)
+    const own = [...takenBy(id).keys()].filter((one) => needs.some((need) => need.has(one)))
+    const isForOthers = (other: string) => own.length > 0 && own.every((one) => takenBy(other).has(one))
+    const isFetchedApart = (material: string) =>
+      !takenBy(id).has(material) &&
+      together.pickings.some((other) => takenBy(other).has(material) && !isForOthers(other))
+    return { materials, isFetchedApart }
   }
 }
 
@@ -617,10 +624,19 @@ export function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
   return takers.length < products.length && !werePickedTogether(products) ? takers : []
 }
 
-/** What earlier pickings for these products of a plan have taken. */
-function fetchedBefore(products: ProductionLine[]): ProductionLine[] {
+/**
+ * The materials that earlier pickings for these products have taken apart from the present `lines`. Those that took all of these
+ * were for other pieces.
+ */
+function fetchedBefore(products: ProductionLine[], lines: ProductionLine[]): ProductionLine[] {
+  const needs = products.map(needsOf)
+  const own = lines.filter(({ side, goodsId }) => side === 'out' && needs.some((one) => one.has(goodsId)))
   const former = new Set(products.flatMap((one) => (pickingsFor(one.callDocumentId) ?? []).map(({ bill }) => bill)))
-  return [...former].flatMap((bill) => bills.get<ProductionBill>(bill)!.lines.filter(({ side }) => side === 'out'))
+  return [...former].flatMap((id) => {
+    const taken = bills.get<ProductionBill>(id)!.lines.filter(({ side }) => side === 'out')
+    const isForOthers = own.length > 0 && own.every((one) => pickedOf(taken, one.goodsId))
+    return isForOthers ? [] : taken
+  })
 }
 
 /**
@@ -631,7 +647,7 @@ export function substituteIn(lines: ProductionLine[]): { spare: string; missing:
   const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
   if (new Set(products.map(({ goodsId }) => goodsId)).size < 2) return undefined
   const needs = products.map(needsOf)
-  const fetched = fetchedBefore(products)
+  const fetched = fetchedBefore(products, lines)
   const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))]
     .filter((material) => !isService(material) && !pickedOf(fetched, material))
     .map((material) => {
@@ -664,7 +680,7 @@ export function sharedMaterials(lines: ProductionLine[]): string[] {
   if (new Set(products.map(({ goodsId }) => goodsId)).size < 2 || needs.some(({ size }) => !size)) return []
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
   // What lies in another warehouse has a picking of its own.
-  const fetched = fetchedBefore(products)
+  const fetched = fetchedBefore(products, lines)
   const isLeft = (material: string) => pickedOf(lines, material) > 0 || !pickedOf(fetched, material)
   const needed = [...new Set(needs.flatMap((one) => [...one.keys()]))].filter(isLeft).map((material) => {
     const number = sumUnits(needs, (one) => one.get(material) ?? 0)

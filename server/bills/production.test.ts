@@ -1924,8 +1924,8 @@ test.each([{}, { alsoBought: '灯' }])(
 test('the only receipt of a plan asks if nothing was picked, unless that is never noted', async () => {
   const cabinet = shop.addGoods('衣柜')
   openingOf(cabinet, '2', 1, 800)
-  const receive = async () => {
-    const [cabinets] = await linesOfPlan(line(cabinet, 1, 0))
+  const receive = async (goods = cabinet) => {
+    const [cabinets] = await linesOfPlan(line(goods, 1, 0))
     return { cabinets, receipt: () => audited(receipts, received(cabinets()), 'productReceiveOrderPage') }
   }
   await (await receive()).receipt()
@@ -1933,6 +1933,20 @@ test('the only receipt of a plan asks if nothing was picked, unless that is neve
   await audited(pickings, picked(...named(cabinets()), line(wood, 40, 0)))
   await receipt()
   await expect((await receive()).receipt()).rejects.toThrow('衣柜没有领料')
+  // Cabinets to order are always new goods.
+  const ordered = await Promise.all(
+    ['书柜', '鞋柜', '酒柜'].map((name) => {
+      const goods = shop.addGoods(name)
+      openingOf(goods, '2', 1, 800)
+      return receive(goods)
+    }),
+  )
+  const [forgotten, ...others] = ordered
+  for (const { cabinets, receipt } of others) {
+    await audited(pickings, picked(...named(cabinets()), line(wood, 4, 0)))
+    await receipt()
+  }
+  await expect(forgotten.receipt()).rejects.toThrow('书柜没有领料')
 })
 
 test.each([4, 8])(

@@ -5,6 +5,7 @@ import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { callsOf, linksTo } from '../ledger/links'
 import { bookedMoves, costsAtAudit, placeOf } from '../ledger/postings'
+import { queryNumber } from '../ledger/rows'
 import { costOf } from '../ledger/stock'
 import { roundToCents, sumUnits, toUnits } from '../ledger/units'
 import { costsToMake, enabledFor, recipeOf } from '../records/productionTemplates'
@@ -75,6 +76,21 @@ const wasPickedFor = (goodsId: string) =>
     `SELECT 1 FROM line INDEXED BY line_goods
      WHERE goods = ? AND kind = ${picking} AND side = 'none' AND status = ${billStatus.audited} LIMIT 1`,
   ).get(goodsId) !== undefined
+
+/** Whether these goods are made for the first time, such as a cabinet to order, and most of the last plans were picked for. */
+const isFirstOfPicked = ({ goods, ids }: Planned, planId: string) =>
+  sql(
+    `SELECT 1 FROM line INDEXED BY line_goods
+     WHERE goods = ? AND kind = ${finishedGoods} AND status = ${billStatus.audited}
+       AND source NOT IN (SELECT value FROM json_each(?)) LIMIT 1`,
+  ).get(goods, JSON.stringify(ids.map(Number))) === undefined &&
+  queryNumber(
+    `SELECT avg(picked) > 0.5 FROM (
+       SELECT EXISTS (SELECT 1 FROM link WHERE sourceBill = bill.id AND kind = ${picking}) AS picked FROM bill
+       WHERE kind = ${plan} AND id <> ? AND EXISTS (SELECT 1 FROM link WHERE sourceBill = bill.id AND kind = ${finishedGoods})
+       ORDER BY id DESC LIMIT ${comparedPlans})`,
+    planId,
+  ) > 0
 
 /** By which factor the cost of a product may differ from the usual one before the audit asks about it. */
 export const mostUnusual = 1.3
@@ -530,7 +546,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   /** The pickings of others can have named these products: the page proposes only those that are open. */
   const unpickedOf = memoize((planId: string): string[] => {
     const products = heapsOf(planId).flatMap((heap) => heap.products)
-    const isNoted = products.some(({ covered, goods }) => covered || wasPickedFor(goods))
+    const isNoted = products.some((one) => one.covered || wasPickedFor(one.goods) || isFirstOfPicked(one, planId))
     if (!isNoted || !isAllIn(planId)) return []
     const isUnpicked = ({ covered, isOwing, pickings }: ProductOfPlan) =>
       isOwing && (covered > 0 || !pickings.some(({ needs }) => needs.size))

@@ -261,7 +261,7 @@ function openWorkshop(isOwner: boolean) {
         return { commitGoodsType, ...(by === owner && priced(price)) }
       }
       const hmxDisAssemblyOrderInfoList = [...linesOf(after, line('2')), ...linesOf(before, line('1'))]
-      const sent = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList }
+      const sent = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList, ...consent }
       return changeStatus(disassembly, (await by.ask(`POST ${path(disassembly)}/add`, sent)).id)
     },
   }
@@ -2368,6 +2368,40 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 车轮: 2000, 积木块: 6000 }, { 松木板: 30.8, 油漆: 8 }), 2248, 2248],
       [(shop) => shop.pick({ 车轮: 2000 }, { 松木板: 8 }), 480, 2728],
       [(shop) => shop.receivePlanned({ 车轮: 2000, 积木块: 6000 }), [580, 2148], 0],
+    ],
+  },
+  'blocks whose second half is of beech, since the pine has run out, picked with wheels of beech': {
+    async open(shop) {
+      shop.addGoods(['榉木板', '松木板', '油漆', '车轮', '积木块'])
+      await shop.addTemplate('车轮', '车轮', { 榉木板: 0.004, 油漆: 0.001 })
+      await shop.addTemplate('积木块', '积木块', { 松木板: 0.005, 油漆: 0.001 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 榉木板: [100, 160], 松木板: [30, 60], 油漆: [10, 50] }), 18_300, 0],
+      [(shop) => shop.plan({ 车轮: 1000, 积木块: 12_000 }), 0, 0],
+      [(shop) => shop.pick({ 车轮: 500, 积木块: 6000 }, { 榉木板: 2, 松木板: 30, 油漆: 6.5 }), 2445, 2445],
+      [(shop) => shop.receivePlanned({ 车轮: 500, 积木块: 6000 }), [345, 2100], 0],
+      [(shop) => shop.pick({ 车轮: 500, 积木块: 6000 }, { 榉木板: 32, 油漆: 6.5 }), 5445, 3945],
+      [(shop) => shop.receivePlanned({ 车轮: 500, 积木块: 6000 }), [345, 3600], 0],
+      [async (shop) => (await shop.received())[0], [345, 3600], 0],
+      [async (shop) => (await shop.received())[1], [345, 3600], 0],
+    ],
+  },
+  'switch boxes that were put together while a mistyped picking had taken the copper': {
+    async open(shop) {
+      shop.addGoods(['铜排', '箱体', '母线箱', '配电箱'])
+      await shop.addTemplate('母线箱', '母线箱', { 铜排: 2, 箱体: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 铜排: [60, 60], 箱体: [100, 100] }), 13_600, 0],
+      [(shop) => shop.plan({ 母线箱: 10 }), 0, 0],
+      [(shop) => shop.pick({ 母线箱: 10 }, { 铜排: 50, 箱体: 10 }), 4000, 4000],
+      [(shop) => shop.convert({ 铜排: 20, 箱体: 20 }, { 配电箱: 20 }), [3200], 4000],
+      // Seemingly there is none left, so the owner buys some in a shop.
+      [(shop) => shop.buy({ 铜排: [20, 90] }), 1800, 4000],
+      [async () => bills.find({ kinds: [disassembly] })[0].id, [3500], 4000],
+      [(shop) => shop.correctPieces('铜排', 20), 2200, 2200],
+      [async () => bills.find({ kinds: [disassembly] })[0].id, [3200], 2200],
     ],
   },
   'a gift basket that is taken apart, and whose cake is thrown away': {
