@@ -41,7 +41,7 @@ import {
 } from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
 import { withPresentSerials } from './moves'
-import { cancelledInPlans } from './pickedMaterials'
+import { cancelledInPlans } from './pickingDoubts'
 import {
   balancePlans,
   differencesFor,

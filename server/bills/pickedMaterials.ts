@@ -23,7 +23,7 @@ const productsNamed = (lines: ProductionLine[]) =>
   lines.filter(({ side, goodsNatureId }) => side === 'none' && goodsNatureId !== nature.service)
 
 /** The products that share the materials of a picking: not the goods for which its audit has noted nothing. */
-function productsOf({ lines }: ProductionBill): ProductionLine[] {
+export function productsOf({ lines }: ProductionBill): ProductionLine[] {
   const products = productsNamed(lines)
   const noted = products.filter(({ weight }) => weight !== undefined)
   return noted.length ? noted : products
@@ -66,7 +66,7 @@ export function isResold(line: ProductionLine): boolean {
 }
 
 /** How much of a material the lines of a picking take. */
-const pickedOf = (lines: ProductionLine[], material: string) =>
+export const pickedOf = (lines: ProductionLine[], material: string) =>
   sumUnits(
     lines.filter(({ side, goodsId }) => side === 'out' && goodsId === material),
     basicUnits,
@@ -192,7 +192,7 @@ export function templateNeeds(product: ProductionLine): Map<string, number> {
 }
 
 /** Pickings of older versions have not noted what their products need. */
-const needsOf = (product: ProductionLine) => (product.needs ? new Map(product.needs) : templateNeeds(product))
+export const needsOf = (product: ProductionLine) => (product.needs ? new Map(product.needs) : templateNeeds(product))
 
 export interface Amount {
   number: number
@@ -325,7 +325,7 @@ export function wholePieces(pieces: number, parts: Part[]): number {
 }
 
 /** Whether these are the materials for whole pieces of one of the products with a template, or of all of them. */
-function areForWholePieces(
+export function areForWholePieces(
   products: { pieces: number; needs: Map<string, number> }[],
   materials: { goods: string; number: number; value: number }[],
 ): boolean {
@@ -344,7 +344,7 @@ function areForWholePieces(
 export const isAsMuch = (number: number, missing: number) => missing > 0 && Math.abs(number - missing) < 0.01 * missing
 
 /** Whether materials that no template names are worth about as much as those that are missing. */
-const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
+export const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
 
 /**
  * Returns a function that divides the materials of a picking among its products. Each takes of a material what its template
@@ -497,209 +497,4 @@ function divide(
     })
   }
   return new Map(products.map((one) => [one.line.id, one]))
-}
-
-/**
- * The products that a picking names, but may not be for: it has only a part of what their templates need, which makes no
- * whole pieces, and also names products without a template. The page proposes all open products of a plan, also to somebody
- * who takes the materials of a single one. `lines` note what the products need.
- */
-export function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
-  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
-  const needs = products.map(needsOf)
-  if (needs.every(({ size }) => size)) return []
-  const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].map((goods) => {
-    const [number, needed] = [pickedOf(lines, goods), sumUnits(needs, (one) => one.get(goods) ?? 0)]
-    return { goods, number, needed, part: number / needed, value: number * (knownCostOf(goods) ?? 0) }
-  })
-  const picked = materials.filter(({ part }) => part > 0)
-  const worthOfAll = sumUnits(materials, ({ goods, needed }) => needed * (knownCostOf(goods) ?? 0))
-  const isTrifle = sumUnits(picked, ({ value }) => value) <= 0.01 * worthOfAll
-  // Too much of some materials and nothing of others: these are rather for a product without a template.
-  const worthOfMissing = sumUnits(materials, ({ goods, needed, part }) =>
-    part ? 0 : needed * (knownCostOf(goods) ?? 0),
-  )
-  const isForOthers = worthOfMissing > 0.1 * worthOfAll && picked.some(({ part }) => part > mostWaste)
-  if (isTrifle || (!isForOthers && picked.some(({ part }) => part >= mostThrift))) return []
-  const named = products.map((line, index) => ({ pieces: basicUnits(line), needs: needs[index] }))
-  if (!isForOthers && areForWholePieces(named, picked)) return []
-  return products.filter((_, index) => picked.some(({ goods }) => needs[index].has(goods)))
-}
-
-/** Whether a former picking has named these products of a plan together. Then the user knows that they share its materials. */
-export function werePickedTogether(products: ProductionLine[]): boolean {
-  const [first = [], ...others] = products.map(({ callDocumentId: id }) =>
-    callsOf(lineRowWithId(id)?.bill ?? '', id, billTypes.picking).map(({ bill }) => bill),
-  )
-  return first.some((picking) => others.every((pickings) => pickings.includes(picking)))
-}
-
-/** The goods that a picking names for several plans. */
-export function namedForPlans(products: ProductionLine[]): string[] {
-  const plans = new Map<string, Set<string | undefined>>()
-  for (const { goodsId, callDocumentId } of products)
-    plans.set(goodsId, (plans.get(goodsId) ?? new Set()).add(lineRowWithId(callDocumentId)?.bill))
-  return [...plans].filter(([, { size }]) => size > 1).map(([goodsId]) => goodsId)
-}
-
-/**
- * The products that share a material with those of another plan, if a picking has it for fewer pieces than it names: each plan
- * would get a part of it.
- */
-export function sharedByPlans(lines: ProductionLine[]): string[] {
-  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs?.length)
-  const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
-  const materials = [...new Set(products.flatMap(({ needs }) => needs!.map(([material]) => material)))]
-  const shared = materials.flatMap((material) => {
-    const takers = products.filter((one) => needsOf(one).has(material))
-    const part = pickedOf(lines, material) / sumUnits(takers, (one) => needsOf(one).get(material)!)
-    return new Set(takers.map(planOf)).size > 1 && part && part < mostThrift ? takers : []
-  })
-  return [...new Set(shared.map(({ goodsId }) => goodsId))]
-}
-
-/** How much of a material has come back of all pickings that name these lines of plans. */
-function returnedBefore(planLines: string[]): (material: string) => number {
-  const pickings = new Set(planLines.flatMap((line) => pickingsFor(line)?.map(({ bill }) => bill) ?? []))
-  const returned = [...pickings].flatMap((id) => {
-    const goodsOf = new Map(bookedMoves(id).map((move) => [move.line, move.goods]))
-    return linksTo(id, billTypes.materialReturn).map(({ sourceLine, number }) => ({
-      goods: goodsOf.get(sourceLine),
-      number,
-    }))
-  })
-  return (material) => sumUnits(returned, (one) => (one.goods === material ? one.number : 0))
-}
-
-/**
- * The products whose materials come back for whole pieces against a picking that has taken some of them for other plans, too. Then a
- * customer has cancelled them, or his whole plan, but all these plans would cost less.
- */
-export function cancelledInPlans({ lines }: ProductionBill): string[] {
-  const sourceOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)
-  const pickings = new Set(lines.flatMap((line) => sourceOf(line)?.bill ?? []))
-  return [...pickings].flatMap((id) => {
-    const returned = lines
-      .filter((line) => sourceOf(line)?.bill === id)
-      .map((line) => ({ goods: line.goodsId, number: basicUnits(line), value: basicUnits(line) }))
-    const products = productsOf(bills.get<ProductionBill>(id)!)
-      .filter((one) => one.callDocumentId)
-      .map((line) => ({ line, plan: sourceOf(line)?.bill, pieces: basicUnits(line), needs: needsOf(line) }))
-    const ofPlans = [...new Set(products.map(({ plan }) => plan))].map((plan) =>
-      products.filter((one) => one.plan === plan),
-    )
-    function areBack(some: typeof products): boolean {
-      const materials = [...new Set(some.flatMap(({ needs }) => [...needs.keys()]))]
-      // A single material can be the rest of a roll.
-      const isShared = products.some(
-        ({ line, plan, needs }) =>
-          plan !== some[0].plan &&
-          (line.goodsId === some[0].line.goodsId ||
-            (materials.length > 1 && materials.some((material) => needs.has(material)))),
-      )
-      const areAll = materials.every((material) => returned.some((one) => one.goods === material))
-      if (!isShared || (areAll && areForWholePieces(some, returned))) return isShared
-      // Profiles, glass and fittings of a window can have been fetched apart, and are never just what the template says.
-      const former = returnedBefore(some.map(({ line }) => line.callDocumentId))
-      const now = (material: string) => sumUnits(returned, (one) => (one.goods === material ? one.number : 0))
-      const areBackWith = (numberOf: typeof former) =>
-        materials.every((material) => {
-          const part = numberOf(material) / sumUnits(some, ({ needs }) => needs.get(material) ?? 0)
-          return part >= mostThrift && part <= 1 / mostThrift
-        })
-      return materials.length > 1 && !areBackWith(former) && areBackWith((one) => former(one) + now(one))
-    }
-    const cancelled = [...products.map((one) => [one]), ...ofPlans].filter(areBack).flat()
-    return cancelled.map(({ line }) => line.goodsId)
-  })
-}
-
-/**
- * The products without a template that take what others, which have one, leave of their materials. Nobody knows what they need, so
- * only a picking of their own tells what they cost. Nothing is returned if the user was told so at a former picking.
- */
-export function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
-  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
-  const takers = products.filter(({ needs }) => !needs!.length)
-  return takers.length < products.length && !werePickedTogether(products) ? takers : []
-}
-
-/**
- * The materials that earlier pickings for these products have taken apart from the present `lines`. Those that took all of these
- * were for other pieces.
- */
-function fetchedBefore(products: ProductionLine[], lines: ProductionLine[]): ProductionLine[] {
-  const needs = products.map(needsOf)
-  const own = lines.filter(({ side, goodsId }) => side === 'out' && needs.some((one) => one.has(goodsId)))
-  const former = new Set(products.flatMap((one) => (pickingsFor(one.callDocumentId) ?? []).map(({ bill }) => bill)))
-  return [...former].flatMap((id) => {
-    const taken = bills.get<ProductionBill>(id)!.lines.filter(({ side }) => side === 'out')
-    const isForOthers = own.length > 0 && own.every((one) => pickedOf(taken, one.goodsId))
-    return isForOthers ? [] : taken
-  })
-}
-
-/**
- * A material of which more was picked than the templates need, and another one of which about as much is missing, such as pine for
- * beech. If different products share the picking, waste hides for which of them it was.
- */
-export function substituteIn(lines: ProductionLine[]): { spare: string; missing: string } | undefined {
-  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
-  if (new Set(products.map(({ goodsId }) => goodsId)).size < 2) return undefined
-  const needs = products.map(needsOf)
-  const fetched = fetchedBefore(products, lines)
-  const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))]
-    .filter((material) => !isService(material) && !pickedOf(fetched, material))
-    .map((material) => {
-      const needed = sumUnits(needs, (one) => one.get(material) ?? 0)
-      return { material, needed, spare: pickedOf(lines, material) - needed }
-    })
-  // Who fetches each material on another day lacks several.
-  const missing = materials.filter(({ needed, spare }) => -spare > (1 - mostThrift) * needed)
-  if (missing.length !== 1) return undefined
-  const [{ material: replaced, spare: lack }] = missing
-  const unitOf = (material: string) => goods.get(material)?.baseUnit
-  const substitute = materials.find(
-    ({ material, needed, spare }) =>
-      spare > (mostWaste - 1) * needed &&
-      spare > -mostThrift * lack &&
-      -lack > mostThrift * spare &&
-      unitOf(material) === unitOf(replaced),
-  )
-  return substitute && { spare: substitute.material, missing: replaced }
-}
-
-/**
- * The materials that no template names, such as the insulation of a shed, if different products of a plan share them and
- * they are worth more than a little waste. Those that replace missing ones are for the products that need these, if it is
- * clear which these are.
- */
-export function sharedMaterials(lines: ProductionLine[]): string[] {
-  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
-  const needs = products.map(needsOf)
-  if (new Set(products.map(({ goodsId }) => goodsId)).size < 2 || needs.some(({ size }) => !size)) return []
-  const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
-  // What lies in another warehouse has a picking of its own.
-  const fetched = fetchedBefore(products, lines)
-  const isLeft = (material: string) => pickedOf(lines, material) > 0 || !pickedOf(fetched, material)
-  const needed = [...new Set(needs.flatMap((one) => [...one.keys()]))].filter(isLeft).map((material) => {
-    const number = sumUnits(needs, (one) => one.get(material) ?? 0)
-    const picked = pickedOf(lines, material)
-    // If several products need it, nobody knows which of them has the rest.
-    const isOfOne =
-      new Set(products.filter((_, index) => needs[index].has(material)).map(({ goodsId }) => goodsId)).size < 2
-    const missing = picked && !isOfOne ? 0 : Math.max(0, number - picked)
-    const lacking = costOf(material, Math.max(0, number - picked))
-    return { material, value: costOf(material, number), missing: costOf(material, missing), lacking }
-  })
-  const others = lines.filter(({ side, goodsId }) => side === 'out' && needed.every((one) => one.material !== goodsId))
-  const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
-  // The cloth of a customer costs nothing, but takes the place of some that does.
-  const isFree = others.some(({ goodsId }) => !knownCostOf(goodsId))
-  const lacking = sumUnits(needed, (one) => one.lacking)
-  const notable = isFree ? Math.max(worth, lacking) : worth
-  const isWaste = notable <= (mostWaste - 1) * sumUnits(needed, ({ value }) => value)
-  const missing = sumUnits(needed, (one) => one.missing)
-  if (isWaste || replaces(worth, missing)) return []
-  return others.map(({ goodsId }) => goodsId)
 }

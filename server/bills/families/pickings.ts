@@ -4,31 +4,13 @@ import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
-import {
-  doubtAboutEqualCosts,
-  doubtAboutOthersNamed,
-  doubtAboutRests,
-  doubtAboutSeveralPlans,
-  doubtAboutSharedMaterials,
-  doubtAboutSubstitute,
-} from '../checks'
 import { returnsIn } from '../execution'
 import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
-import {
-  doubtfulProducts,
-  namedForPlans,
-  sharedByPlans,
-  sharedMaterials,
-  substituteIn,
-  takersOfRests,
-  werePickedTogether,
-  withFormerShares,
-  withShares,
-} from '../pickedMaterials'
-import { steadyCost } from '../workInProduction'
+import { withFormerShares, withShares } from '../pickedMaterials'
+import { doubtAboutPicking } from '../pickingDoubts'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
@@ -91,22 +73,11 @@ export default defineFamily<Picking>({
   completeAtAudit(bill) {
     const lines = withShares(bill)
     if (!lines) return undefined
-    const withoutTemplate = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs && !needs.length)
-    const unasked = werePickedTogether(withoutTemplate) ? [] : withoutTemplate
-    const equal = [...new Set(unasked.map(({ goodsId }) => goodsId))]
-    const madeToOrder = namedForPlans(unasked).filter((goodsId) => !steadyCost(goodsId, ''))
     return {
       lines,
       basis: bill.lines.map(({ id, number, weight }) => [id, number, weight]),
       withoutCost: [],
-      doubt:
-        doubtAboutEqualCosts(equal.length > 1 ? equal : [], '每种成品') ??
-        doubtAboutEqualCosts(madeToOrder, '每张计划') ??
-        doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)) ??
-        doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
-        doubtAboutSubstitute(substituteIn(lines)) ??
-        doubtAboutSeveralPlans(sharedByPlans(lines)) ??
-        doubtAboutSharedMaterials(sharedMaterials(lines)),
+      doubt: doubtAboutPicking(lines),
     }
   },
   headToReply,
