@@ -435,12 +435,10 @@ function divide(
   })
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
   const isPicked = (material: string) => materials.some((one) => one.goods === material)
-  // Buttons that are fetched apart from the cloth are not missing beside it, unless nothing else is.
-  const isNowhere = (material: string) => !isPicked(material) && !isFetchedApart(material)
-  const hasNeverFetched = named.some(({ needs }) => [...needs.keys()].some(isNowhere))
+  // Buttons that are fetched apart from the cloth are not missing beside it.
   const missingFor = ({ needs }: Picked) =>
     sumUnits([...needs], ([material, need]) => {
-      if (hasNeverFetched && isFetchedApart(material)) return 0
+      if (isFetchedApart(material)) return 0
       const number = materials.find((one) => one.goods === material)?.number ?? 0
       return costOf(material, need * Math.max(0, 1 - number / neededOf(material)))
     })

@@ -2404,6 +2404,20 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [async () => bills.find({ kinds: [disassembly] })[0].id, [3200], 2200],
     ],
   },
+  'insides and covers of a book, whose card is fetched apart, with 8 % waste of everything': {
+    async open(shop) {
+      shop.addGoods(['铜版纸', '白卡纸', '覆膜', '内页', '封面'])
+      await shop.addTemplate('内页', '内页', { 铜版纸: 4 })
+      await shop.addTemplate('封面', '封面', { 白卡纸: 0.25, 覆膜: 0.2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 铜版纸: [9000, 0.5], 白卡纸: [900, 1], 覆膜: [900, 0.5] }), 5850, 0],
+      [(shop) => shop.plan({ 内页: 1000, 封面: 1000 }), 0, 0],
+      [(shop) => shop.pick({ 内页: 1000, 封面: 1000 }, { 铜版纸: 4320, 覆膜: 216 }), 2268, 2268],
+      [(shop) => shop.pick({ 内页: 1000, 封面: 1000 }, { 白卡纸: 270 }), 270, 2538],
+      [(shop) => shop.receivePlanned({ 内页: 1000, 封面: 1000 }), [2160, 378], 0],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])
