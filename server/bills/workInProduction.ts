@@ -548,8 +548,9 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     const products = heapsOf(planId).flatMap((heap) => heap.products)
     const isNoted = products.some((one) => one.covered || wasPickedFor(one.goods) || isFirstOfPicked(one, planId))
     if (!isNoted || !isAllIn(planId)) return []
+    // Who returned all materials of a product knows that there are none.
     const isUnpicked = ({ covered, isOwing, pickings }: ProductOfPlan) =>
-      isOwing && (covered > 0 || !pickings.some(({ needs }) => needs.size))
+      isOwing && (covered > 0 || !pickings.some(({ needs, hasReturns }) => needs.size && hasReturns))
     const unpicked = products.filter((one) => one.receipts.length && isUnpicked(one))
     return unpicked.map(({ ids }) => lineRowWithId(ids[0])!.goods).filter((id) => !isService(id))
   })

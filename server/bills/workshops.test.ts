@@ -2418,6 +2418,27 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 内页: 1000, 封面: 1000 }), [2160, 378], 0],
     ],
   },
+  'two kinds of bags that share no material, when the leather of one is forgotten': {
+    async open(shop) {
+      shop.addGoods(['黑牛皮', '红羊皮', '手提包', '女包'])
+      await shop.addTemplate('手提包', '手提包', { 黑牛皮: 1 })
+      await shop.addTemplate('女包', '女包', { 红羊皮: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 黑牛皮: [40, 180], 红羊皮: [20, 240] }), 12_000, 0],
+      [(shop) => shop.plan({ 手提包: 10, 女包: 10 }), 0, 0],
+      [(shop) => shop.pick({ 手提包: 10, 女包: 10 }, { 黑牛皮: 10 }), 1800, 1800],
+      [
+        async (shop) => {
+          await expect(shop.receivePlanned({ 手提包: 10, 女包: 10 }, { compulsory: 0 })).rejects.toThrow('没有领料')
+          await shop.pick({ 女包: 10 }, { 红羊皮: 5 })
+          return shop.receivePlanned({ 手提包: 10, 女包: 10 }, { compulsory: 0 })
+        },
+        [1800, 1200],
+        0,
+      ],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])
