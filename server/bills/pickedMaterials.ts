@@ -261,6 +261,7 @@ function materialsReader() {
     const restOf = (material: string, number: number) => number - sumUnits(needs, (one) => one.get(material) ?? 0)
     return new Map([...takenBy(id)].map(([material, { number }]) => [material, Math.max(0, restOf(material, number))]))
   })
+  const pickingsOf = memoize((planLine: string) => (pickingsFor(planLine) ?? []).map(({ bill }) => bill))
   /** What all pickings for the same products of a plan have taken, and what came back of it. */
   const togetherFor = memoize((products: string) => {
     const planned = lineRowWithId(products.split(',')[0])
@@ -278,7 +279,7 @@ function materialsReader() {
     }
     if (returned.size)
       for (const id of pickings) for (const [material, number] of spareIn(id)) add(spare, material, number, 0)
-    return { pickings, taken, returned, spare }
+    return { taken, returned, spare }
   }
   return (id: string): PickedTogether => {
     const products = productsIn(id)
@@ -298,9 +299,12 @@ function materialsReader() {
     const needs = productsOf(bills.get<ProductionBill>(id)!).map(needsOf)
     const own = [...takenBy(id).keys()].filter((one) => needs.some((need) => need.has(one)))
     const isForOthers = (other: string) => own.length > 0 && own.every((one) => takenBy(other).has(one))
+    const planned = bills
+      .get<ProductionBill>(id)!
+      .lines.flatMap((line) => (line.side === 'none' && line.callDocumentId) || [])
+    const related = [...new Set(planned.flatMap(pickingsOf))]
     const isFetchedApart = (material: string) =>
-      !takenBy(id).has(material) &&
-      together.pickings.some((other) => takenBy(other).has(material) && !isForOthers(other))
+      !takenBy(id).has(material) && related.some((other) => takenBy(other).has(material) && !isForOthers(other))
     return { materials, isFetchedApart }
   }
 }

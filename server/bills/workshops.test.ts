@@ -2439,6 +2439,46 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'spare part sets whose tubes lie in another warehouse, beside scooters with lamps that no template names': {
+    async open(shop) {
+      shop.addGoods(['内胎', '链条', '车架', '电机', '车灯', '备件包', '滑板车'])
+      await shop.addTemplate('备件包', '备件包', { 内胎: 2, 链条: 1 })
+      await shop.addTemplate('滑板车', '滑板车', { 车架: 1, 电机: 1 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 内胎: [100, 7], 链条: [50, 40], 车架: [50, 470], 电机: [50, 280], 车灯: [50, 14] }),
+        40_900,
+        0,
+      ],
+      [(shop) => shop.plan({ 备件包: 50, 滑板车: 50 }), 0, 0],
+      [(shop) => shop.pick({ 备件包: 50, 滑板车: 50 }, { 内胎: 100 }), 700, 700],
+      [(shop) => shop.pick({ 备件包: 50, 滑板车: 50 }, { 链条: 50, 车架: 50, 电机: 50, 车灯: 50 }), 40_200, 40_900],
+      // The lamps are shared by what the products cost.
+      [(shop) => shop.receivePlanned({ 备件包: 50, 滑板车: 50 }), [2747.01, 38_152.99], 0],
+    ],
+  },
+  'scooters whose frames were picked apart from the chains of spare part sets, and that get lamps in a common picking':
+    {
+      async open(shop) {
+        shop.addGoods(['链条', '小纸箱', '车架', '电机', '车灯', '备件包', '滑板车'])
+        await shop.addTemplate('备件包', '备件包', { 链条: 1, 小纸箱: 1 })
+        await shop.addTemplate('滑板车', '滑板车', { 车架: 1, 电机: 1 })
+      },
+      steps: [
+        [
+          (shop) => shop.buy({ 链条: [50, 50], 小纸箱: [50, 4], 车架: [50, 470], 电机: [50, 280], 车灯: [50, 14] }),
+          40_900,
+          0,
+        ],
+        [(shop) => shop.plan({ 备件包: 50, 滑板车: 50 }), 0, 0],
+        [(shop) => shop.pick({ 备件包: 50 }, { 链条: 50 }), 2500, 2500],
+        [(shop) => shop.pick({ 滑板车: 50 }, { 车架: 50 }), 23_500, 26_000],
+        [(shop) => shop.pick({ 备件包: 50, 滑板车: 50 }, { 小纸箱: 50, 电机: 50, 车灯: 50 }), 14_900, 40_900],
+        // The lamps are shared by what the products cost.
+        [(shop) => shop.receivePlanned({ 备件包: 50, 滑板车: 50 }), [2747.01, 38_152.99], 0],
+      ],
+    },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])
