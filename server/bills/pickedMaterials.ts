@@ -439,20 +439,12 @@ function divide(
   })
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
   const isPicked = (material: string) => materials.some((one) => one.goods === material)
-  // Buttons that are fetched apart from the cloth are not missing beside it.
-  const missingFor = ({ needs }: Picked) =>
-    sumUnits([...needs], ([material, need]) => {
-      if (isFetchedApart(material)) return 0
-      const number = materials.find((one) => one.goods === material)?.number ?? 0
-      return costOf(material, need * Math.max(0, 1 - number / neededOf(material)))
-    })
   // More of the nuts for one blend, or nuts that no template names, can have taken the place of those that are missing for another.
   function spareOf({ goods: material, number }: Material): number {
     const needed = neededOf(material)
     return number > mostWaste * needed ? number - needed : 0
   }
-  const worthOfSpare = sumUnits(materials, (one) => (one.value * spareOf(one)) / (one.number || 1))
-  const isSubstitute = !hasUnknown && replaces(worthOfSpare, sumUnits(products, missingFor))
+  // Buttons that are fetched apart from the cloth are not missing beside it.
   const missing = [...new Set(named.flatMap(({ needs }) => [...needs.keys()]))]
     .filter((material) => !isService(material) && (isPicked(material) || !isFetchedApart(material)))
     .map((material) => {
@@ -467,6 +459,18 @@ function divide(
     const [nearest] = [...missing].sort((first, second) => differenceFrom(first) - differenceFrom(second))
     return nearest && differenceFrom(nearest) < 0.1 ? nearest.material : undefined
   }
+  const replacements = new Map(materials.map((one) => [one.goods, replacedBy(one)]))
+  const replacedOnes = new Set(replacements.values())
+  /** What is missing for a product beside the materials that have a clear replacement. */
+  const missingFor = ({ needs }: Picked) =>
+    sumUnits([...needs], ([material, need]) => {
+      if (isFetchedApart(material) || replacedOnes.has(material)) return 0
+      const number = materials.find((one) => one.goods === material)?.number ?? 0
+      return costOf(material, need * Math.max(0, 1 - number / neededOf(material)))
+    })
+  const others = materials.filter((one) => !replacements.get(one.goods))
+  const worthOfSpare = sumUnits(others, (one) => (one.value * spareOf(one)) / (one.number || 1))
+  const isSubstitute = !hasUnknown && replaces(worthOfSpare, sumUnits(products, missingFor))
 
   for (const one of materials) {
     const { goods: material, number, value } = one
@@ -476,7 +480,7 @@ function divide(
     const needByPiece = needed / (sumUnits(users, ({ pieces }) => pieces) || 1)
     const waste = Math.min((mostWaste - 1) * needed, 0.5 * needByPiece * piecesUnknown)
     const leftToUnknown = hasUnknown && offered(one) - needed > waste ? Math.min(number, offered(one) - needed) : 0
-    const replaced = replacedBy(one)
+    const replaced = replacements.get(material)
     const left = isSubstitute || replaced ? spareOf(one) : leftToUnknown
     const rest = needed ? left : number
     const ofRest = number ? (value * rest) / number : value

@@ -2479,6 +2479,38 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         [(shop) => shop.receivePlanned({ 备件包: 50, 滑板车: 50 }), [2747.01, 38_152.99], 0],
       ],
     },
+  'covers of another card, beside insides with 8 % waste': {
+    async open(shop) {
+      shop.addGoods(['铜版纸', '白卡纸', '灰板纸', '覆膜', '内页', '封面'])
+      await shop.addTemplate('内页', '内页', { 铜版纸: 4 })
+      await shop.addTemplate('封面', '封面', { 白卡纸: 0.25, 覆膜: 0.2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 铜版纸: [9000, 0.5], 白卡纸: [900, 1], 灰板纸: [900, 0.8], 覆膜: [900, 0.5] }), 6570, 0],
+      [(shop) => shop.plan({ 内页: 1000, 封面: 1000 }), 0, 0],
+      [(shop) => shop.pick({ 内页: 1000, 封面: 1000 }, { 铜版纸: 4320, 覆膜: 216, 灰板纸: 270 }), 2484, 2484],
+      [(shop) => shop.receivePlanned({ 内页: 1000, 封面: 1000 }), [2160, 324], 0],
+    ],
+  },
+  'spare part sets with tubes of another brand, beside bicycles with baskets and lamps that no template names': {
+    async open(shop) {
+      shop.addGoods(['内胎', '乙内胎', '链条', '车架', '车筐', '车灯', '备件包', '城市车'])
+      await shop.addTemplate('备件包', '备件包', { 内胎: 2, 链条: 1 })
+      await shop.addTemplate('城市车', '城市车', { 车架: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 内胎: [10, 7], 乙内胎: [200, 8], 链条: [100, 40] }), 5670, 0],
+      [(shop) => shop.buy({ 车架: [25, 450], 车筐: [25, 28], 车灯: [25, 14] }), 12_300, 0],
+      [(shop) => shop.plan({ 备件包: 100, 城市车: 25 }), 0, 0],
+      [
+        (shop) => shop.pick({ 备件包: 100, 城市车: 25 }, { 乙内胎: 200, 链条: 100, 车架: 25, 车筐: 25, 车灯: 25 }),
+        17_900,
+        17_900,
+      ],
+      // The tubes are for the sets. The baskets and lamps are shared by what the products cost.
+      [(shop) => shop.receivePlanned({ 备件包: 100, 城市车: 25 }), [5940.54, 11_959.46], 0],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])
