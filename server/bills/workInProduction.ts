@@ -165,6 +165,12 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
   const neededFor = (id: string, which: keyof NeedsOfProduct) =>
     sumUnits(products, ({ needs }) => needs[which].get(id) ?? 0)
   const neededOf = (id: string) => neededFor(id, 'named') + neededFor(id, 'others')
+  /** What all products need for these pieces, but for no more than are planned or have come in. */
+  function neededBy(piecesOfProduct: (product: Planned) => number) {
+    const needs = planned.map((one) => needsUpTo(one, Math.min(Math.max(one.planned, one.made), piecesOfProduct(one))))
+    return (id: string) => sumUnits(needs, (one) => one.get(id) ?? 0)
+  }
+  const neededForNamed = neededBy(({ covered }) => covered)
   const replaced = new Map<string, number>()
   if (isDone) leaveReplaced()
   /**
@@ -174,7 +180,8 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
   function leaveReplaced(): void {
     const othersOf = ({ pickings }: Planned) => pickings.flatMap(({ others }) => [...others])
     for (const id of new Set([...materials.keys(), ...planned.flatMap(othersOf).map(([other]) => other)])) {
-      const lacking = neededOf(id) - (materials.get(id)?.number ?? 0)
+      // Litres that were spoiled have taken their malt, too.
+      const lacking = Math.max(neededOf(id), neededForNamed(id)) - (materials.get(id)?.number ?? 0)
       const users = products.filter(({ needs }) => needs.named.get(id))
       const others = new Map<string, Amount>()
       for (const [other, { number, value }] of users.flatMap(({ product }) => othersOf(product)))
@@ -203,12 +210,6 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
   })
   const usersOf = (id: string) => products.filter(({ needs }) => Object.values(needs).some((one) => one.get(id)))
   const areComplete = (some: typeof products) => some.every((one) => complete.includes(one))
-  /** What all products need for these pieces, but for no more than are planned or have come in. */
-  function neededBy(piecesOfProduct: (product: Planned) => number) {
-    const needs = planned.map((one) => needsUpTo(one, Math.min(Math.max(one.planned, one.made), piecesOfProduct(one))))
-    return (id: string) => sumUnits(needs, (one) => one.get(id) ?? 0)
-  }
-  const neededForNamed = neededBy(({ covered }) => covered)
   // Those that came in before their picking need materials beside those for which it was.
   const neededForAll = neededBy(({ early, covered }) => early + covered)
   const lackingOf = (id: string) =>

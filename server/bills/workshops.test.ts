@@ -2511,6 +2511,53 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 备件包: 100, 城市车: 25 }), [5940.54, 11_959.46], 0],
     ],
   },
+  'lager and ale, of which the first brew was made of wheat malt, when the yield was low': {
+    async open(shop) {
+      shop.addGoods(['淡色麦芽', '小麦麦芽', '酒花', '拉格', '艾尔'])
+      await shop.addTemplate('拉格', '拉格', { 淡色麦芽: 0.2, 酒花: 1 })
+      await shop.addTemplate('艾尔', '艾尔', { 淡色麦芽: 0.2, 酒花: 5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 淡色麦芽: [500, 6], 小麦麦芽: [500, 8], 酒花: [5000, 0.2] }), 8000, 0],
+      [(shop) => shop.plan({ 拉格: 500, 艾尔: 1000 }), 0, 0],
+      // The pale malt has run out, so this brew has a picking of its own.
+      [(shop) => shop.pick({ 艾尔: 500 }, { 小麦麦芽: 100, 酒花: 2500 }), 1300, 1300],
+      [(shop) => shop.receivePlanned({ 艾尔: 460 }), 1196, 104],
+      [(shop) => shop.pick({ 拉格: 500, 艾尔: 500 }, { 淡色麦芽: 200, 酒花: 3000 }), 1800, 1904],
+      [(shop) => shop.receivePlanned({ 拉格: 460, 艾尔: 460 }), undefined, 0],
+      [
+        async (shop) => {
+          await shop.complete()
+          return (await shop.received())[1]
+        },
+        [700, 1200],
+        0,
+      ],
+    ],
+  },
+  'lager of which the first brew was made of wheat malt beside much ale, when 4 % are lost': {
+    async open(shop) {
+      shop.addGoods(['淡色麦芽', '小麦麦芽', '酒花', '拉格', '艾尔'])
+      await shop.addTemplate('拉格', '拉格', { 淡色麦芽: 0.2, 酒花: 1 })
+      await shop.addTemplate('艾尔', '艾尔', { 淡色麦芽: 0.2, 酒花: 5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 淡色麦芽: [500, 6], 小麦麦芽: [500, 8], 酒花: [9000, 0.2] }), 8800, 0],
+      [(shop) => shop.plan({ 拉格: 200, 艾尔: 1200 }), 0, 0],
+      [(shop) => shop.pick({ 拉格: 50 }, { 小麦麦芽: 10, 酒花: 50 }), 90, 90],
+      [(shop) => shop.receivePlanned({ 拉格: 48 }), 86.4, 3.6],
+      [(shop) => shop.pick({ 拉格: 150, 艾尔: 1200 }, { 淡色麦芽: 270, 酒花: 6150 }), 2850, 2853.6],
+      [(shop) => shop.receivePlanned({ 拉格: 144, 艾尔: 1152 }), undefined, 60],
+      [
+        async (shop) => {
+          await shop.complete()
+          return (await shop.received())[1]
+        },
+        [225, 2640],
+        0,
+      ],
+    ],
+  },
   'a gift basket that is taken apart, and whose cake is thrown away': {
     async open(shop) {
       shop.addGoods(['果酱', '礼盒', '蛋糕', '礼篮'])
