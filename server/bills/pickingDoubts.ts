@@ -33,13 +33,17 @@ import { steadyCost } from './workInProduction'
  * each product by itself gets exact costs.
  */
 
+/** The products of plans that a picking names, if its lines note what they need. */
+const productsWithNeeds = (lines: ProductionLine[]) =>
+  lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+
 /**
  * The products that a picking names, but may not be for: it has only a part of what their templates need, which makes no
  * whole pieces, and also names products without a template. The page proposes all open products of a plan, also to somebody
  * who takes the materials of a single one. `lines` note what the products need.
  */
 function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
-  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+  const products = productsWithNeeds(lines)
   const needs = products.map(needsOf)
   if (needs.every(({ size }) => size)) return []
   const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].map((goods) => {
@@ -153,7 +157,7 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
  * only a picking of their own tells what they cost. Nothing is returned if the user was told so at a former picking.
  */
 function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
-  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+  const products = productsWithNeeds(lines)
   const takers = products.filter(({ needs }) => !needs!.length)
   return takers.length < products.length && !werePickedTogether(products) ? takers : []
 }
@@ -178,7 +182,7 @@ function fetchedBefore(products: ProductionLine[], lines: ProductionLine[]): Pro
  * beech. If different products share the picking, waste hides for which of them it was.
  */
 function substituteIn(lines: ProductionLine[]): { spare: string; missing: string } | undefined {
-  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+  const products = productsWithNeeds(lines)
   if (new Set(products.map(({ goodsId }) => goodsId)).size < 2) return undefined
   const needs = products.map(needsOf)
   const fetched = fetchedBefore(products, lines)
@@ -209,7 +213,7 @@ function substituteIn(lines: ProductionLine[]): { spare: string; missing: string
  * clear which these are.
  */
 function sharedMaterials(lines: ProductionLine[]): string[] {
-  const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs)
+  const products = productsWithNeeds(lines)
   const needs = products.map(needsOf)
   if (new Set(products.map(({ goodsId }) => goodsId)).size < 2 || needs.some(({ size }) => !size)) return []
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
@@ -240,7 +244,7 @@ function sharedMaterials(lines: ProductionLine[]): string[] {
 
 /** The first question that applies to a picking, whose lines note what the products need. */
 export function doubtAboutPicking(lines: ProductionLine[]): string | undefined {
-  const withoutTemplate = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs && !needs.length)
+  const withoutTemplate = productsWithNeeds(lines).filter(({ needs }) => !needs!.length)
   const unasked = werePickedTogether(withoutTemplate) ? [] : withoutTemplate
   const equal = [...new Set(unasked.map(({ goodsId }) => goodsId))]
   const madeToOrder = namedForPlans(unasked).filter((goodsId) => !steadyCost(goodsId, ''))
