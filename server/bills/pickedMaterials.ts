@@ -202,6 +202,8 @@ export interface Amount {
 /** What a picking took for one of its products. */
 export interface Picked {
   bill: string
+  /** Whether the picking was for other products, too. */
+  isShared: boolean
   /** How many pieces it names, and what they need by their template. */
   pieces: number
   /** Which part of the pieces is left if the materials of the others have come back. */
@@ -235,12 +237,6 @@ interface Material extends Amount {
   kept: number
 }
 
-/** The materials of a picking, and whether only another picking for the same products has brought one. */
-interface PickedTogether {
-  materials: Material[]
-  isFetchedApart: (material: string) => boolean
-}
-
 /** Returns a function for the materials of a picking. The rests of several pickings can have come back against one of them. */
 function materialsReader() {
   const productsIn = memoize((bill: string) =>
@@ -261,7 +257,6 @@ function materialsReader() {
     const restOf = (material: string, number: number) => number - sumUnits(needs, (one) => one.get(material) ?? 0)
     return new Map([...takenBy(id)].map(([material, { number }]) => [material, Math.max(0, restOf(material, number))]))
   })
-  const pickingsOf = memoize((planLine: string) => (pickingsFor(planLine) ?? []).map(({ bill }) => bill))
   /** What all pickings for the same products of a plan have taken, and what came back of it. */
   const togetherFor = memoize((products: string) => {
     const planned = lineRowWithId(products.split(',')[0])
@@ -281,10 +276,10 @@ function materialsReader() {
       for (const id of pickings) for (const [material, number] of spareIn(id)) add(spare, material, number, 0)
     return { taken, returned, spare }
   }
-  return (id: string): PickedTogether => {
+  return (id: string): Material[] => {
     const products = productsIn(id)
     const together = products ? togetherFor(products) : sumOf([id])
-    const materials = [...takenBy(id)].map(([material, own]) => {
+    return [...takenBy(id)].map(([material, own]) => {
       const back = together.returned.get(material) ?? { number: 0, value: 0 }
       // The rest of a roll is of the day when that was fetched.
       const spare = together.spare.get(material)?.number ?? 0
@@ -295,17 +290,6 @@ function materialsReader() {
       const value = own.value - part * back.value
       return { goods: material, number, value, taken: own.number, kept: number / (own.number || 1) }
     })
-    // Who took all of this before, and more, took it for other pieces: the pine has run out since.
-    const needs = productsOf(bills.get<ProductionBill>(id)!).map(needsOf)
-    const own = [...takenBy(id).keys()].filter((one) => needs.some((need) => need.has(one)))
-    const isForOthers = (other: string) => own.length > 0 && own.every((one) => takenBy(other).has(one))
-    const planned = bills
-      .get<ProductionBill>(id)!
-      .lines.flatMap((line) => (line.side === 'none' && line.callDocumentId) || [])
-    const related = [...new Set(planned.flatMap(pickingsOf))]
-    const isFetchedApart = (material: string) =>
-      !takenBy(id).has(material) && related.some((other) => takenBy(other).has(material) && !isForOthers(other))
-    return { materials, isFetchedApart }
   }
 }
 
@@ -347,14 +331,49 @@ export function areForWholePieces(
 /** Whether just as much of something was picked as is missing of another material. */
 export const isAsMuch = (number: number, missing: number) => missing > 0 && Math.abs(number - missing) < 0.01 * missing
 
-/** Whether materials that no template names are worth about as much as those that are missing. */
-export const replaces = (others: number, missing: number) => others > missing / 2 && others < 2 * missing
+/** Where a picking differs from what its products need by their templates. */
+interface Difference {
+  /** How much less of each material it has. What another picking has fetched, as from a second warehouse, is not missing. */
+  missing: Map<string, number>
+  /** A material of which it has more, that can have taken the place of a missing one, such as pine for beech. */
+  substitute?: { spare: string; missing: string }
+}
+
+export function differenceFromNeeds(products: ProductionLine[], numberOf: (material: string) => number): Difference {
+  const needs = products.map(needsOf)
+  const neededOf = (material: string) => sumUnits(needs, (one) => one.get(material) ?? 0)
+  const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].filter((one) => !isService(one))
+  const lacking = materials.filter((one) => numberOf(one) < neededOf(one))
+  const pickings = lacking.length ? products.flatMap((one) => pickingsFor(one.callDocumentId) ?? []) : []
+  // Who took all of these materials before took them for other pieces: the pine has run out since.
+  const own = materials.filter(numberOf)
+  const isForThese = (lines: ProductionLine[]) => !own.length || own.some((one) => !pickedOf(lines, one))
+  const fetched = [...new Set(pickings.map(({ bill }) => bill))]
+    .map((id) => bills.get<ProductionBill>(id)!.lines)
+    .filter(isForThese)
+  const wasFetched = (material: string) => fetched.some((lines) => pickedOf(lines, material))
+  const missing = new Map(
+    lacking.filter((one) => numberOf(one) || !wasFetched(one)).map((one) => [one, neededOf(one) - numberOf(one)]),
+  )
+  const unitOf = (material: string) => goods.get(material)?.baseUnit
+  for (const [material, lack] of missing) {
+    // A little less is thrift. A little waste can hide a part of a substitute.
+    const spare = materials.find((one) => {
+      const more = numberOf(one) - neededOf(one)
+      const accuracy = (1 - mostThrift) * lack + 0.02 * neededOf(one)
+      return more > 0 && Math.abs(more - lack) <= accuracy && unitOf(one) === unitOf(material)
+    })
+    if (spare && lack > (1 - mostThrift) * neededOf(material))
+      return { missing, substitute: { spare, missing: material } }
+  }
+  return { missing }
+}
 
 /**
  * Returns a function that divides the materials of a picking among its products. Each takes of a material what its template
  * needs. Nobody knows what products without a template need: they share by pieces what the others leave or, if all is too
- * little even for these, everything. Materials that no template names, such as a tool, are shared by what the products cost, unless they have
- * taken the place of missing ones: then they are for the products that need these.
+ * little even for these, everything. Materials that no template names, such as a tool or a substitute, are shared by what the products cost:
+ * the picking has asked for one of its own if only some of them have got these.
  */
 export function pickingReader() {
   const materialsOf = materialsReader()
@@ -415,12 +434,35 @@ function wereCancelled(named: Named[], materials: Material[]): boolean {
   })
 }
 
-function divide(
-  id: string,
-  lines: ProductionLine[],
-  { materials, isFetchedApart }: PickedTogether,
-): Map<string, Picked> {
+/**
+ * What a picking has beside the materials that the templates of its products name, or instead of these. It makes up for what is missing,
+ * such as leather for cloth, and the rest is shared by what the products cost. The picking has asked if only some of them can have got it.
+ */
+function extrasOf(products: (Picked & { line: ProductionLine; weight: number })[], materials: Material[]) {
+  const neededOf = (material: string) => sumUnits(products, ({ needs }) => needs.get(material) ?? 0)
+  const { missing, substitute } = differenceFromNeeds(
+    products.map(({ line }) => line),
+    (material) => materials.find((one) => one.goods === material)?.taken ?? 0,
+  )
+  const numberOf = ({ goods: material, number }: Material) =>
+    material === substitute?.spare || !neededOf(material) ? Math.max(0, number - neededOf(material)) : 0
+  const lacking = products.map(({ needs }) =>
+    sumUnits(
+      [...missing],
+      ([material, number]) => ((needs.get(material) ?? 0) / neededOf(material)) * number * (knownCostOf(material) ?? 0),
+    ),
+  )
+  const worth = sumUnits(materials, (one) => (one.value * numberOf(one)) / (one.number || 1))
+  const allLacking = sumUnits(lacking, (one) => one)
+  const replaced = Math.min(1, worth / (allLacking || Infinity))
+  const left = (worth - replaced * allLacking) / sumUnits(products, ({ weight }) => weight)
+  const weights = products.map(({ weight }, index) => Math.round(replaced * lacking[index] + left * weight))
+  return { numberOf, weights: weights.some(Boolean) ? weights : products.map(({ weight }) => weight) }
+}
+
+function divide(id: string, lines: ProductionLine[], materials: Material[]): Map<string, Picked> {
   const hasReturns = materials.some((one) => one.kept < 1)
+  const isShared = lines.some(({ goodsId }) => goodsId !== lines[0].goodsId)
   const named = lines.map((line): Named => ({ pieces: basicUnits(line), needs: needsOf(line) }))
   const partKept = partsKept(named, materials)
   const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
@@ -434,43 +476,10 @@ function divide(
   const products = lines.map((line, index): Picked & { line: ProductionLine; weight: number } => {
     const [{ pieces }, needs] = [named[index], isForAll ? new Map<string, number>() : named[index].needs]
     const weight = hasUnknown ? (needs.size ? 0 : pieces) : (line.weight ?? pieces)
-    const result = { materials: new Map(), others: new Map(), hasReturns, isComplete: true }
+    const result = { materials: new Map(), others: new Map(), hasReturns, isComplete: true, isShared }
     return { ...result, bill: id, line, weight, pieces, kept: needs.size ? 1 : partKept(pieces), needs }
   })
-  const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
-  const isPicked = (material: string) => materials.some((one) => one.goods === material)
-  // More of the nuts for one blend, or nuts that no template names, can have taken the place of those that are missing for another.
-  function spareOf({ goods: material, number }: Material): number {
-    const needed = neededOf(material)
-    return number > mostWaste * needed ? number - needed : 0
-  }
-  // Buttons that are fetched apart from the cloth are not missing beside it.
-  const missing = [...new Set(named.flatMap(({ needs }) => [...needs.keys()]))]
-    .filter((material) => !isService(material) && (isPicked(material) || !isFetchedApart(material)))
-    .map((material) => {
-      const number = materials.find((one) => one.goods === material)?.number ?? 0
-      return { material, number: neededOf(material) - number }
-    })
-    .filter(({ material, number }) => number > (hasUnknown ? (1 - mostThrift) * neededOf(material) : 0))
-  /** In whose place a material was picked, whatever it is worth: about as much of that is missing, as of pork if there is more beef. */
-  function replacedBy(one: Material): string | undefined {
-    const spare = spareOf(one)
-    const differenceFrom = ({ number }: { number: number }) => Math.abs(spare / number - 1)
-    const [nearest] = [...missing].sort((first, second) => differenceFrom(first) - differenceFrom(second))
-    return nearest && differenceFrom(nearest) < 0.1 ? nearest.material : undefined
-  }
-  const replacements = new Map(materials.map((one) => [one.goods, replacedBy(one)]))
-  const replacedOnes = new Set(replacements.values())
-  /** What is missing for a product beside the materials that have a clear replacement. */
-  const missingFor = ({ needs }: Picked) =>
-    sumUnits([...needs], ([material, need]) => {
-      if (isFetchedApart(material) || replacedOnes.has(material)) return 0
-      const number = materials.find((one) => one.goods === material)?.number ?? 0
-      return costOf(material, need * Math.max(0, 1 - number / neededOf(material)))
-    })
-  const others = materials.filter((one) => !replacements.get(one.goods))
-  const worthOfSpare = sumUnits(others, (one) => (one.value * spareOf(one)) / (one.number || 1))
-  const isSubstitute = !hasUnknown && replaces(worthOfSpare, sumUnits(products, missingFor))
+  const extras = isShared && !hasUnknown ? extrasOf(products, materials) : undefined
 
   for (const one of materials) {
     const { goods: material, number, value } = one
@@ -480,16 +489,11 @@ function divide(
     const needByPiece = needed / (sumUnits(users, ({ pieces }) => pieces) || 1)
     const waste = Math.min((mostWaste - 1) * needed, 0.5 * needByPiece * piecesUnknown)
     const leftToUnknown = hasUnknown && offered(one) - needed > waste ? Math.min(number, offered(one) - needed) : 0
-    const replaced = replacements.get(material)
-    const left = isSubstitute || replaced ? spareOf(one) : leftToUnknown
-    const rest = needed ? left : number
+    const rest = needed ? (extras?.numberOf(one) ?? leftToUnknown) : number
     const ofRest = number ? (value * rest) / number : value
     // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
     const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
-    const weights = products.map((product) => {
-      if (replaced) return product.needs.get(replaced) ?? 0
-      return isSubstitute ? Math.round(missingFor(product)) : product.weight
-    })
+    const weights = extras?.weights ?? products.map(({ weight }) => weight)
     const ofOthers = weights.map((weight, index) => (isMade && lines[index].goodsId === material ? 0 : weight))
     const shares = splitByWeight(Math.round(ofRest), ofOthers.some(Boolean) ? ofOthers : weights)
     products.forEach((product, index) => {

@@ -3,7 +3,6 @@ import { callsOf, linksTo } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
 import { bookedMoves } from '../ledger/postings'
 import { sumUnits } from '../ledger/units'
-import { goods } from '../records/goods'
 import {
   doubtAboutEqualCosts,
   doubtAboutOthersNamed,
@@ -15,14 +14,13 @@ import {
 import { basicUnits } from './moves'
 import {
   areForWholePieces,
-  isService,
+  differenceFromNeeds,
   mostThrift,
   mostWaste,
   needsOf,
   pickedOf,
   pickingsFor,
   productsOf,
-  replaces,
 } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowWithId } from './store'
@@ -162,84 +160,35 @@ function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
   return takers.length < products.length && !werePickedTogether(products) ? takers : []
 }
 
-/**
- * The materials that earlier pickings for these products have taken apart from the present `lines`. Those that took all of these
- * were for other pieces.
- */
-function fetchedBefore(products: ProductionLine[], lines: ProductionLine[]): ProductionLine[] {
-  const needs = products.map(needsOf)
-  const own = lines.filter(({ side, goodsId }) => side === 'out' && needs.some((one) => one.has(goodsId)))
-  const former = new Set(products.flatMap((one) => (pickingsFor(one.callDocumentId) ?? []).map(({ bill }) => bill)))
-  return [...former].flatMap((id) => {
-    const taken = bills.get<ProductionBill>(id)!.lines.filter(({ side }) => side === 'out')
-    const isForOthers = own.length > 0 && own.every((one) => pickedOf(taken, one.goodsId))
-    return isForOthers ? [] : taken
-  })
+/** The products of a picking, if these are different ones that all have a template. */
+function differentProducts(lines: ProductionLine[]): ProductionLine[] {
+  const products = productsWithNeeds(lines)
+  const areDifferent = new Set(products.map(({ goodsId }) => goodsId)).size > 1
+  return areDifferent && products.every(({ needs }) => needs!.length) ? products : []
 }
 
-/**
- * A material of which more was picked than the templates need, and another one of which about as much is missing, such as pine for
- * beech. If different products share the picking, waste hides for which of them it was.
- */
-function substituteIn(lines: ProductionLine[]): { spare: string; missing: string } | undefined {
-  const products = productsWithNeeds(lines)
-  if (new Set(products.map(({ goodsId }) => goodsId)).size < 2) return undefined
-  const needs = products.map(needsOf)
-  const fetched = fetchedBefore(products, lines)
-  const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))]
-    .filter((material) => !isService(material) && !pickedOf(fetched, material))
-    .map((material) => {
-      const needed = sumUnits(needs, (one) => one.get(material) ?? 0)
-      return { material, needed, spare: pickedOf(lines, material) - needed }
-    })
-  // Who fetches each material on another day lacks several.
-  const missing = materials.filter(({ needed, spare }) => -spare > (1 - mostThrift) * needed)
-  if (missing.length !== 1) return undefined
-  const [{ material: replaced, spare: lack }] = missing
-  const unitOf = (material: string) => goods.get(material)?.baseUnit
-  const substitute = materials.find(
-    ({ material, needed, spare }) =>
-      spare > (mostWaste - 1) * needed &&
-      spare > -mostThrift * lack &&
-      -lack > mostThrift * spare &&
-      unitOf(material) === unitOf(replaced),
-  )
-  return substitute && { spare: substitute.material, missing: replaced }
-}
-
-/**
- * The materials that no template names, such as the insulation of a shed, if different products of a plan share them and
- * they are worth more than a little waste. Those that replace missing ones are for the products that need these, if it is
- * clear which these are.
- */
-function sharedMaterials(lines: ProductionLine[]): string[] {
-  const products = productsWithNeeds(lines)
-  const needs = products.map(needsOf)
-  if (new Set(products.map(({ goodsId }) => goodsId)).size < 2 || needs.some(({ size }) => !size)) return []
+/** The materials of a picking that may be for only some of its products, which nobody can tell later. */
+function forSomeProducts(lines: ProductionLine[]): string | undefined {
+  const products = differentProducts(lines)
+  if (!products.length) return undefined
+  const { missing, substitute } = differenceFromNeeds(products, (material) => pickedOf(lines, material))
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
-  // What lies in another warehouse has a picking of its own.
-  const fetched = fetchedBefore(products, lines)
-  const isLeft = (material: string) => pickedOf(lines, material) > 0 || !pickedOf(fetched, material)
-  const needed = [...new Set(needs.flatMap((one) => [...one.keys()]))].filter(isLeft).map((material) => {
-    const number = sumUnits(needs, (one) => one.get(material) ?? 0)
-    const picked = pickedOf(lines, material)
-    // If several products need it, nobody knows which of them has the rest.
-    const isOfOne =
-      new Set(products.filter((_, index) => needs[index].has(material)).map(({ goodsId }) => goodsId)).size < 2
-    const missing = picked && !isOfOne ? 0 : Math.max(0, number - picked)
-    const lacking = costOf(material, Math.max(0, number - picked))
-    return { material, value: costOf(material, number), missing: costOf(material, missing), lacking }
-  })
-  const others = lines.filter(({ side, goodsId }) => side === 'out' && needed.every((one) => one.material !== goodsId))
-  const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
+  const others = lines.filter(
+    ({ side, goodsId }) => side === 'out' && products.every((one) => !needsOf(one).has(goodsId)),
+  )
+  const costs = new Map<string, number>()
+  for (const one of products) {
+    const cost = sumUnits([...needsOf(one)], ([material, need]) => costOf(material, need))
+    costs.set(one.goodsId, (costs.get(one.goodsId) ?? 0) + cost)
+  }
   // The cloth of a customer costs nothing, but takes the place of some that does.
   const isFree = others.some(({ goodsId }) => !knownCostOf(goodsId))
-  const lacking = sumUnits(needed, (one) => one.lacking)
-  const notable = isFree ? Math.max(worth, lacking) : worth
-  const isWaste = notable <= (mostWaste - 1) * sumUnits(needed, ({ value }) => value)
-  const missing = sumUnits(needed, (one) => one.missing)
-  if (isWaste || replaces(worth, missing)) return []
-  return others.map(({ goodsId }) => goodsId)
+  const worthMissing = sumUnits([...missing], ([material, number]) => costOf(material, number))
+  const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
+  const isNotable = Math.max(worth, isFree ? worthMissing : 0) > 0.1 * Math.min(...costs.values())
+  return (
+    doubtAboutSubstitute(substitute) ?? doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : [])
+  )
 }
 
 /** The first question that applies to a picking, whose lines note what the products need. */
@@ -253,8 +202,7 @@ export function doubtAboutPicking(lines: ProductionLine[]): string | undefined {
     doubtAboutEqualCosts(madeToOrder, '每张计划') ??
     doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)) ??
     doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
-    doubtAboutSubstitute(substituteIn(lines)) ??
-    doubtAboutSeveralPlans(sharedByPlans(lines)) ??
-    doubtAboutSharedMaterials(sharedMaterials(lines))
+    forSomeProducts(lines) ??
+    doubtAboutSeveralPlans(sharedByPlans(lines))
   )
 }

@@ -918,16 +918,17 @@ test('a spoiled board is replaced for the tables, not for the bench without a te
 test.for([
   { cloth: 4, leather: 4, cost: 47 },
   { cloth: 0, leather: 8, cost: 52 },
-])('only the chairs cost more if leather takes the place of their cloth: %o', async (given) => {
+])('only the chairs cost more if leather takes the place of their cloth, and was picked for them alone: %o', async (given) => {
   const [chair, cloth, leather] = ['椅子', '布', '皮'].map((name) => shop.addGoods(name))
   openingOf(cloth, '1', 10, 400)
   openingOf(leather, '1', 10, 500)
   await addTemplate(table, { [wood]: 4, [screws]: 4 })
   await addTemplate(chair, { [cloth]: 1, [screws]: 4 })
   const [tables, chairs] = await linesOfPlan(line(table, 10, 0), line(chair, 8, 0))
-  const materials = Object.entries({ [wood]: 40, [screws]: 72, [cloth]: given.cloth, [leather]: given.leather })
-  const lines = materials.flatMap(([id, number]) => (number ? line(id, number, 0) : []))
-  await audited(pickings, picked(...named(tables(), chairs()), ...lines))
+  const lines = [line(leather, given.leather, 0), ...(given.cloth ? [line(cloth, given.cloth, 0)] : [])]
+  const common = [line(wood, 40, 0), line(screws, 72, 0)]
+  await audited(pickings, picked(...named(tables(), chairs()), ...common))
+  await audited(pickings, picked(...named(chairs()), ...lines))
   for (const parts of [4, 4]) {
     await audited(receipts, received(tables(5), chairs(parts)), 'productReceiveOrderPage')
     expect([stockOf(table, '2').costPrice, stockOf(chair, '2').costPrice]).toEqual([82, given.cost])
@@ -1686,13 +1687,13 @@ test('a picking asks before different products share a material that only one cu
   const standard = [line(wood, 44, 0), line(screws, 40, 0)]
   const question = '保温棉不在生产模板中，成本将由本单的全部成品分摊'
   await expect(pick([sheds(), beds()], ...standard, line(wool, 20, 0))).rejects.toThrow(question)
-  await pick([sheds(), beds()], ...standard, line(wool, 2, 0))
+  await pick([sheds(), beds()], ...standard, line(wool, 0.5, 0))
   await pick([sheds()], line(wool, 20, 0))
   for (const made of [sheds(), beds()])
     await audited(receipts, received(made), 'productReceiveOrderPage', { compulsory: 1, recomputesCosts: 1 })
-  // The 2 m² that are worth no more than a little waste are shared.
+  // The half m² that is worth less than a tenth of the beds is shared.
   const costs = [shed, bed].map((goods) => stockOf(goods, '2').costPrice)
-  expect(costs).toEqual([(800 + 32 + 360) / 2, (100 + 4) / 2])
+  expect(costs).toEqual([(800 + 8 + 360) / 2, (100 + 1) / 2])
 })
 
 test('a picking asks for whom another motor is, also if the castings came from another warehouse', async () => {
@@ -1741,7 +1742,7 @@ test('a picking asks if a material takes the place of a part of another one that
   openingOf(screws, '1', 40, 8)
   shop.setParameter('allow_zero_cost', '1')
   await expect(pick(line(glass, 10, 0), line(own, 10, 0))).rejects.toThrow('来料玻璃不在生产模板中')
-  await pick(line(acrylic, 20, 0))
+  await expect(pick(line(acrylic, 20, 0))).rejects.toThrow('亚克力不在生产模板中')
 })
 
 test('a picking for a special order asks for one of its own if it also names tables', async () => {

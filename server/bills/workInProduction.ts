@@ -174,11 +174,12 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
   const replaced = new Map<string, number>()
   if (isDone) leaveReplaced()
   /**
-   * Products for which just as many pieces of something else were picked as are missing, such as better motors, leave what there is to
-   * the others. One piece or up to a tenth can have been spoiled with its motor.
+   * Products for which just as many pieces of something else were picked by themselves as are missing, such as better motors, leave what
+   * there is to the others. One piece or up to a tenth can have been spoiled with its motor.
    */
   function leaveReplaced(): void {
-    const othersOf = ({ pickings }: Planned) => pickings.flatMap(({ others }) => [...others])
+    const othersOf = ({ pickings }: Planned) =>
+      pickings.flatMap(({ others, isShared }) => (isShared ? [] : [...others]))
     for (const id of new Set([...materials.keys(), ...planned.flatMap(othersOf).map(([other]) => other)])) {
       // Litres that were spoiled have taken their malt, too.
       const lacking = Math.max(neededOf(id), neededForNamed(id)) - (materials.get(id)?.number ?? 0)

@@ -2087,7 +2087,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
-  'aprons of a darker cloth beside coats, whose buttons are fetched apart': {
+  'aprons of a darker cloth, picked for by themselves, beside coats whose buttons are fetched apart': {
     async open(shop) {
       shop.addGoods(['蓝布', '深蓝布', '白布', '纽扣', '围裙', '护士服'])
       await shop.addTemplate('围裙', '围裙', { 蓝布: 0.8 })
@@ -2097,7 +2097,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.buy({ 蓝布: [50, 22], 深蓝布: [50, 27], 白布: [100, 18], 纽扣: [500, 0.3] }), 4400, 0],
       [(shop) => shop.plan({ 围裙: 10, 护士服: 20 }), 0, 0],
       [(shop) => shop.pick({ 围裙: 10, 护士服: 20 }, { 纽扣: 120 }), 36, 36],
-      [(shop) => shop.pick({ 围裙: 10, 护士服: 20 }, { 深蓝布: 8, 白布: 42 }), 972, 1008],
+      [(shop) => shop.pick({ 围裙: 10 }, { 深蓝布: 8 }), 216, 252],
+      [(shop) => shop.pick({ 护士服: 20 }, { 白布: 42 }), 756, 1008],
       [(shop) => shop.receivePlanned({ 围裙: 10 }), 216, 792],
       [(shop) => shop.receivePlanned({ 护士服: 20 }), 792, 0],
     ],
@@ -2247,7 +2248,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
     steps: [
       [(shop) => shop.buy({ 面团: [100, 5], 肉末: [100, 25], 牛肉: [100, 68], 土豆: [100, 3] }), 10_100, 0],
       [(shop) => shop.plan({ 肉包: 200, 土豆牛肉: 400 }), 0, 0],
-      [(shop) => shop.pick({ 肉包: 200, 土豆牛肉: 400 }, { 面团: 14, 牛肉: 32, 土豆: 48 }), 2390, 2390],
+      [(shop) => shop.pick({ 肉包: 200 }, { 面团: 14, 牛肉: 8 }), 614, 614],
+      [(shop) => shop.pick({ 土豆牛肉: 400 }, { 牛肉: 24, 土豆: 48 }), 1776, 2390],
       [(shop) => shop.receivePlanned({ 肉包: 200, 土豆牛肉: 400 }), [614, 1776], 0],
     ],
   },
@@ -2264,11 +2266,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         0,
       ],
       [(shop) => shop.plan({ 炒白菜: 200, 土豆牛肉: 400 }), 0, 0],
-      [
-        (shop) => shop.pick({ 炒白菜: 200, 土豆牛肉: 400 }, { 白菜: 15, 芹菜: 15, 木耳: 0.6, 牛肉: 24, 土豆: 48 }),
-        1938,
-        1938,
-      ],
+      [(shop) => shop.pick({ 炒白菜: 200 }, { 白菜: 15, 芹菜: 15, 木耳: 0.6 }), 162, 162],
+      [(shop) => shop.pick({ 土豆牛肉: 400 }, { 牛肉: 24, 土豆: 48 }), 1776, 1938],
       [(shop) => shop.receivePlanned({ 炒白菜: 200, 土豆牛肉: 400 }), [162, 1776], 0],
     ],
   },
@@ -2322,7 +2321,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.buy({ 帆布: [5, 15], 弹力布: [200, 20], 纽扣: [1000, 0.3], 织带: [1000, 1] }), 5375, 0],
       [(shop) => shop.plan({ 厨师服: 10, 围裙: 80 }), 0, 0],
       [(shop) => shop.pick({ 厨师服: 10, 围裙: 80 }, { 弹力布: 81, 纽扣: 80, 织带: 176 }), 1820, 1820],
-      [(shop) => shop.receivePlanned({ 厨师服: 10, 围裙: 80 }), [394.84, 1425.16], 0],
+      [(shop) => shop.receivePlanned({ 厨师服: 10, 围裙: 80 }), [389.19, 1430.81], 0],
     ],
   },
   'table cloths of another brocade, beside cushions without a template': {
@@ -2337,7 +2336,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         0,
       ],
       [(shop) => shop.plan({ 桌布: 60, 靠垫: 8 }), 0, 0],
-      [(shop) => shop.pick({ 桌布: 60, 靠垫: 8 }, { 提花缎: 42, 包边带: 84, 帆布: 4, 海绵: 8 }), 1576, 1576],
+      [(shop) => shop.pick({ 桌布: 60 }, { 提花缎: 42, 包边带: 84 }), 1428, 1428],
+      [(shop) => shop.pick({ 靠垫: 8 }, { 帆布: 4, 海绵: 8 }), 148, 1576],
       [(shop) => shop.receivePlanned({ 桌布: 60, 靠垫: 8 }), [1428, 148], 0],
     ],
   },
@@ -2370,7 +2370,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 车轮: 2000, 积木块: 6000 }), [580, 2148], 0],
     ],
   },
-  'blocks whose second half is of beech, since the pine has run out, picked with wheels of beech': {
+  'blocks whose second half is of beech, since the pine has run out, and wheels of beech': {
     async open(shop) {
       shop.addGoods(['榉木板', '松木板', '油漆', '车轮', '积木块'])
       await shop.addTemplate('车轮', '车轮', { 榉木板: 0.004, 油漆: 0.001 })
@@ -2381,7 +2381,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.plan({ 车轮: 1000, 积木块: 12_000 }), 0, 0],
       [(shop) => shop.pick({ 车轮: 500, 积木块: 6000 }, { 榉木板: 2, 松木板: 30, 油漆: 6.5 }), 2445, 2445],
       [(shop) => shop.receivePlanned({ 车轮: 500, 积木块: 6000 }), [345, 2100], 0],
-      [(shop) => shop.pick({ 车轮: 500, 积木块: 6000 }, { 榉木板: 32, 油漆: 6.5 }), 5445, 3945],
+      [(shop) => shop.pick({ 车轮: 500 }, { 榉木板: 2, 油漆: 0.5 }), 345, 345],
+      [(shop) => shop.pick({ 积木块: 6000 }, { 榉木板: 30, 油漆: 6 }), 5100, 3945],
       [(shop) => shop.receivePlanned({ 车轮: 500, 积木块: 6000 }), [345, 3600], 0],
       [async (shop) => (await shop.received())[0], [345, 3600], 0],
       [async (shop) => (await shop.received())[1], [345, 3600], 0],
@@ -2488,8 +2489,23 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
     steps: [
       [(shop) => shop.buy({ 铜版纸: [9000, 0.5], 白卡纸: [900, 1], 灰板纸: [900, 0.8], 覆膜: [900, 0.5] }), 6570, 0],
       [(shop) => shop.plan({ 内页: 1000, 封面: 1000 }), 0, 0],
-      [(shop) => shop.pick({ 内页: 1000, 封面: 1000 }, { 铜版纸: 4320, 覆膜: 216, 灰板纸: 270 }), 2484, 2484],
+      [(shop) => shop.pick({ 内页: 1000 }, { 铜版纸: 4320 }), 2160, 2160],
+      [(shop) => shop.pick({ 封面: 1000 }, { 覆膜: 216, 灰板纸: 270 }), 324, 2484],
       [(shop) => shop.receivePlanned({ 内页: 1000, 封面: 1000 }), [2160, 324], 0],
+    ],
+  },
+  'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
+    async open(shop) {
+      shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
+      await shop.addTemplate('备件包', '备件包', { 刹车: 1, 链条: 1 })
+      await shop.addTemplate('滑板车', '滑板车', { 车架: 1, 刹车: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 刹车: [20, 16], 碟刹: [20, 36], 链条: [20, 38], 车架: [20, 734] }), 16_480, 0],
+      [(shop) => shop.plan({ 备件包: 20, 滑板车: 20 }), 0, 0],
+      [(shop) => shop.pick({ 备件包: 20, 滑板车: 20 }, { 刹车: 20, 碟刹: 20, 链条: 20, 车架: 20 }), 16_480, 16_480],
+      // The better brakes make up for the missing ones of both. What they cost beyond these is shared by what the products cost.
+      [(shop) => shop.receivePlanned({ 备件包: 20, 滑板车: 20 }), [1106.87, 15_373.13], 0],
     ],
   },
   'spare part sets with tubes of another brand, beside bicycles with baskets and lamps that no template names': {
@@ -2502,13 +2518,9 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.buy({ 内胎: [10, 7], 乙内胎: [200, 8], 链条: [100, 40] }), 5670, 0],
       [(shop) => shop.buy({ 车架: [25, 450], 车筐: [25, 28], 车灯: [25, 14] }), 12_300, 0],
       [(shop) => shop.plan({ 备件包: 100, 城市车: 25 }), 0, 0],
-      [
-        (shop) => shop.pick({ 备件包: 100, 城市车: 25 }, { 乙内胎: 200, 链条: 100, 车架: 25, 车筐: 25, 车灯: 25 }),
-        17_900,
-        17_900,
-      ],
-      // The tubes are for the sets. The baskets and lamps are shared by what the products cost.
-      [(shop) => shop.receivePlanned({ 备件包: 100, 城市车: 25 }), [5940.54, 11_959.46], 0],
+      [(shop) => shop.pick({ 备件包: 100 }, { 乙内胎: 200, 链条: 100 }), 5600, 5600],
+      [(shop) => shop.pick({ 城市车: 25 }, { 车架: 25, 车筐: 25, 车灯: 25 }), 12_300, 17_900],
+      [(shop) => shop.receivePlanned({ 备件包: 100, 城市车: 25 }), [5600, 12_300], 0],
     ],
   },
   'lager and ale, of which the first brew was made of wheat malt, when the yield was low': {
