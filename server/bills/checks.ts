@@ -153,7 +153,7 @@ export const doubtAboutUnpicked = (products: string[]): string | undefined =>
 /** All products of a plan are in, so nobody can pick for it any more. */
 export const doubtAboutForgotten = (materials: string[]): string | undefined =>
   materials.length
-    ? `${goodsNames(materials)}没有领料，不会计入成品成本。计划完成后不能再领料，如果漏领，请先补录领料单。`
+    ? `${goodsNames(materials)}没有领料，不会计入成品成本。计划完成后不能再领料，如果漏领，请先补录领料单；如果用其他材料代替，请更正原领料单，并为使用代用材料的成品另开领料单。`
     : undefined
 
 /** Who may not see costs cannot type them either. */

@@ -355,18 +355,20 @@ export function differenceFromNeeds(products: ProductionLine[], numberOf: (mater
   const missing = new Map(
     lacking.filter((one) => numberOf(one) || !wasFetched(one)).map((one) => [one, neededOf(one) - numberOf(one)]),
   )
+  // Who fetches each material on another day lacks several.
+  const lacks = [...missing].filter(([material, lack]) => lack > (1 - mostThrift) * neededOf(material))
+  if (lacks.length !== 1) return { missing }
+  const [[replaced, lack]] = lacks
   const unitOf = (material: string) => goods.get(material)?.baseUnit
-  for (const [material, lack] of missing) {
-    // A little less is thrift. A little waste can hide a part of a substitute.
-    const spare = materials.find((one) => {
-      const more = numberOf(one) - neededOf(one)
-      const accuracy = (1 - mostThrift) * lack + 0.02 * neededOf(one)
-      return more > 0 && Math.abs(more - lack) <= accuracy && unitOf(one) === unitOf(material)
-    })
-    if (spare && lack > (1 - mostThrift) * neededOf(material))
-      return { missing, substitute: { spare, missing: material } }
-  }
-  return { missing }
+  const spare = materials.find((material) => {
+    const more = numberOf(material) - neededOf(material)
+    const isAsMuch = more > mostThrift * lack && lack > mostThrift * more && more > (mostWaste - 1) * neededOf(material)
+    // Screws take no place of batteries.
+    const isAlike =
+      unitOf(material) === unitOf(replaced) && 5 * (knownCostOf(material) ?? 0) > (knownCostOf(replaced) ?? 0)
+    return isAsMuch && isAlike
+  })
+  return { missing, substitute: spare ? { spare, missing: replaced } : undefined }
 }
 
 /**
