@@ -237,6 +237,14 @@ interface Material extends Amount {
   kept: number
 }
 
+/** The materials of a picking that have come back. */
+export function returnsTo(picking: string): (Amount & { goods: string })[] {
+  const returns = linksTo(picking, billTypes.materialReturn)
+  if (!returns.length) return []
+  const goodsOf = new Map(bookedMoves(picking).map((move) => [move.line, move.goods]))
+  return returns.map(({ sourceLine, number, value }) => ({ goods: goodsOf.get(sourceLine)!, number, value }))
+}
+
 /** Returns a function for the materials of a picking. The rests of several pickings can have come back against one of them. */
 function materialsReader() {
   const productsIn = memoize((bill: string) =>
@@ -268,9 +276,7 @@ function materialsReader() {
     const [taken, returned, spare] = [new Map<string, Amount>(), new Map<string, Amount>(), new Map<string, Amount>()]
     for (const id of pickings) {
       for (const [material, { number, value }] of takenBy(id)) add(taken, material, number, value)
-      const returns = linksTo(id, billTypes.materialReturn)
-      const goodsOf = returns.length ? new Map(bookedMoves(id).map((move) => [move.line, move.goods])) : undefined
-      for (const { sourceLine, number, value } of returns) add(returned, goodsOf!.get(sourceLine)!, number, value)
+      for (const { goods: material, number, value } of returnsTo(id)) add(returned, material, number, value)
     }
     if (returned.size)
       for (const id of pickings) for (const [material, number] of spareIn(id)) add(spare, material, number, 0)

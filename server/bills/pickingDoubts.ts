@@ -1,7 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
-import { callsOf, linksTo } from '../ledger/links'
+import { callsOf } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
-import { bookedMoves } from '../ledger/postings'
 import { sumUnits } from '../ledger/units'
 import {
   doubtAboutEqualCosts,
@@ -21,6 +20,7 @@ import {
   pickedOf,
   pickingsFor,
   productsOf,
+  returnsTo,
 } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowWithId } from './store'
@@ -97,13 +97,7 @@ function sharedByPlans(lines: ProductionLine[]): string[] {
 /** How much of a material has come back of all pickings that name these lines of plans. */
 function returnedBefore(planLines: string[]): (material: string) => number {
   const pickings = new Set(planLines.flatMap((line) => pickingsFor(line)?.map(({ bill }) => bill) ?? []))
-  const returned = [...pickings].flatMap((id) => {
-    const goodsOf = new Map(bookedMoves(id).map((move) => [move.line, move.goods]))
-    return linksTo(id, billTypes.materialReturn).map(({ sourceLine, number }) => ({
-      goods: goodsOf.get(sourceLine),
-      number,
-    }))
-  })
+  const returned = [...pickings].flatMap(returnsTo)
   return (material) => sumUnits(returned, (one) => (one.goods === material ? one.number : 0))
 }
 

@@ -258,7 +258,7 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     })
     const { need, picked } = users.find(({ one }) => one === product)!
     const allSpare = sumUnits(users, (one) => positive(one.picked - one.need))
-    const isShared = !need || !allSpare || users.some((one) => mostWaste * one.picked < one.need)
+    const isShared = !need || !allSpare || users.some((one) => one.picked < 0.999 * one.need)
     if (parts.named <= 1 || parts.named !== parts.others || isShared) return parts
     const part = 1 + ((parts.named - 1) * neededOf(id) * positive(picked - need)) / allSpare / need
     return { ...parts, named: part, others: part }

@@ -2494,6 +2494,21 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 内页: 1000, 封面: 1000 }), [2160, 324], 0],
     ],
   },
+  'briefcases on the first day, wallets on the second, when the first picking keeps the proposed numbers': {
+    async open(shop) {
+      shop.addGoods(['黑牛皮', '公文包', '钱包'])
+      await shop.addTemplate('公文包', '公文包', { 黑牛皮: 0.95 })
+      await shop.addTemplate('钱包', '钱包', { 黑牛皮: 0.09 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 黑牛皮: [100, 180] }), 18_000, 0],
+      [(shop) => shop.plan({ 公文包: 60, 钱包: 120 }), 0, 0],
+      [(shop) => shop.pick({ 公文包: 60, 钱包: 120 }, { 黑牛皮: 29.64 }), 5335.2, 5335.2],
+      [(shop) => shop.receivePlanned({ 公文包: 30 }, { compulsory: 0 }), 5130, 205.2],
+      [(shop) => shop.pick({ 公文包: 30, 钱包: 120 }, { 黑牛皮: 40.87 }), 7356.6, 7561.8],
+      [(shop) => shop.receivePlanned({ 公文包: 30, 钱包: 120 }, { compulsory: 0 }), [5540.1, 2021.7], 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
