@@ -361,20 +361,20 @@ export function differenceFromNeeds(products: ProductionLine[], numberOf: (mater
   const missing = new Map(
     lacking.filter((one) => numberOf(one) || !wasFetched(one)).map((one) => [one, neededOf(one) - numberOf(one)]),
   )
-  // Who fetches each material on another day lacks several.
-  const lacks = [...missing].filter(([material, lack]) => lack > (1 - mostThrift) * neededOf(material))
-  if (lacks.length !== 1) return { missing }
-  const [[replaced, lack]] = lacks
   const unitOf = (material: string) => goods.get(material)?.baseUnit
-  const spare = materials.find((material) => {
-    const more = numberOf(material) - neededOf(material)
-    const isAsMuch = more > mostThrift * lack && lack > mostThrift * more && more > (mostWaste - 1) * neededOf(material)
-    // Screws take no place of batteries.
-    const isAlike =
-      unitOf(material) === unitOf(replaced) && 5 * (knownCostOf(material) ?? 0) > (knownCostOf(replaced) ?? 0)
-    return isAsMuch && isAlike
-  })
-  return { missing, substitute: spare ? { spare, missing: replaced } : undefined }
+  const costOf = (material: string) => knownCostOf(material) ?? 0
+  for (const [replaced, lack] of missing) {
+    const spare = materials.find((material) => {
+      const more = numberOf(material) - neededOf(material)
+      const isAsMuch = more > mostThrift * lack && lack > mostThrift * more
+      // Screws take no place of batteries.
+      const isAlike = unitOf(material) === unitOf(replaced) && 5 * costOf(material) > costOf(replaced)
+      return isAsMuch && isAlike && more > (mostWaste - 1) * neededOf(material)
+    })
+    if (spare && lack > (1 - mostThrift) * neededOf(replaced))
+      return { missing, substitute: { spare, missing: replaced } }
+  }
+  return { missing }
 }
 
 /**
