@@ -918,22 +918,25 @@ test('a spoiled board is replaced for the tables, not for the bench without a te
 test.for([
   { cloth: 4, leather: 4, cost: 47 },
   { cloth: 0, leather: 8, cost: 52 },
-])('only the chairs cost more if leather takes the place of their cloth, and was picked for them alone: %o', async (given) => {
-  const [chair, cloth, leather] = ['椅子', '布', '皮'].map((name) => shop.addGoods(name))
-  openingOf(cloth, '1', 10, 400)
-  openingOf(leather, '1', 10, 500)
-  await addTemplate(table, { [wood]: 4, [screws]: 4 })
-  await addTemplate(chair, { [cloth]: 1, [screws]: 4 })
-  const [tables, chairs] = await linesOfPlan(line(table, 10, 0), line(chair, 8, 0))
-  const lines = [line(leather, given.leather, 0), ...(given.cloth ? [line(cloth, given.cloth, 0)] : [])]
-  const common = [line(wood, 40, 0), line(screws, 72, 0)]
-  await audited(pickings, picked(...named(tables(), chairs()), ...common))
-  await audited(pickings, picked(...named(chairs()), ...lines))
-  for (const parts of [4, 4]) {
-    await audited(receipts, received(tables(5), chairs(parts)), 'productReceiveOrderPage')
-    expect([stockOf(table, '2').costPrice, stockOf(chair, '2').costPrice]).toEqual([82, given.cost])
-  }
-})
+])(
+  'only the chairs cost more if leather takes the place of their cloth, and was picked for them alone: %o',
+  async (given) => {
+    const [chair, cloth, leather] = ['椅子', '布', '皮'].map((name) => shop.addGoods(name))
+    openingOf(cloth, '1', 10, 400)
+    openingOf(leather, '1', 10, 500)
+    await addTemplate(table, { [wood]: 4, [screws]: 4 })
+    await addTemplate(chair, { [cloth]: 1, [screws]: 4 })
+    const [tables, chairs] = await linesOfPlan(line(table, 10, 0), line(chair, 8, 0))
+    const lines = [line(leather, given.leather, 0), ...(given.cloth ? [line(cloth, given.cloth, 0)] : [])]
+    const common = [line(wood, 40, 0), line(screws, 72, 0)]
+    await audited(pickings, picked(...named(tables(), chairs()), ...common))
+    await audited(pickings, picked(...named(chairs()), ...lines))
+    for (const parts of [4, 4]) {
+      await audited(receipts, received(tables(5), chairs(parts)), 'productReceiveOrderPage')
+      expect([stockOf(table, '2').costPrice, stockOf(chair, '2').costPrice]).toEqual([82, given.cost])
+    }
+  },
+)
 
 test.for([
   // The page proposes all open tables. Those for which materials are picked first are nearly all.
