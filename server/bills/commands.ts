@@ -41,7 +41,7 @@ import {
 } from './checks'
 import { familyOf, type AuditedLines, type CommandContext } from './family'
 import { withPresentSerials } from './moves'
-import { cancelledInPlans } from './pickingDoubts'
+import { cancelledInPlans, doubtAboutLeftSubstitute } from './pickingDoubts'
 import {
   balancePlans,
   differencesFor,
@@ -178,6 +178,7 @@ export const audit: Command = {
       doubtAboutCancelledProducts(
         bill.kind === billTypes.materialReturn ? cancelledInPlans(bill as StoredBill<ProductionBill>) : [],
       ),
+      bill.kind === billTypes.materialReturn ? doubtAboutLeftSubstitute(bill as StoredBill<ProductionBill>) : undefined,
       doubtAboutUncalledPlans(bill),
       doubtAboutSources(bill),
       doubtAboutFollowers(...change),

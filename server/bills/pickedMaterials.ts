@@ -337,12 +337,27 @@ export function areForWholePieces(
 /** Whether just as much of something was picked as is missing of another material. */
 export const isAsMuch = (number: number, missing: number) => missing > 0 && Math.abs(number - missing) < 0.01 * missing
 
+const costOf = (material: string) => knownCostOf(material) ?? 0
+
+/** What the cheapest of these products needs is worth. If more than a tenth of that is for another one, it matters. */
+export function notableFor(products: ProductionLine[]): number {
+  const costs = new Map<string, number>()
+  for (const one of products) {
+    const cost = sumUnits([...needsOf(one)], ([material, need]) => need * costOf(material))
+    costs.set(one.goodsId, (costs.get(one.goodsId) ?? 0) + cost)
+  }
+  return 0.1 * Math.min(...costs.values())
+}
+
 /** Where a picking differs from what its products need by their templates. */
 interface Difference {
   /** How much less of each material it has. What another picking has fetched, as from a second warehouse, is not missing. */
   missing: Map<string, number>
-  /** A material of which it has more, that can have taken the place of a missing one, such as pine for beech. */
-  substitute?: { spare: string; missing: string }
+  /**
+   * Which missing material has been replaced by one of which there is too much, such as beech by pine: about as much of a similar one. Waste
+   * adds to what there is too much, and takes from what is missing.
+   */
+  replacedBy: (material: string) => string | undefined
 }
 
 export function differenceFromNeeds(products: ProductionLine[], numberOf: (material: string) => number): Difference {
@@ -362,19 +377,43 @@ export function differenceFromNeeds(products: ProductionLine[], numberOf: (mater
     lacking.filter((one) => numberOf(one) || !wasFetched(one)).map((one) => [one, neededOf(one) - numberOf(one)]),
   )
   const unitOf = (material: string) => goods.get(material)?.baseUnit
-  const costOf = (material: string) => knownCostOf(material) ?? 0
-  for (const [replaced, lack] of missing) {
-    const spare = materials.find((material) => {
-      const more = numberOf(material) - neededOf(material)
-      const isAsMuch = more > mostThrift * lack && lack > mostThrift * more
-      // Screws take no place of batteries.
-      const isAlike = unitOf(material) === unitOf(replaced) && 5 * costOf(material) > costOf(replaced)
-      return isAsMuch && isAlike && more > (mostWaste - 1) * neededOf(material)
+  function replacedBy(material: string): string | undefined {
+    const more = numberOf(material) - neededOf(material)
+    if (more <= 0) return undefined
+    const found = [...missing].find(([one, lack]) => {
+      const waste = 0.1 * (neededOf(material) + numberOf(one))
+      const isNotable = more > (mostWaste - 1) * neededOf(material) && lack > 0.1 * neededOf(one)
+      const users = products.filter((_, index) => needs[index].has(one) || needs[index].has(material))
+      return (
+        more > mostThrift * lack &&
+        lack > mostThrift * (more - waste) &&
+        (isNotable || isAsMuch(more, lack)) &&
+        unitOf(material) === unitOf(one) &&
+        // Screws take no place of batteries.
+        5 * costOf(material) > costOf(one) &&
+        more * costOf(material) > notableFor(users)
+      )
     })
-    if (spare && lack > (1 - mostThrift) * neededOf(replaced))
-      return { missing, substitute: { spare, missing: replaced } }
+    return found?.[0]
   }
-  return { missing }
+  return { missing, replacedBy }
+}
+
+/**
+ * Whether all materials for a planned product were picked for it alone. The page proposes it again until it has come in, but then a picking
+ * that is also for products without a template is for these.
+ */
+function hasAll(product: ProductionLine): boolean {
+  const planned = lineRowWithId(product.callDocumentId)
+  const needs = needsOf(product)
+  if (!planned || !needs.size) return false
+  const own = pickingsFor(product.callDocumentId)!
+    .map(({ bill }) => bills.get<ProductionBill>(bill)!.lines)
+    .filter((lines) => productsNamed(lines).every(({ goodsId }) => goodsId === product.goodsId))
+  return [...needs].every(([material, need]) => {
+    const picked = sumUnits(own, (lines) => pickedOf(lines, material))
+    return isService(material) || picked >= (mostThrift * need * planned.number) / basicUnits(product)
+  })
 }
 
 /**
@@ -397,7 +436,9 @@ export function pickingReader() {
   return memoize((id: string) => {
     const bill = bills.get<ProductionBill>(id)!
     // Goods for an order are often bought only after its materials were picked.
-    return divide(id, withoutResold(productsOf(bill), bill, areResold), materialsOf(id))
+    const products = withoutResold(productsOf(bill), bill, areResold)
+    const lacking = products.every((one) => needsOf(one).size) ? products : products.filter((one) => !hasAll(one))
+    return divide(id, lacking, materialsOf(id))
   })
 }
 
@@ -448,30 +489,53 @@ function wereCancelled(named: Named[], materials: Material[]): boolean {
  */
 function extrasOf(products: (Picked & { line: ProductionLine; weight: number })[], materials: Material[]) {
   const neededOf = (material: string) => sumUnits(products, ({ needs }) => needs.get(material) ?? 0)
-  const { missing, substitute } = differenceFromNeeds(
-    products.map(({ line }) => line),
-    (material) => materials.find((one) => one.goods === material)?.taken ?? 0,
+  const takenOf = (material: string) => materials.find((one) => one.goods === material)?.taken ?? 0
+  const lines = products.map(({ line }) => line)
+  const { missing, replacedBy } = differenceFromNeeds(lines, takenOf)
+  const extras = materials.filter((one) => !neededOf(one.goods) || replacedBy(one.goods))
+  const numberOf = (one: Material) => (extras.includes(one) ? Math.max(0, one.number - neededOf(one.goods)) : 0)
+  const partOf = ({ needs }: Picked, material: string) => (needs.get(material) ?? 0) / neededOf(material)
+  const lacking = products.map((product) =>
+    sumUnits([...missing], ([material, number]) => partOf(product, material) * number * costOf(material)),
   )
-  const numberOf = ({ goods: material, number }: Material) =>
-    material === substitute?.spare || !neededOf(material) ? Math.max(0, number - neededOf(material)) : 0
-  const lacking = products.map(({ needs }) =>
-    sumUnits(
-      [...missing],
-      ([material, number]) => ((needs.get(material) ?? 0) / neededOf(material)) * number * (knownCostOf(material) ?? 0),
-    ),
-  )
-  const worth = sumUnits(materials, (one) => (one.value * numberOf(one)) / (one.number || 1))
+  const worth = sumUnits(extras, (one) => (one.value * numberOf(one)) / (one.number || 1))
   const allLacking = sumUnits(lacking, (one) => one)
   const replaced = Math.min(1, worth / (allLacking || Infinity))
   const left = (worth - replaced * allLacking) / sumUnits(products, ({ weight }) => weight)
-  const weights = products.map(({ weight }, index) => Math.round(replaced * lacking[index] + left * weight))
+  // If all cloth is leather, this went where the cloth would have gone, whatever it is worth. Nobody notes a few screws.
+  const notable = notableFor(lines)
+  const unpicked = [...missing.keys()].filter((one) => !takenOf(one) && neededOf(one) * costOf(one) > notable)
+  const isForAll = unpicked.length === 1 && extras.length === 1 && !neededOf(extras[0].goods)
+  const weights = products.map((product, index) =>
+    Math.round(isForAll ? (product.needs.get(unpicked[0]) ?? 0) : replaced * lacking[index] + left * product.weight),
+  )
   return { numberOf, weights: weights.some(Boolean) ? weights : products.map(({ weight }) => weight) }
+}
+
+/**
+ * The products that a picking names, and what they need. Finished ones that go into them again, such as the rest of an old batch of paint or
+ * boards that are repaired, take the place of what is missing.
+ */
+function withReworked(lines: ProductionLine[], materials: Material[]): Named[] {
+  const takenOf = (material: string) => materials.find((one) => one.goods === material)?.taken ?? 0
+  const needs = lines.map(needsOf)
+  const neededOf = (material: string) => sumUnits(needs, (one) => one.get(material) ?? 0)
+  return lines.map((line, index) => {
+    const pieces = basicUnits(line)
+    const reworked = neededOf(line.goodsId) ? 0 : Math.min(1, takenOf(line.goodsId) / pieces)
+    if (!reworked) return { pieces, needs: needs[index] }
+    const ofOthers = [...needs[index]].map(([material, need]): [string, number] => {
+      const missing = Math.max(0, neededOf(material) - takenOf(material))
+      return [material, need - Math.min(missing, reworked * need)]
+    })
+    return { pieces, needs: new Map(ofOthers.filter(([, need]) => need > 0)) }
+  })
 }
 
 function divide(id: string, lines: ProductionLine[], materials: Material[]): Map<string, Picked> {
   const hasReturns = materials.some((one) => one.kept < 1)
   const isShared = lines.some(({ goodsId }) => goodsId !== lines[0].goodsId)
-  const named = lines.map((line): Named => ({ pieces: basicUnits(line), needs: needsOf(line) }))
+  const named = withReworked(lines, materials)
   const partKept = partsKept(named, materials)
   const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
   const hasUnknown = piecesUnknown > 0
@@ -488,6 +552,24 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
     return { ...result, bill: id, line, weight, pieces, kept: needs.size ? 1 : partKept(pieces), needs }
   })
   const extras = isShared && !hasUnknown ? extrasOf(products, materials) : undefined
+  // The better cables of a hundred lamps are not for the one sample without a template that was picked with them.
+  const { replacedBy } = differenceFromNeeds(
+    hasUnknown && !isForAll ? lines.filter((_, index) => named[index].needs.size) : [],
+    (material) => materials.find((one) => one.goods === material)?.taken ?? 0,
+  )
+  /** Who gets what no template names, or what is left of a material. */
+  function weightsOfRest(material: string): number[] {
+    const replaced = replacedBy(material)
+    if (replaced) return products.map(({ needs }) => Math.round(needs.get(replaced) ?? 0))
+    const weights = extras?.weights ?? products.map(({ weight }) => weight)
+    const isOwn = lines.map(({ goodsId }) => goodsId === material)
+    // Old paint goes into the new one.
+    if (!hasUnknown && isOwn.some(Boolean)) return isOwn.map(Number)
+    // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
+    const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
+    const ofOthers = weights.map((weight, index) => (isMade && isOwn[index] ? 0 : weight))
+    return ofOthers.some(Boolean) ? ofOthers : weights
+  }
 
   for (const one of materials) {
     const { goods: material, number, value } = one
@@ -499,11 +581,8 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
     const leftToUnknown = hasUnknown && offered(one) - needed > waste ? Math.min(number, offered(one) - needed) : 0
     const rest = needed ? (extras?.numberOf(one) ?? leftToUnknown) : number
     const ofRest = number ? (value * rest) / number : value
-    // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
-    const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
-    const weights = extras?.weights ?? products.map(({ weight }) => weight)
-    const ofOthers = weights.map((weight, index) => (isMade && lines[index].goodsId === material ? 0 : weight))
-    const shares = splitByWeight(Math.round(ofRest), ofOthers.some(Boolean) ? ofOthers : weights)
+    const weights = weightsOfRest(material)
+    const shares = splitByWeight(Math.round(ofRest), weights)
     products.forEach((product, index) => {
       const need = needed && (product.needs.get(material) ?? 0)
       const part = need / (needed || 1)

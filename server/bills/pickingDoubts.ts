@@ -9,6 +9,7 @@ import {
   doubtAboutSeveralPlans,
   doubtAboutSharedMaterials,
   doubtAboutSubstitute,
+  doubtAboutSubstituteLeft,
 } from './checks'
 import { basicUnits } from './moves'
 import {
@@ -17,6 +18,7 @@ import {
   mostThrift,
   mostWaste,
   needsOf,
+  notableFor,
   pickedOf,
   pickingsFor,
   productsOf,
@@ -165,24 +167,50 @@ function differentProducts(lines: ProductionLine[]): ProductionLine[] {
 function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const products = differentProducts(lines)
   if (!products.length) return undefined
-  const { missing, substitute } = differenceFromNeeds(products, (material) => pickedOf(lines, material))
+  const { missing, replacedBy } = differenceFromNeeds(products, (material) => pickedOf(lines, material))
   const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
-  const others = lines.filter(
-    ({ side, goodsId }) => side === 'out' && products.every((one) => !needsOf(one).has(goodsId)),
+  const materials = lines.filter(({ side }) => side === 'out')
+  const isNeeded = ({ goodsId }: ProductionLine) => products.some((one) => needsOf(one).has(goodsId))
+  const substitute = materials.find((one) => isNeeded(one) && replacedBy(one.goodsId))?.goodsId
+  // Old paint that goes into the new one is no extra.
+  const others = materials.filter(
+    (line) => !isNeeded(line) && products.every(({ goodsId }) => goodsId !== line.goodsId),
   )
-  const costs = new Map<string, number>()
-  for (const one of products) {
-    const cost = sumUnits([...needsOf(one)], ([material, need]) => costOf(material, need))
-    costs.set(one.goodsId, (costs.get(one.goodsId) ?? 0) + cost)
-  }
   // The cloth of a customer costs nothing, but takes the place of some that does.
   const isFree = others.some(({ goodsId }) => !knownCostOf(goodsId))
   const worthMissing = sumUnits([...missing], ([material, number]) => costOf(material, number))
   const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
-  const isNotable = Math.max(worth, isFree ? worthMissing : 0) > 0.1 * Math.min(...costs.values())
-  return (
-    doubtAboutSubstitute(substitute) ?? doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : [])
-  )
+  const isNotable = Math.max(worth, isFree ? worthMissing : 0) > notableFor(products)
+  const doubts = [
+    doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
+    substitute && doubtAboutSubstitute(substitute, replacedBy(substitute)!),
+  ]
+  return doubts.filter(Boolean).join('\n') || undefined
+}
+
+/**
+ * The question about a material that took the place of another one in a picking of these rests. Whole bars and sheets have hidden that at
+ * the picking: only what is left of them tells it.
+ */
+export function doubtAboutLeftSubstitute({ lines }: ProductionBill): string | undefined {
+  const sourceOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
+  const pickings = new Set(lines.flatMap((line) => sourceOf(line) ?? []))
+  const doubts = [...pickings].flatMap((id) => {
+    const picked = bills.get<ProductionBill>(id)!.lines
+    const products = differentProducts(picked)
+    const returned = lines
+      .filter((line) => sourceOf(line) === id)
+      .map((line) => ({ goods: line.goodsId, number: basicUnits(line) }))
+    const numberOf = (material: string) =>
+      pickedOf(picked, material) -
+      sumUnits([...returnsTo(id), ...returned], (one) => (one.goods === material ? one.number : 0))
+    const { replacedBy } = differenceFromNeeds(products, numberOf)
+    const substitute = products
+      .flatMap((one) => [...needsOf(one).keys()])
+      .find((material) => numberOf(material) && replacedBy(material))
+    return substitute ? doubtAboutSubstituteLeft(substitute, replacedBy(substitute)!) : []
+  })
+  return doubts.at(0)
 }
 
 /** The first question that applies to a picking, whose lines note what the products need. */
@@ -192,9 +220,9 @@ export function doubtAboutPicking(lines: ProductionLine[]): string | undefined {
   const equal = [...new Set(unasked.map(({ goodsId }) => goodsId))]
   const madeToOrder = namedForPlans(unasked).filter((goodsId) => !steadyCost(goodsId, ''))
   return (
+    doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)) ??
     doubtAboutEqualCosts(equal.length > 1 ? equal : [], '每种成品') ??
     doubtAboutEqualCosts(madeToOrder, '每张计划') ??
-    doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)) ??
     doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
     forSomeProducts(lines) ??
     doubtAboutSeveralPlans(sharedByPlans(lines))

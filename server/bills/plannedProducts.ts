@@ -295,9 +295,13 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
   const isMade = ({ goods, ids }: Planned) =>
     !isService(goods) && !isResold(bills.line<ProductionLine>(planId, ids[0])!)
   const hasUnpicked = products.some((one) => one.made && !one.pickings.length && isMade(one))
-  const isShared = (product: Planned) =>
-    hasUnpicked ||
-    products.some((one) => one !== product && billsOf(one).some((bill) => billsOf(product).includes(bill)))
-  const shared = products.filter(isShared)
-  return [...(shared.length ? [shared] : []), ...products.filter((one) => !shared.includes(one)).map((one) => [one])]
+  // Paint and the cans that are filled with it have their own materials, unless a picking names both.
+  const together: Planned[][] = []
+  for (const product of products) {
+    const isWith = (one: Planned) => hasUnpicked || billsOf(one).some((bill) => billsOf(product).includes(bill))
+    const joined = together.filter((group) => group.some(isWith))
+    const others = together.filter((group) => !joined.includes(group))
+    together.splice(0, together.length, ...others, [...joined.flat(), product])
+  }
+  return together
 }

@@ -1729,6 +1729,26 @@ test.each([
   else await pick
 })
 
+test.each([
+  { some: 'half of 10 chargers get', housings: [5, 105], asks: true },
+  { some: 'none of 10 chargers gets', housings: [10, 100], asks: false },
+  { some: 'none, but one is spoiled: ', housings: [10, 101], asks: false },
+])('a picking asks if $some the housing of 100 larger ones: $asks', async ({ housings, asks }) => {
+  const [board, plain, metal, small, large] = ['线路板', '塑料壳', '铝壳', '充电器', '双口充电器'].map((name) =>
+    shop.addGoods(name),
+  )
+  openingOf(board, '1', 300, 2100)
+  openingOf(plain, '1', 100, 200)
+  openingOf(metal, '1', 200, 2000)
+  await addTemplate(small, { [board]: 1, [plain]: 1 })
+  await addTemplate(large, { [board]: 2, [metal]: 1 })
+  const products = (await linesOfPlan(line(small, 10, 0), line(large, 100, 0))).map((made) => made())
+  const materials = [line(board, 210, 0), line(plain, housings[0], 0), line(metal, housings[1], 0)]
+  const pick = audited(pickings, picked(...named(...products), ...materials))
+  if (asks) await expect(pick).rejects.toThrow('铝壳的领用数量多于生产模板，塑料壳不足')
+  else await pick
+})
+
 test('a picking asks if a material takes the place of a part of another one that different products need', async () => {
   const [glass, acrylic, small, large] = ['玻璃', '亚克力', '小框', '大框'].map((name) => shop.addGoods(name))
   openingOf(glass, '1', 100, 800)
@@ -2126,6 +2146,19 @@ test('a return asks if a customer may have cancelled his whole plan, which was p
   )
   await giveBack(taken.slice(3), [2, 0])
   await expect(giveBack(taken.slice(3), [5, 22])).rejects.toThrow('如果是其中一张计划取消了桌子、椅子')
+})
+
+test('a return of whole sheets that were too much shows that acrylic took the place of glass', async () => {
+  const [glass, acrylic, frame, poster] = ['玻璃', '亚克力', '相框', '海报框'].map((name) => shop.addGoods(name))
+  openingOf(glass, '1', 30, 660)
+  openingOf(acrylic, '1', 40, 2400)
+  await addTemplate(frame, { [wood]: 0.5, [glass]: 0.4 })
+  await addTemplate(poster, { [wood]: 0.5, [acrylic]: 0.7 })
+  const products = (await linesOfPlan(line(frame, 30, 0), line(poster, 40, 0))).map((made) => made())
+  const materials = [line(wood, 35, 0), line(glass, 30, 0), line(acrylic, 34, 0)]
+  const { hmxClaimMaterialOrderInfoList: taken } = await audited(pickings, picked(...named(...products), ...materials))
+  await expect(giveBack(taken.slice(3), [24])).rejects.toThrow('退料后，亚克力仍多于生产模板，玻璃不足')
+  await giveBack(taken.slice(3), [18])
 })
 
 test('who picks for tables and a bench without a template is told once that the bench takes the rest', async () => {

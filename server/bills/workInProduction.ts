@@ -8,6 +8,7 @@ import { bookedMoves, costsAtAudit, placeOf } from '../ledger/postings'
 import { queryNumber } from '../ledger/rows'
 import { costOf } from '../ledger/stock'
 import { roundToCents, sumUnits, toUnits } from '../ledger/units'
+import { goods } from '../records/goods'
 import { costsToMake, enabledFor, recipeOf } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { isUnpriced, typedValue } from './computedCosts'
@@ -17,14 +18,12 @@ import {
   add,
   crumb,
   hasKnownCost,
-  isAsMuch,
   isResold,
   isService,
   mostThrift,
   mostWaste,
   piece,
   templateNeeds,
-  type Amount,
   type Picked,
 } from './pickedMaterials'
 import {
@@ -171,36 +170,39 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     return (id: string) => sumUnits(needs, (one) => one.get(id) ?? 0)
   }
   const neededForNamed = neededBy(({ covered }) => covered)
+  const usersOf = (id: string) => products.filter(({ needs }) => Object.values(needs).some((one) => one.get(id)))
+  const areIn = (some: typeof products) => some.every(({ product }) => product.open < crumb)
   const replaced = new Map<string, number>()
-  if (isDone) leaveReplaced()
+  const unitOf = (id: string) => goods.get(id)?.baseUnit
+  for (const id of new Set(products.flatMap(({ needs }) => [...needs.named.keys()]))) leaveReplaced(id)
   /**
-   * Products for which just as many pieces of something else were picked by themselves as are missing, such as better motors, leave what
-   * there is to the others. One piece or up to a tenth can have been spoiled with its motor.
+   * Pieces that have a picking of their own with something else, such as leather for cloth, leave what there is of a scarce material to the
+   * others. Nobody knows how much more or less they take of it than of the usual one.
    */
-  function leaveReplaced(): void {
-    const othersOf = ({ pickings }: Planned) =>
-      pickings.flatMap(({ others, isShared }) => (isShared ? [] : [...others]))
-    for (const id of new Set([...materials.keys(), ...planned.flatMap(othersOf).map(([other]) => other)])) {
-      // Litres that were spoiled have taken their malt, too.
-      const lacking = Math.max(neededOf(id), neededForNamed(id)) - (materials.get(id)?.number ?? 0)
-      const users = products.filter(({ needs }) => needs.named.get(id))
-      const others = new Map<string, Amount>()
-      for (const [other, { number, value }] of users.flatMap(({ product }) => othersOf(product)))
-        if (other !== id) add(others, other, number, value)
-      const isSubstitute = ({ number }: Amount) =>
-        isAsMuch(number, lacking) ||
-        (lacking >= piece &&
-          number > mostThrift * lacking &&
-          number - lacking <= Math.max(piece, 0.1 * lacking, (mostWaste - 1) * neededOf(id)))
-      const substitute = [...others].find(([, amount]) => isSubstitute(amount))?.[0]
-      if (!substitute) continue
-      for (const { product, needs } of users) {
-        const own = sumUnits(othersOf(product), ([other, { number }]) => (other === substitute ? number : 0))
-        const need = needs.named.get(id)!
-        needs.named.set(id, positive(need - own))
-        replaced.set(id, (replaced.get(id) ?? 0) + Math.min(need, own))
-      }
-    }
+  function leaveReplaced(id: string): void {
+    const { number = 0, value = 0 } = materials.get(id) ?? {}
+    // Litres that were spoiled have taken their malt, too.
+    const lacking = Math.max(neededOf(id), neededForNamed(id)) - number
+    if (lacking <= 0 || !areIn(usersOf(id))) return
+    const candidates = usersOf(id).flatMap(({ product, needs }) =>
+      product.pickings.flatMap((one) => {
+        const missing = one.isShared ? 0 : positive((one.needs.get(id) ?? 0) - (one.materials.get(id)?.number ?? 0))
+        const worth = sumUnits([...one.others.values()], (other) => other.value)
+        const isAlike = [...one.others].some(
+          ([other, amount]) => unitOf(other) === unitOf(id) && Math.abs(amount.number - missing) < missing / 3,
+        )
+        return missing && worth && worth >= (0.2 * missing * value) / (number || 1) ? [{ needs, missing, isAlike }] : []
+      }),
+    )
+    // Twelve metal feet are no cloth if there are also 13 m of another one.
+    const alike = candidates.filter((one) => one.isAlike)
+    const left = alike.length ? alike : candidates
+    const all = sumUnits(left, ({ missing }) => missing)
+    // A little less than needed is thrift.
+    if (!all || (lacking <= (mostWaste - 1) * neededOf(id) && 2 * lacking < all)) return
+    const part = lacking < mostThrift * all ? lacking / all : 1
+    replaced.set(id, part * all)
+    for (const { needs, missing } of left) needs.named.set(id, positive((needs.named.get(id) ?? 0) - part * missing))
   }
   // Some of each material, and all of one, tells that nothing is to be picked for a product any more. The rest is thrift.
   const complete = products.filter(({ product, needs }) => {
@@ -209,7 +211,6 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const isAll = (id: string) => mostWaste * numberOf(id) >= neededOf(id) + neededFor(id, 'open')
     return product.open < crumb && ids.every(numberOf) && ids.some(isAll)
   })
-  const usersOf = (id: string) => products.filter(({ needs }) => Object.values(needs).some((one) => one.get(id)))
   const areComplete = (some: typeof products) => some.every((one) => complete.includes(one))
   // Those that came in before their picking need materials beside those for which it was.
   const neededForAll = neededBy(({ early, covered }) => early + covered)
@@ -249,19 +250,29 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const ofOthers = Math.min(1, positive(number - ofAllNamed) / (others || Infinity))
     return { named: ofNamed, others: ofOthers, missingNamed: wanted - ofNamed, missingOthers: 1 - ofOthers }
   })
-  /** If each product has enough of its own, it bears what was picked too much for it, such as the boards of a table that was made again. */
+  /**
+   * Once all products that need a material are in, each has what was picked for it. If that is not enough for one of them, they share what
+   * was picked for several by what they still need.
+   */
   function partsFor(product: Planned, id: string) {
     const parts = partsOf(id)
-    const users = products.map(({ product: one, needs }) => {
-      const need = (needs.named.get(id) ?? 0) + (needs.others.get(id) ?? 0)
-      return { one, need, picked: sumUnits(one.pickings, ({ materials: own }) => own.get(id)?.number ?? 0) }
+    const { number = 0, value = 0 } = materials.get(id) ?? {}
+    const users = products.filter(({ needs }) => needs.named.get(id))
+    const hasUnpicked = products.some(({ needs }) => needs.others.get(id))
+    if (!value || hasUnpicked || !areIn(usersOf(id)) || !users.some((one) => one.product === product)) return parts
+    const shares = users.map(({ product: one, needs }) => {
+      const need = needs.named.get(id)!
+      const pickedIn = (pickings: Picked[]) => materialsIn(pickings).get(id) ?? { number: 0, value: 0 }
+      const own = pickedIn(one.pickings.filter(({ isShared }) => !isShared))
+      return { one, need, picked: pickedIn(one.pickings), own, missing: positive(need - own.number) }
     })
-    const { need, picked } = users.find(({ one }) => one === product)!
-    const allSpare = sumUnits(users, (one) => positive(one.picked - one.need))
-    const isShared = !need || !allSpare || users.some((one) => one.picked < 0.999 * one.need)
-    if (parts.named <= 1 || parts.named !== parts.others || isShared) return parts
-    const part = 1 + ((parts.named - 1) * neededOf(id) * positive(picked - need)) / allSpare / need
-    return { ...parts, named: part, others: part }
+    const isEnough = shares.every(({ picked, need }) => picked.number >= 0.999 * need)
+    const weightOf = isEnough || shares.every(({ missing }) => !missing) ? 'need' : 'missing'
+    const has = isEnough ? 'picked' : 'own'
+    const rest = value - sumUnits(shares, (one) => one[has].value)
+    const share = shares.find(({ one }) => one === product)!
+    const worth = share[has].value + (rest * share[weightOf]) / sumUnits(shares, (one) => one[weightOf])
+    return { ...parts, named: (worth * number) / value / share.need }
   }
   return { isDone, materials, products, pickingsOf: claimed.pickingsOf, partsFor, neededOf }
 }
@@ -334,15 +345,20 @@ function priceRangesOf(pickings: Picked[]): ProductOfPlan['priceRanges'] {
   return ranges
 }
 
-/** The materials of which much more was picked than needed, if that makes the products more than a tenth dearer. */
-function spareIn(materials: Map<string, Amount>, neededOf: (id: string) => number): string[] {
-  const all = [...materials].map(([id, { number, value }]) => {
-    const needed = (value * neededOf(id)) / (number || 1)
-    return { id, needed, rest: value - needed }
-  })
-  const needed = sumUnits(all, (one) => one.needed)
-  const isMuch = sumUnits(all, ({ rest }) => positive(rest)) > 0.1 * needed
-  return isMuch ? all.filter(({ rest }) => rest > 0.01 * needed).map(({ id }) => id) : []
+/** What a product needs of a material, and what it has got of that. */
+interface Used {
+  id: string
+  needed: number
+  got: number
+}
+
+/** The materials of which a product has got much more than it needs, if that makes it more than a tenth dearer. */
+function spareIn(used: Used[]): string[] {
+  const needed = sumUnits(used, (one) => one.needed)
+  const restOf = (one: Used) => positive(one.got - one.needed)
+  return sumUnits(used, restOf) > 0.1 * needed
+    ? used.filter((one) => restOf(one) > 0.01 * needed).map(({ id }) => id)
+    : []
 }
 
 /**
@@ -394,7 +410,6 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       const { number, value } = materials.get(id) ?? { number: 0, value: 0 }
       return number >= 1 ? { cost: value / number, isComplete: true } : costOfMaterial(id)
     }
-    const spare = isDone ? spareIn(materials, neededOf) : []
     const { keptDifferences = {} } = bills.head(planId)!
     const unused = isDone ? [...materials].filter(([id]) => !neededOf(id)) : []
     const worthUnused = sumUnits(unused, ([, { value }]) => value)
@@ -405,11 +420,14 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       const layers = layersOf(pickings, Math.max(number, made))
       let [picked, lacking, isCostKnown] = [0, 0, pickings.every(({ isComplete }) => isComplete)]
       const scarce: { id: string; value: number }[] = []
+      const used: Used[] = []
       for (const id of new Set([...needs.named.keys(), ...needs.others.keys()])) {
         if (isService(id)) continue
         const [parts, { cost, isComplete }] = [partsFor(product, id), priceOf(id)]
         const [named, others] = [needs.named.get(id) ?? 0, needs.others.get(id) ?? 0]
-        picked += (named * parts.named + others * parts.others) * cost
+        const got = (named * parts.named + others * parts.others) * cost
+        picked += got
+        used.push({ id, needed: (named + others) * cost, got })
         const missing = named * parts.missingNamed + others * parts.missingOthers
         if (missing < 1) continue
         lacking += missing * cost
@@ -451,7 +469,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
         isCostKnown: isCostKnown && unknown.isComplete,
         isOwing: unpicked > mostYield * product.planned && (isUnknown || lacking > others),
         priceRanges: priceRangesOf(pickings),
-        spare: spare.filter((id) => needs.named.has(id)),
+        spare: isDone ? spareIn(used) : [],
         scarce: isScarce ? scarce.map(({ id }) => id) : [],
         // Something else can have taken their place.
         forgotten: worthAbsent > Math.max(0.05 * picked, 2 * (allOthers + worthUnused)) ? absent.map(([id]) => id) : [],
