@@ -129,7 +129,7 @@ export function refuseDoubts(doubts: (string | undefined)[], consent: Consent, a
 /** Materials that come back after the last products no longer lower the cost of these. */
 export const doubtAboutSpare = (materials: string[]): string | undefined =>
   materials.length
-    ? `${goodsNames(materials)}的领用数量远超所需，将全部计入成品成本。如果有剩余，请先退料。如果只用于其中一种成品，也请先退料，再为该成品单独领料。`
+    ? `${goodsNames(materials)}的领用数量远超所需，将全部计入成品成本。如果有剩余，请先退料；如果其他成品也用了，请反审核领料单，为各成品分别领料。`
     : undefined
 
 /** Either the picking or the template is wrong if there is enough of the other materials. */
@@ -178,10 +178,14 @@ export const doubtAboutEqualCosts = (products: string[], each: '每种成品' | 
     : undefined
 
 /** The template of the others tells what they need of a material, but a rest of it can also be waste, or go back to stock. */
-export const doubtAboutRests = (products: string[]): string | undefined =>
-  products.length
-    ? `${goodsNames(products)}没有生产模板：其他成品按模板用料，本单剩下的材料（包括其他成品的损耗和代用材料）都将计入${goodsNames(products)}的成本。如果不准确，请为${goodsNames(products)}另开领料单。`
-    : undefined
+export function doubtAboutRests(products: string[]): string | undefined {
+  if (!products.length) return undefined
+  const names = goodsNames(products)
+  const isOne = new Set(products).size === 1
+  const share = isOne ? '' : '，按数量平均分摊，每件成本相同'
+  const advice = isOne ? `将${names}和其他成品分开领料` : '为各成品分别领料'
+  return `${names}没有生产模板：其他成品按模板用料，本单剩下的材料（包括其他成品的损耗和代用材料）都将计入${names}的成本${share}。如果不准确，请作废本单，${advice}。`
+}
 
 /** The materials of a special order also count for the other products of its plan that a picking names. */
 export const doubtAboutOthersNamed = (products: string[]): string | undefined =>
@@ -203,16 +207,16 @@ export const doubtAboutCancelledProducts = (products: string[]): string | undefi
 
 /** Other products of the picking need the substitute, too. */
 export const doubtAboutSubstitute = (spare: string, missing: string): string =>
-  `${goodsName(spare)}的领用数量多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请作废本单，为使用代用材料的成品和其他成品分别领料。`
+  `${goodsName(spare)}的领用数量多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请作废本单，为各成品分别领料。`
 
 /** The rests of whole bars have come back, so it shows that some of these took the place of others. */
 export const doubtAboutSubstituteLeft = (spare: string, missing: string): string =>
-  `退料后，${goodsName(spare)}仍多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请把代用的${goodsName(spare)}也退回，再为使用它的成品单独领料。`
+  `退料后，${goodsName(spare)}仍多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请反审核领料单，为各成品分别领料。`
 
 /** Nobody has said for which of the products these materials are, such as the insulation that one customer ordered. */
 export const doubtAboutSharedMaterials = (materials: string[]): string | undefined =>
   materials.length
-    ? `${goodsNames(materials)}不在生产模板中，成本将由本单的全部成品分摊。如果只用于其中一种，请作废本单，为该成品和其他成品分别领料。`
+    ? `${goodsNames(materials)}不在生产模板中，成本将由本单的全部成品分摊。如果不是每种成品都用，或用量不同，请作废本单，为各成品分别领料。`
     : undefined
 
 /** Several goods that never had a cost share it by pieces, though a bag of 250 g costs more than one of 50 g. */

@@ -202,8 +202,6 @@ export interface Amount {
 /** What a picking took for one of its products. */
 export interface Picked {
   bill: string
-  /** Whether the picking was for other products, too. */
-  isShared: boolean
   /** How many pieces it names, and what they need by their template. */
   pieces: number
   /** Which part of the pieces is left if the materials of the others have come back. */
@@ -361,7 +359,8 @@ interface Difference {
 }
 
 export function differenceFromNeeds(products: ProductionLine[], numberOf: (material: string) => number): Difference {
-  const needs = products.map(needsOf)
+  // The flour of yesterday's dough is not missing.
+  const needs = withReworked(products, numberOf).map((one) => one.needs)
   const neededOf = (material: string) => sumUnits(needs, (one) => one.get(material) ?? 0)
   const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].filter((one) => !isService(one))
   const lacking = materials.filter((one) => numberOf(one) < neededOf(one))
@@ -372,16 +371,21 @@ export function differenceFromNeeds(products: ProductionLine[], numberOf: (mater
   const fetched = [...new Set(pickings.map(({ bill }) => bill))]
     .map((id) => bills.get<ProductionBill>(id)!.lines)
     .filter(isForThese)
-  const wasFetched = (material: string) => fetched.some((lines) => pickedOf(lines, material))
+  // A little cloth that was fetched to repair one piece is not the cloth of all.
+  const fetchedOf = (material: string) =>
+    numberOf(material) ? 0 : sumUnits(fetched, (lines) => pickedOf(lines, material))
   const missing = new Map(
-    lacking.filter((one) => numberOf(one) || !wasFetched(one)).map((one) => [one, neededOf(one) - numberOf(one)]),
+    lacking
+      .filter((one) => fetchedOf(one) < mostThrift * neededOf(one))
+      .map((one) => [one, neededOf(one) - numberOf(one) - fetchedOf(one)]),
   )
   const unitOf = (material: string) => goods.get(material)?.baseUnit
   function replacedBy(material: string): string | undefined {
     const more = numberOf(material) - neededOf(material)
     if (more <= 0) return undefined
     const found = [...missing].find(([one, lack]) => {
-      const waste = 0.1 * (neededOf(material) + numberOf(one))
+      // Whole sheets and boxes are fetched. If there is nothing of the other material, the last one hides nothing.
+      const waste = 0.1 * (neededOf(material) + numberOf(one)) + (numberOf(one) ? 0 : piece)
       const isNotable = more > (mostWaste - 1) * neededOf(material) && lack > 0.1 * neededOf(one)
       const users = products.filter((_, index) => needs[index].has(one) || needs[index].has(material))
       return (
@@ -484,8 +488,9 @@ function wereCancelled(named: Named[], materials: Material[]): boolean {
 }
 
 /**
- * What a picking has beside the materials that the templates of its products name, or instead of these. It makes up for what is missing,
- * such as leather for cloth, and the rest is shared by what the products cost. The picking has asked if only some of them can have got it.
+ * What a picking has beside the materials that the templates of its products name, or instead of these. If all cloth is leather, this went
+ * where the cloth would have gone. Other extras make up for what is missing, and the rest is shared by what the products cost. The picking
+ * has asked if only some of them can have got it.
  */
 function extrasOf(products: (Picked & { line: ProductionLine; weight: number })[], materials: Material[]) {
   const neededOf = (material: string) => sumUnits(products, ({ needs }) => needs.get(material) ?? 0)
@@ -494,30 +499,49 @@ function extrasOf(products: (Picked & { line: ProductionLine; weight: number })[
   const { missing, replacedBy } = differenceFromNeeds(lines, takenOf)
   const extras = materials.filter((one) => !neededOf(one.goods) || replacedBy(one.goods))
   const numberOf = (one: Material) => (extras.includes(one) ? Math.max(0, one.number - neededOf(one.goods)) : 0)
-  const partOf = ({ needs }: Picked, material: string) => (needs.get(material) ?? 0) / neededOf(material)
-  const lacking = products.map((product) =>
-    sumUnits([...missing], ([material, number]) => partOf(product, material) * number * costOf(material)),
-  )
-  const worth = sumUnits(extras, (one) => (one.value * numberOf(one)) / (one.number || 1))
-  const allLacking = sumUnits(lacking, (one) => one)
-  const replaced = Math.min(1, worth / (allLacking || Infinity))
-  const left = (worth - replaced * allLacking) / sumUnits(products, ({ weight }) => weight)
-  // If all cloth is leather, this went where the cloth would have gone, whatever it is worth. Nobody notes a few screws.
+  // Nobody notes a few screws.
   const notable = notableFor(lines)
   const unpicked = [...missing.keys()].filter((one) => !takenOf(one) && neededOf(one) * costOf(one) > notable)
-  const isForAll = unpicked.length === 1 && extras.length === 1 && !neededOf(extras[0].goods)
-  const weights = products.map((product, index) =>
-    Math.round(isForAll ? (product.needs.get(unpicked[0]) ?? 0) : replaced * lacking[index] + left * product.weight),
+  const unnamed = extras.filter((one) => !neededOf(one.goods))
+  // If there is some of the usual cloth, too, the chosen one is only for a part of the products.
+  const isForSome = [...missing].some(([one, number]) => takenOf(one) && number > (1 - mostThrift) * neededOf(one))
+  const unitOf = (material: string) => goods.get(material)?.baseUnit
+  /** Which materials one has replaced altogether. Leather has other measures than cloth, and one cloth can replace two others. */
+  function replacedAll(material: string): string[] {
+    const replaced = replacedBy(material)
+    if (replaced && !takenOf(replaced)) return [replaced]
+    const isOnlyOne = unnamed.length === 1 && unnamed[0].goods === material && !isForSome
+    const areAlike = unpicked.length === 1 || unpicked.every((one) => unitOf(one) === unitOf(material))
+    return isOnlyOne && areAlike ? unpicked : []
+  }
+  const replaced = new Set(extras.flatMap((one) => replacedAll(one.goods)))
+  const lacking = products.map(({ needs }) =>
+    sumUnits([...missing], ([material, number]) =>
+      replaced.has(material) ? 0 : ((needs.get(material) ?? 0) / neededOf(material)) * number * costOf(material),
+    ),
   )
-  return { numberOf, weights: weights.some(Boolean) ? weights : products.map(({ weight }) => weight) }
+  const others = extras.filter((one) => !replacedAll(one.goods).length)
+  const worth = sumUnits(others, (one) => (one.value * numberOf(one)) / (one.number || 1))
+  const allLacking = sumUnits(lacking, (one) => one)
+  const partLacking = Math.min(1, worth / (allLacking || Infinity))
+  const left = (worth - partLacking * allLacking) / sumUnits(products, ({ weight }) => weight)
+  function weightsOf(material: string): number[] {
+    const all = replacedAll(material)
+    const weights = products.map(({ weight, needs }, index) =>
+      Math.round(
+        all.length ? sumUnits(all, (one) => needs.get(one) ?? 0) : partLacking * lacking[index] + left * weight,
+      ),
+    )
+    return weights.some(Boolean) ? weights : products.map(({ weight }) => weight)
+  }
+  return { numberOf, weightsOf }
 }
 
 /**
  * The products that a picking names, and what they need. Finished ones that go into them again, such as the rest of an old batch of paint or
  * boards that are repaired, take the place of what is missing.
  */
-function withReworked(lines: ProductionLine[], materials: Material[]): Named[] {
-  const takenOf = (material: string) => materials.find((one) => one.goods === material)?.taken ?? 0
+function withReworked(lines: ProductionLine[], takenOf: (material: string) => number): Named[] {
   const needs = lines.map(needsOf)
   const neededOf = (material: string) => sumUnits(needs, (one) => one.get(material) ?? 0)
   return lines.map((line, index) => {
@@ -535,7 +559,7 @@ function withReworked(lines: ProductionLine[], materials: Material[]): Named[] {
 function divide(id: string, lines: ProductionLine[], materials: Material[]): Map<string, Picked> {
   const hasReturns = materials.some((one) => one.kept < 1)
   const isShared = lines.some(({ goodsId }) => goodsId !== lines[0].goodsId)
-  const named = withReworked(lines, materials)
+  const named = withReworked(lines, (material) => materials.find((one) => one.goods === material)?.taken ?? 0)
   const partKept = partsKept(named, materials)
   const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
   const hasUnknown = piecesUnknown > 0
@@ -548,7 +572,7 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
   const products = lines.map((line, index): Picked & { line: ProductionLine; weight: number } => {
     const [{ pieces }, needs] = [named[index], isForAll ? new Map<string, number>() : named[index].needs]
     const weight = hasUnknown ? (needs.size ? 0 : pieces) : (line.weight ?? pieces)
-    const result = { materials: new Map(), others: new Map(), hasReturns, isComplete: true, isShared }
+    const result = { materials: new Map(), others: new Map(), hasReturns, isComplete: true }
     return { ...result, bill: id, line, weight, pieces, kept: needs.size ? 1 : partKept(pieces), needs }
   })
   const extras = isShared && !hasUnknown ? extrasOf(products, materials) : undefined
@@ -559,9 +583,14 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
   )
   /** Who gets what no template names, or what is left of a material. */
   function weightsOfRest(material: string): number[] {
-    const replaced = replacedBy(material)
-    if (replaced) return products.map(({ needs }) => Math.round(needs.get(replaced) ?? 0))
-    const weights = extras?.weights ?? products.map(({ weight }) => weight)
+    // Twelve bottles are rather for twelve gift boxes.
+    const taken = materials.find((one) => one.goods === material)!.taken
+    const isForUnknown = named.some(({ pieces, needs }) => !needs.size && isAsMuch(taken, pieces))
+    const replaced = isForUnknown ? undefined : replacedBy(material)
+    // Pipes and canvas are not both in the place of the same cloth.
+    const isClear = materials.filter((one) => replacedBy(one.goods) === replaced).length === 1
+    if (replaced && isClear) return products.map(({ needs }) => Math.round(needs.get(replaced) ?? 0))
+    const weights = extras?.weightsOf(material) ?? products.map(({ weight }) => weight)
     const isOwn = lines.map(({ goodsId }) => goodsId === material)
     // Old paint goes into the new one.
     if (!hasUnknown && isOwn.some(Boolean)) return isOwn.map(Number)

@@ -176,11 +176,15 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const others = materials.filter(
     (line) => !isNeeded(line) && products.every(({ goodsId }) => goodsId !== line.goodsId),
   )
+  // Wooden boxes that are picked in the place of all cardboard ones are for the product that needs these.
+  const [replaced] = missing.size === 1 && others.length === 1 ? [replacedBy(others[0].goodsId)] : []
+  const users = replaced && !pickedOf(lines, replaced) ? products.filter((one) => needsOf(one).has(replaced)) : []
+  const isForOne = new Set(users.map(({ goodsId }) => goodsId)).size === 1
   // The cloth of a customer costs nothing, but takes the place of some that does.
   const isFree = others.some(({ goodsId }) => !knownCostOf(goodsId))
   const worthMissing = sumUnits([...missing], ([material, number]) => costOf(material, number))
   const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
-  const isNotable = Math.max(worth, isFree ? worthMissing : 0) > notableFor(products)
+  const isNotable = !isForOne && Math.max(worth, isFree ? worthMissing : 0) > notableFor(products)
   const doubts = [
     doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
     substitute && doubtAboutSubstitute(substitute, replacedBy(substitute)!),

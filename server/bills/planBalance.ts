@@ -10,7 +10,7 @@ import { bookedMoves, postingOf, revalue } from '../ledger/postings'
 import { stockOf } from '../ledger/stock'
 import { fromUnits, roundToCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { atComputedValue, isUnpriced } from './computedCosts'
-import { doubtAboutForgotten, doubtAboutUnpicked } from './checks'
+import { doubtAboutForgotten, doubtAboutSpare, doubtAboutUnpicked } from './checks'
 import { basicUnits } from './moves'
 import { mostWaste } from './pickedMaterials'
 import { needsBetween, partOfLayers, type Call as Moved } from './plannedProducts'
@@ -36,6 +36,15 @@ export function plansOf({ kind, lines }: Pick<StoredBill, 'kind' | 'lines'>): st
       ? sources.flatMap(({ bill }) => plansOf(bills.get(bill)!))
       : sources.flatMap((source) => (source.kind === plan ? source.bill : []))
   return [...new Set(plans)]
+}
+
+/** The plans that share a picking with these. What is missing for one of them had been taken from the materials of the others. */
+function plansPickedWith(plans: string[]): string[] {
+  const found = sql(
+    `SELECT DISTINCT CAST(sourceBill AS TEXT) AS plan FROM link WHERE kind = ${picking} AND posting IN (
+       SELECT posting FROM link WHERE kind = ${picking} AND sourceBill IN (SELECT value FROM json_each(?)))`,
+  ).all(JSON.stringify(plans.map(Number))) as { plan: string }[]
+  return found.map(({ plan }) => plan)
 }
 
 /** The disassemblies whose incoming goods don't cost what left, by the ids or the goods of movements that left by them. */
@@ -155,10 +164,17 @@ function isOff({ products, isDone }: Heap, isUsual: boolean): boolean {
 
 const heapsOf = (planId: string) => productValues({ id: '', lines: [] }).heapsOf(planId)
 
-/** The question about what nobody has picked for a plan, before a user completes it. */
+/** The question about what nobody has picked for a plan, or too much, before a user completes it. */
 export function doubtAboutPickings(planId: string): string | undefined {
-  const { unpickedOf, forgottenOf } = productValues({ id: '', lines: [] })
-  return doubtAboutUnpicked(unpickedOf(planId)) ?? doubtAboutForgotten(forgottenOf(planId))
+  const { unpickedOf, forgottenOf, heapsOf: heapsIn } = productValues({ id: '', lines: [] })
+  // The last receipt has asked about the others.
+  const short = heapsIn(planId).filter(({ products }) => products.some(({ made, planned }) => made < planned))
+  const spare = short.flatMap(({ products }) => products.flatMap((one) => one.spare))
+  return (
+    doubtAboutUnpicked(unpickedOf(planId)) ??
+    doubtAboutForgotten(forgottenOf(planId)) ??
+    doubtAboutSpare([...new Set(spare)])
+  )
 }
 
 /** What each product of a plan has cost, and by how much that is more or less than it is worth now. */
@@ -386,7 +402,8 @@ export function balancePlans(
   }
 
   // A plan is looked at again after parts of its products have been computed anew, which can be in the same plan.
-  let waiting = new Set([...plansOf(bill), ...Object.keys(formerDifferences), ...outdated])
+  const together = bill.kind === finishedGoods ? [] : plansPickedWith(plansOf(bill))
+  let waiting = new Set([...plansOf(bill), ...together, ...Object.keys(formerDifferences), ...outdated])
   for (let rounds = 0; waiting.size && rounds < mostRounds; rounds++) {
     const all = [...waiting].flatMap(changesIn)
     setCosts(all, 'after')
@@ -395,9 +412,11 @@ export function balancePlans(
     waiting = new Set([...plansMadeOf(goods), ...unevenDisassemblies('goods', goods)])
     waiting.forEach((id) => outdated.add(id))
   }
+  // Who ends a plan early may have materials for the pieces that a customer has cancelled.
+  const ofMissing = bill.kind === plan ? '如果有剩余的材料，请先退料；如果没有，' : ''
   const questions = [...found].map(
     ([id, { reason, numbers }]) =>
-      `生产计划单${bills.head(id)!.orderNumber}${reason}。可按领用的材料重新计算成品入库单${firstOf([...numbers])}的成本。`,
+      `生产计划单${bills.head(id)!.orderNumber}${reason}。${ofMissing}可按领用的材料重新计算成品入库单${firstOf([...numbers])}的成本。`,
   )
   if (disassemblies.size)
     questions.unshift(`拆装单${firstOf([...disassemblies])}的拆后商品成本与拆前商品不符，可按拆前商品重新计算。`)

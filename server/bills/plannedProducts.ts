@@ -214,6 +214,13 @@ function piecesCovered(pickings: PickedFor[], planned: number): Pick<Planned, 'c
   return { covered: whole || (hasSubstitutes || part >= mostThrift ? named : part * named), hasSubstitutes }
 }
 
+/** How many pieces the pickings name. Cloth and poles that are fetched apart are for the same ones. */
+function piecesNamed(pickings: PickedFor[]): number {
+  const materials = new Set(pickings.flatMap((one) => [...one.materials.keys(), ...one.others.keys()]))
+  const pickingsWith = (id: string) => pickings.filter((one) => one.materials.has(id) || one.others.has(id))
+  return Math.max(0, ...[...materials].map((id) => sumUnits(pickingsWith(id), ({ pieces }) => pieces)))
+}
+
 /** A bill that moves materials or products for a line of a plan. */
 export interface Call {
   bill: string
@@ -283,7 +290,7 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
       planned,
       made,
       open: isPoorYield ? Math.min(0, planned - made) : planned - made,
-      named: sumUnits(pickings, ({ pieces }) => pieces),
+      named: piecesNamed(pickings),
       ...piecesCovered(pickings, Math.max(planned, made)),
       early: piecesOf(earlyReceipts(calls, receipts)),
       pickings,

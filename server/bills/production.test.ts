@@ -1774,7 +1774,7 @@ test('a picking for a special order asks for one of its own if it also names tab
   const [tables, benches] = await linesOfPlan(line(table, 6, 0), line(bench, 1, 0))
   const pick = (made: object[], boards: number, packed: number, consent = {}) =>
     audited(pickings, picked(...named(...made), line(wood, boards, 0), line(screws, packed, 0)), undefined, consent)
-  await expect(pick([tables(), benches()], 10, 12)).rejects.toThrow('请为长凳另开领料单')
+  await expect(pick([tables(), benches()], 10, 12)).rejects.toThrow('将长凳和其他成品分开领料')
   await pick([benches()], 10, 12)
   await pick([tables(), benches()], 8, 40, { compulsory: 1 })
   for (const made of [tables(2), benches()]) await audited(receipts, received(made), 'productReceiveOrderPage')
@@ -2173,7 +2173,7 @@ test('who picks for tables and a bench without a template is told once that the 
       undefined,
       consent,
     )
-  await expect(pick(10, 20)).rejects.toThrow('请为长凳另开领料单')
+  await expect(pick(10, 20)).rejects.toThrow('将长凳和其他成品分开领料')
   await pick(10, 20, { compulsory: 1 })
   await pick(10, 30)
   // Later the page still proposes the tables to somebody who takes a few boards for the bench.

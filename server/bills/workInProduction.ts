@@ -172,6 +172,9 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
   const neededForNamed = neededBy(({ covered }) => covered)
   const usersOf = (id: string) => products.filter(({ needs }) => Object.values(needs).some((one) => one.get(id)))
   const areIn = (some: typeof products) => some.every(({ product }) => product.open < crumb)
+  /** Whether a picking was for several of these products, or has a material that several of them need. */
+  const isShared = ({ bill }: Picked, id?: string) =>
+    planned.filter(({ pickings }) => pickings.some((one) => one.bill === bill && (!id || one.needs.has(id)))).length > 1
   const replaced = new Map<string, number>()
   const unitOf = (id: string) => goods.get(id)?.baseUnit
   for (const id of new Set(products.flatMap(({ needs }) => [...needs.named.keys()]))) leaveReplaced(id)
@@ -183,26 +186,33 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const { number = 0, value = 0 } = materials.get(id) ?? {}
     // Litres that were spoiled have taken their malt, too.
     const lacking = Math.max(neededOf(id), neededForNamed(id)) - number
-    if (lacking <= 0 || !areIn(usersOf(id))) return
+    if (!areIn(usersOf(id))) return
     const candidates = usersOf(id).flatMap(({ product, needs }) =>
       product.pickings.flatMap((one) => {
-        const missing = one.isShared ? 0 : positive((one.needs.get(id) ?? 0) - (one.materials.get(id)?.number ?? 0))
+        const missing = isShared(one) ? 0 : positive((one.needs.get(id) ?? 0) - (one.materials.get(id)?.number ?? 0))
         const worth = sumUnits([...one.others.values()], (other) => other.value)
         const isAlike = [...one.others].some(
           ([other, amount]) => unitOf(other) === unitOf(id) && Math.abs(amount.number - missing) < missing / 3,
         )
-        return missing && worth && worth >= (0.2 * missing * value) / (number || 1) ? [{ needs, missing, isAlike }] : []
+        // No other picking has brought any of it for this product.
+        const isSure = isAlike && product.pickings.every(({ materials: picked }) => !picked.get(id)?.number)
+        // Chicken in the place of prawns is worth little, labels in the place of paint next to nothing.
+        const isNotable = worth && worth >= ((isAlike ? 0.05 : 0.2) * missing * value) / (number || 1)
+        return missing && isNotable ? [{ needs, missing, isAlike, isSure }] : []
       }),
     )
     // Twelve metal feet are no cloth if there are also 13 m of another one.
     const alike = candidates.filter((one) => one.isAlike)
     const left = alike.length ? alike : candidates
     const all = sumUnits(left, ({ missing }) => missing)
-    // A little less than needed is thrift.
-    if (!all || (lacking <= (mostWaste - 1) * neededOf(id) && 2 * lacking < all)) return
-    const part = lacking < mostThrift * all ? lacking / all : 1
-    replaced.set(id, part * all)
-    for (const { needs, missing } of left) needs.named.set(id, positive((needs.named.get(id) ?? 0) - part * missing))
+    // A little less than needed is thrift, and waste can hide what is lacking.
+    const isThrift = lacking <= (mostWaste - 1) * neededOf(id) && 2 * lacking < all
+    const part = isThrift ? 0 : lacking < mostThrift * all ? lacking / all : 1
+    for (const { needs, missing, isSure } of left) {
+      const number = (isSure ? 1 : part) * missing
+      replaced.set(id, (replaced.get(id) ?? 0) + number)
+      needs.named.set(id, positive((needs.named.get(id) ?? 0) - number))
+    }
   }
   // Some of each material, and all of one, tells that nothing is to be picked for a product any more. The rest is thrift.
   const complete = products.filter(({ product, needs }) => {
@@ -251,8 +261,8 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     return { named: ofNamed, others: ofOthers, missingNamed: wanted - ofNamed, missingOthers: 1 - ofOthers }
   })
   /**
-   * Once all products that need a material are in, each has what was picked for it. If that is not enough for one of them, they share what
-   * was picked for several by what they still need.
+   * Once all products that need a material are in, each has what was picked for it by itself. What was picked for several is for what they
+   * still need or, if it is nearly enough for all, for everything: then the own materials of one are more for it and fill no gap.
    */
   function partsFor(product: Planned, id: string) {
     const parts = partsOf(id)
@@ -262,16 +272,30 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     if (!value || hasUnpicked || !areIn(usersOf(id)) || !users.some((one) => one.product === product)) return parts
     const shares = users.map(({ product: one, needs }) => {
       const need = needs.named.get(id)!
-      const pickedIn = (pickings: Picked[]) => materialsIn(pickings).get(id) ?? { number: 0, value: 0 }
-      const own = pickedIn(one.pickings.filter(({ isShared }) => !isShared))
-      return { one, need, picked: pickedIn(one.pickings), own, missing: positive(need - own.number) }
+      const ownPickings = one.pickings.filter((picked) => !isShared(picked, id))
+      const own = materialsIn(ownPickings).get(id) ?? { number: 0, value: 0 }
+      const picked = (materialsIn(one.pickings).get(id)?.number ?? 0) - own.number
+      // More meat for the boxes of one day is not for those of another.
+      const needOfOwn = sumUnits(ownPickings, ({ needs: wanted }) => wanted.get(id) ?? 0)
+      const covered = picked ? Math.min(own.number, needOfOwn) : own.number
+      return { one, need, own, picked, missing: positive(need - covered) }
     })
-    const isEnough = shares.every(({ picked, need }) => picked.number >= 0.999 * need)
-    const weightOf = isEnough || shares.every(({ missing }) => !missing) ? 'need' : 'missing'
-    const has = isEnough ? 'picked' : 'own'
-    const rest = value - sumUnits(shares, (one) => one[has].value)
+    const needed = sumUnits(shares, (one) => one.need)
+    const allMissing = sumUnits(shares, (one) => one.missing)
+    const shared = number - sumUnits(shares, ({ own }) => own.number)
+    const wanted = 2 * shared > needed + allMissing || !allMissing ? 'need' : 'missing'
+    // The pickings tell who got more, such as the malt of a brew that was spoiled.
+    const areEnough = shares.every((one) => one.picked >= 0.999 * one.missing)
+    const weightOf = areEnough && shares.some((one) => one.picked) ? 'picked' : wanted
+    // Cloth that was forgotten is picked for the products that are still open, also for those that are in.
+    const spareOf = ({ own, need }: (typeof shares)[number]) => positive(own.number - need)
+    const isForOthers = allMissing - shared > (1 - mostThrift) * allMissing
+    const lent = isForOthers ? Math.min(1, (allMissing - shared) / (sumUnits(shares, spareOf) || Infinity)) : 0
+    const worthOfOwn = (one: (typeof shares)[number]) =>
+      one.own.value * (1 - (lent * spareOf(one)) / (one.own.number || 1))
     const share = shares.find(({ one }) => one === product)!
-    const worth = share[has].value + (rest * share[weightOf]) / sumUnits(shares, (one) => one[weightOf])
+    const part = share[weightOf] / sumUnits(shares, (one) => one[weightOf])
+    const worth = worthOfOwn(share) + part * (value - sumUnits(shares, worthOfOwn))
     return { ...parts, named: (worth * number) / value / share.need }
   }
   return { isDone, materials, products, pickingsOf: claimed.pickingsOf, partsFor, neededOf }
@@ -439,7 +463,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       // If materials have come back, nobody knows whether the open pieces are still to come, or a customer has cancelled them. The
       // others keep their cost if it is right for either of these, or lies between.
       const former = receipts.filter(({ bill }) => bill !== receipt.id)
-      const asBefore = (worthOf(former) * made) / (piecesOf(former) || Infinity)
+      const asBefore = positive((worthOf(former) * made) / (piecesOf(former) || Infinity) - picked)
       const isKept = pickings.some((one) => one.hasReturns) && asBefore < 1.1 * allOthers
       const ofNamed = valueUpTo(layers, pieces.named)
       const others = isDone ? allOthers : isKept ? Math.max(ofNamed, Math.min(allOthers, asBefore)) : ofNamed
@@ -587,7 +611,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     const { planId, heap, product } = found
     const isArriving = ({ bill }: Call) => bill === receipt.id
     const formerOf = ({ receipts }: ProductOfPlan) => receipts.filter((call) => !isArriving(call))
-    const { isCostKnown: isComplete, spare, scarce, isResold } = product
+    const { isCostKnown: isComplete, scarce, isResold } = product
     const pieces = basicUnits(line)
     const known = (product.value * pieces) / piecesOf(product.receipts)
     const arriving = heap.products.filter(({ receipts }) => receipts.some(isArriving))
@@ -606,7 +630,8 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       basis: pickingsOf(planId),
       isComplete,
       usual: Math.min(highest, Math.max(lowest, value)),
-      spare,
+      // Others that came in before can have got the materials of this one.
+      spare: heap.products.flatMap((one) => one.spare),
       scarce,
       forgotten: forgottenOf(planId),
       isResold,

@@ -145,7 +145,7 @@ function openWorkshop(isOwner: boolean) {
       const productionPlanPage = { hmxCompanyId: partner, hmxStorehouseId: '1', hmxProductionPlanInfoList }
       const saved = (await owner.ask(`POST ${path(plan)}/add`, { productionPlanPage })).productionPlanOrderPage
       const lines: { id: string }[] = saved.hmxProductionPlanInfoList
-      planned = Object.fromEntries(Object.keys(products).map((name, index) => [name, lines[index]]))
+      planned = { ...planned, ...Object.fromEntries(Object.keys(products).map((name, index) => [name, lines[index]])) }
       return changeStatus(plan, saved.id)
     },
     async pick(products: Pieces, materials: Pieces, templateName = '', hmxOutStorehouseId = '1') {
@@ -170,11 +170,12 @@ function openWorkshop(isOwner: boolean) {
       return receive(linesOf(products, line), more)
     },
     /** Ends the last plan by hand. */
-    complete: () =>
+    complete: (more = {}) =>
       owner.ask(`GET ${path(plan)}/stopOrder`, {
         id: bills.find({ kinds: [plan] }).at(-1)!.id,
         ...codes,
         code: commandCodes.complete,
+        ...more,
       }),
     /** The receipts of the last plan, whose products may have been computed anew. */
     received: async () =>
@@ -2902,6 +2903,338 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         3020,
       ],
       [(shop) => shop.receivePlanned({ 充电板: 300, 控制板: 10 }), [2793.34, 226.66], 0], // an estimate after 继续; right: 2850, 170
+    ],
+  },
+  'code locks in the place of all plain ones, for lockers with six and cupboards with one, picked apart as the question advises':
+    {
+      async open(shop) {
+        shop.addGoods(['柜体', '普通锁', '密码锁', '六门柜', '工具柜'])
+        await shop.addTemplate('六门柜', '六门柜', { 柜体: 1, 普通锁: 6 })
+        await shop.addTemplate('工具柜', '工具柜', { 柜体: 2, 普通锁: 1 })
+      },
+      steps: [
+        [(shop) => shop.buy({ 柜体: [200, 200], 普通锁: [500, 3], 密码锁: [500, 60] }), 71_500, 0],
+        [(shop) => shop.plan({ 六门柜: 10, 工具柜: 10 }), 0, 0],
+        [(shop) => shop.pick({ 六门柜: 10, 工具柜: 10 }, { 柜体: 30, 密码锁: 70 }), 10_200, 10_200],
+        [(shop) => shop.receivePlanned({ 六门柜: 10, 工具柜: 10 }), [5600, 4600], 0], // now [3580.7, 6619.3]
+      ],
+    },
+  'stainless bodies that were picked apart, beside others that were picked together with their doors': {
+    async open(shop) {
+      shop.addGoods(['冷板', '薄板', '不锈钢板', '粉末', '更衣柜体', '文件柜体', '柜门'])
+      await shop.addTemplate('更衣柜体', '更衣柜体', { 冷板: 1.6, 粉末: 1 })
+      await shop.addTemplate('文件柜体', '文件柜体', { 冷板: 1, 粉末: 1 })
+      await shop.addTemplate('柜门', '柜门', { 薄板: 0.1, 粉末: 0.1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 冷板: [100, 90], 薄板: [100, 70], 不锈钢板: [100, 300], 粉末: [100, 20] }), 48_000, 0],
+      [(shop) => shop.plan({ 更衣柜体: 30, 柜门: 180, 文件柜体: 2 }), 0, 0],
+      [(shop) => shop.pick({ 更衣柜体: 30, 柜门: 180 }, { 冷板: 51, 薄板: 19 }), 5920, 5920],
+      [(shop) => shop.pick({ 文件柜体: 2 }, { 不锈钢板: 2 }), 600, 6520],
+      [(shop) => shop.pick({ 更衣柜体: 30, 柜门: 180, 文件柜体: 2 }, { 粉末: 50 }), 1000, 7520],
+      [(shop) => shop.receivePlanned({ 更衣柜体: 30, 柜门: 180, 文件柜体: 2 }), [5190, 1690, 640], 0],
+    ],
+  },
+  'galvanised bodies that were picked apart, beside plain ones that were picked together with those of another customer':
+    {
+      async open(shop) {
+        shop.addGoods(['冷板', '镀锌板', '铆钉', '更衣柜体', '文件柜体', '工具柜体'])
+        await shop.addTemplate('更衣柜体', '更衣柜体', { 冷板: 1.6, 铆钉: 50 })
+        await shop.addTemplate('文件柜体', '文件柜体', { 冷板: 1, 铆钉: 30 })
+        await shop.addTemplate('工具柜体', '工具柜体', { 冷板: 1, 铆钉: 30 })
+      },
+      steps: [
+        [(shop) => shop.buy({ 冷板: [100, 90], 镀锌板: [100, 110], 铆钉: [5000, 0.02] }), 20_100, 0],
+        [(shop) => shop.plan({ 工具柜体: 10 }), 0, 0],
+        [(shop) => shop.plan({ 更衣柜体: 3, 文件柜体: 30 }), 0, 0],
+        [(shop) => shop.pick({ 工具柜体: 10, 文件柜体: 30 }, { 冷板: 44 }), 3960, 3960],
+        [(shop) => shop.pick({ 更衣柜体: 3 }, { 镀锌板: 6 }), 660, 4620],
+        [(shop) => shop.pick({ 工具柜体: 10, 更衣柜体: 3, 文件柜体: 30 }, { 铆钉: 1350 }), 27, 4647],
+        [(shop) => shop.receivePlanned({ 更衣柜体: 3, 文件柜体: 30 }), [663, 2988], 996],
+        [(shop) => shop.receivePlanned({ 工具柜体: 10 }), 996, 0],
+      ],
+    },
+  'beach umbrellas and covers, all in a cloth that the customer chooses, in place of two others': {
+    async open(shop) {
+      shop.addGoods(['伞架', '牛津布', '涤纶布', '格子布', '拉链', '沙滩伞', '伞套'])
+      await shop.addTemplate('沙滩伞', '沙滩伞', { 伞架: 1, 牛津布: 3.2 })
+      await shop.addTemplate('伞套', '伞套', { 涤纶布: 1.5, 拉链: 1.2 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 伞架: [50, 35], 牛津布: [10, 14], 涤纶布: [10, 9], 格子布: [300, 21], 拉链: [100, 1.5] }),
+        8430,
+        0,
+      ],
+      [(shop) => shop.plan({ 沙滩伞: 50, 伞套: 50 }), 0, 0],
+      [(shop) => shop.pick({ 沙滩伞: 50, 伞套: 50 }, { 伞架: 50, 格子布: 235, 拉链: 60 }), 6775, 6775],
+      [(shop) => shop.receivePlanned({ 沙滩伞: 50, 伞套: 50 }), [5110, 1665], 0],
+    ],
+  },
+  'umbrellas and covers in a chosen cloth, when one umbrella is repaired with some of the usual one': {
+    async open(shop) {
+      shop.addGoods(['伞架', '牛津布', '涤纶布', '格子布', '拉链', '沙滩伞', '伞套'])
+      await shop.addTemplate('沙滩伞', '沙滩伞', { 伞架: 1, 牛津布: 3.2 })
+      await shop.addTemplate('伞套', '伞套', { 涤纶布: 1.5, 拉链: 1.2 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 伞架: [50, 35], 牛津布: [10, 14], 涤纶布: [10, 9], 格子布: [300, 21], 拉链: [100, 1.5] }),
+        8430,
+        0,
+      ],
+      [(shop) => shop.plan({ 沙滩伞: 50, 伞套: 50 }), 0, 0],
+      [(shop) => shop.pick({ 沙滩伞: 50, 伞套: 50 }, { 伞架: 50, 格子布: 235, 拉链: 60 }), 6775, 6775],
+      [(shop) => shop.pick({ 沙滩伞: 50 }, { 牛津布: 3 }), 42, 6817],
+      [(shop) => shop.receivePlanned({ 沙滩伞: 50, 伞套: 50 }), [5152, 1665], 0],
+    ],
+  },
+  'umbrellas and covers of the same cloth, both in a chosen one, when one umbrella is repaired with some of the usual one':
+    {
+      async open(shop) {
+        shop.addGoods(['伞架', '牛津布', '格子布', '拉链', '沙滩伞', '伞套'])
+        await shop.addTemplate('沙滩伞', '沙滩伞', { 伞架: 1, 牛津布: 3.2 })
+        await shop.addTemplate('伞套', '伞套', { 牛津布: 1.5, 拉链: 1.2 })
+      },
+      steps: [
+        [(shop) => shop.buy({ 伞架: [50, 35], 牛津布: [10, 14], 格子布: [300, 21], 拉链: [100, 1.5] }), 8340, 0],
+        [(shop) => shop.plan({ 沙滩伞: 50, 伞套: 50 }), 0, 0],
+        [(shop) => shop.pick({ 沙滩伞: 50, 伞套: 50 }, { 伞架: 50, 格子布: 235, 拉链: 60 }), 6775, 6775],
+        [(shop) => shop.pick({ 沙滩伞: 50 }, { 牛津布: 3 }), 42, 6817],
+        [(shop) => shop.receivePlanned({ 沙滩伞: 50, 伞套: 50 }), [5152, 1665], 0],
+      ],
+    },
+  'cloth that was forgotten until one of two kinds of tents was in, and is picked for the open one': {
+    async open(shop) {
+      shop.addGoods(['帐篷杆', '涤纶布', '双人帐篷', '儿童帐篷'])
+      await shop.addTemplate('双人帐篷', '双人帐篷', { 帐篷杆: 2, 涤纶布: 8 })
+      await shop.addTemplate('儿童帐篷', '儿童帐篷', { 帐篷杆: 1, 涤纶布: 5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 帐篷杆: [100, 15], 涤纶布: [500, 9] }), 6000, 0],
+      [(shop) => shop.plan({ 双人帐篷: 20, 儿童帐篷: 50 }), 0, 0],
+      [(shop) => shop.pick({ 双人帐篷: 20, 儿童帐篷: 50 }, { 帐篷杆: 90 }), 1350, 1350],
+      [(shop) => shop.receivePlanned({ 双人帐篷: 20, 儿童帐篷: 25 }), [2040, 1500], -2190],
+      [(shop) => shop.pick({ 儿童帐篷: 25 }, { 涤纶布: 410 }), 3690, 1500],
+      [(shop) => shop.receivePlanned({ 儿童帐篷: 25 }, { compulsory: 0 }), 1500, 0],
+    ],
+  },
+  'cloth for two kinds of tents that is picked for one, after the other is in': {
+    async open(shop) {
+      shop.addGoods(['帐篷杆', '涤纶布', '双人帐篷', '儿童帐篷'])
+      await shop.addTemplate('双人帐篷', '双人帐篷', { 帐篷杆: 2, 涤纶布: 8 })
+      await shop.addTemplate('儿童帐篷', '儿童帐篷', { 帐篷杆: 1, 涤纶布: 5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 帐篷杆: [100, 15], 涤纶布: [500, 9] }), 6000, 0],
+      [(shop) => shop.plan({ 双人帐篷: 20, 儿童帐篷: 50 }), 0, 0],
+      [(shop) => shop.pick({ 双人帐篷: 20, 儿童帐篷: 50 }, { 帐篷杆: 90 }), 1350, 1350],
+      [(shop) => shop.receivePlanned({ 双人帐篷: 20 }), 2040, -690],
+      [(shop) => shop.pick({ 儿童帐篷: 50 }, { 涤纶布: 410 }), 3690, 3000],
+      [(shop) => shop.receivePlanned({ 儿童帐篷: 50 }, { compulsory: 0 }), 3000, 0],
+    ],
+  },
+  'wine boxes that are picked together with the calendars of another order, which were forgotten': {
+    async open(shop) {
+      shop.addGoods(['台历', '礼品袋', '红酒', '木盒', '印字台历', '红酒礼盒'])
+      await shop.addTemplate('印字台历', '印字台历', { 台历: 1, 礼品袋: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 台历: [10, 9], 礼品袋: [10, 1.5], 红酒: [12, 38], 木盒: [12, 6] }), 633, 0],
+      [(shop) => shop.plan({ 印字台历: 10 }), 0, 0],
+      [(shop) => shop.plan({ 红酒礼盒: 12 }), 0, 0],
+      [(shop) => shop.pick({ 印字台历: 10, 红酒礼盒: 12 }, { 礼品袋: 10, 红酒: 12, 木盒: 12 }), 543, 543],
+      [(shop) => shop.receivePlanned({ 红酒礼盒: 12 }), 528, 15],
+      [(shop) => shop.pick({ 印字台历: 10 }, { 台历: 10 }), 90, 105],
+      [(shop) => shop.receivePlanned({ 印字台历: 10 }), 105, 0],
+    ],
+  },
+  'more beef for one product, on a picking of its own, when a little less than needed was picked for both': {
+    async open(shop) {
+      shop.addGoods(['牛肉', '芹菜', '豆瓣', '牛肉馅', '肉酱'])
+      await shop.addTemplate('牛肉馅', '牛肉馅', { 牛肉: 0.5, 芹菜: 0.5 })
+      await shop.addTemplate('肉酱', '肉酱', { 豆瓣: 0.5, 牛肉: 0.2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 牛肉: [100, 62], 芹菜: [100, 4.5], 豆瓣: [100, 12] }), 7850, 0],
+      [(shop) => shop.plan({ 牛肉馅: 40, 肉酱: 40 }), 0, 0],
+      [(shop) => shop.pick({ 牛肉馅: 40, 肉酱: 40 }, { 牛肉: 27.5, 芹菜: 20, 豆瓣: 20 }), 2035, 2035],
+      [(shop) => shop.pick({ 肉酱: 40 }, { 牛肉: 6 }), 372, 2407],
+      [(shop) => shop.receivePlanned({ 牛肉馅: 40, 肉酱: 40 }), [1307.86, 1099.14], 0],
+    ],
+  },
+  'lockers with code locks from whole boxes, whose rest comes back after the first half was finished': {
+    async open(shop) {
+      shop.addGoods(['柜体', '普通锁', '密码锁', '六门柜'])
+      await shop.addTemplate('六门柜', '六门柜', { 柜体: 1, 普通锁: 6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 柜体: [100, 200], 普通锁: [600, 3], 密码锁: [600, 30] }), 39_800, 0],
+      [(shop) => shop.plan({ 六门柜: 20 }), 0, 0],
+      [(shop) => shop.pick({ 六门柜: 20 }, { 柜体: 20, 密码锁: 126 }), 7780, 7780],
+      [(shop) => shop.receivePlanned({ 六门柜: 10 }), 3890, 3890],
+      [(shop) => shop.giveBack({ 密码锁: 6 }), 180, 3710],
+      [(shop) => shop.receivePlanned({ 六门柜: 10 }), 3710, 0],
+    ],
+  },
+  'tarps, two more than planned, when cloth and poles were fetched apart': {
+    async open(shop) {
+      shop.addGoods(['银胶布', '杆', '绳', '大天幕', '小天幕'])
+      await shop.addTemplate('大天幕', '大天幕', { 银胶布: 9, 杆: 2, 绳: 20 })
+      await shop.addTemplate('小天幕', '小天幕', { 银胶布: 5, 杆: 2, 绳: 12 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 银胶布: [1100, 16], 杆: [240, 18], 绳: [2300, 0.4] }), 22_840, 0],
+      [(shop) => shop.plan({ 大天幕: 100, 小天幕: 20 }), 0, 0],
+      [(shop) => shop.pick({ 大天幕: 100, 小天幕: 20 }, { 银胶布: 1034 }), 16_544, 16_544],
+      [(shop) => shop.pick({ 大天幕: 100, 小天幕: 20 }, { 杆: 240, 绳: 2257.5 }), 5223, 21_767],
+      [(shop) => shop.receivePlanned({ 大天幕: 100 }), 18_800, 2967],
+      [(shop) => shop.receivePlanned({ 小天幕: 22 }), 2471.15, 0],
+    ],
+  },
+  'gazebos in the usual cloth, side walls and umbrellas in a chosen one, all in one picking': {
+    async open(shop) {
+      shop.addGoods(['棚架', '伞架', '涤纶布', '牛津布', '迷彩布', '折叠棚', '围布', '广告伞'])
+      await shop.addTemplate('折叠棚', '折叠棚', { 棚架: 1, 牛津布: 13 })
+      await shop.addTemplate('围布', '围布', { 牛津布: 6 })
+      await shop.addTemplate('广告伞', '广告伞', { 伞架: 1, 涤纶布: 3.2 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 棚架: [10, 230], 伞架: [25, 35], 牛津布: [200, 14], 涤纶布: [10, 9], 迷彩布: [800, 17] }),
+        19_665,
+        0,
+      ],
+      [(shop) => shop.plan({ 折叠棚: 10, 围布: 100, 广告伞: 25 }), 0, 0],
+      [
+        (shop) => shop.pick({ 折叠棚: 10, 围布: 100, 广告伞: 25 }, { 棚架: 10, 伞架: 25, 牛津布: 130, 迷彩布: 680 }),
+        16_555,
+        16_555,
+      ],
+      // An estimate: exact are 4120, 10,200 and 2235.
+      [(shop) => shop.receivePlanned({ 折叠棚: 10, 围布: 100, 广告伞: 25 }), [4832.21, 9852.07, 1870.72], 0],
+    ],
+  },
+  'side walls in a chosen cloth beside an awning to measure, which takes the rest, as the picking says': {
+    async open(shop) {
+      shop.addGoods(['牛津布', '迷彩布', '帆布', '钢管', '拉链', '围布', '雨棚'])
+      await shop.addTemplate('围布', '围布', { 牛津布: 6, 拉链: 2 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 牛津布: [200, 14], 迷彩布: [800, 17], 帆布: [100, 26], 钢管: [100, 9], 拉链: [100, 1.5] }),
+        20_050,
+        0,
+      ],
+      [(shop) => shop.plan({ 围布: 10, 雨棚: 3 }), 0, 0],
+      [(shop) => shop.pick({ 围布: 10, 雨棚: 3 }, { 拉链: 20, 迷彩布: 61, 帆布: 64, 钢管: 63 }), 3298, 3298],
+      [(shop) => shop.receivePlanned({ 围布: 10, 雨棚: 3 }), [30, 3268], 0],
+    ],
+  },
+  'dumplings with prawns, of which some got chicken on a picking of its own': {
+    async open(shop) {
+      shop.addGoods(['猪肉', '虾仁', '鸡肉', '白菜', '三鲜箱', '三鲜袋', '白菜箱'])
+      await shop.addTemplate('三鲜箱', '三鲜箱', { 猪肉: 1, 虾仁: 0.5 })
+      await shop.addTemplate('三鲜袋', '三鲜袋', { 猪肉: 0.1, 虾仁: 0.05 })
+      await shop.addTemplate('白菜箱', '白菜箱', { 猪肉: 1, 白菜: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 猪肉: [100, 28], 虾仁: [100, 85], 鸡肉: [100, 16], 白菜: [100, 2] }), 13_100, 0],
+      [(shop) => shop.plan({ 三鲜箱: 20, 三鲜袋: 100, 白菜箱: 10 }), 0, 0],
+      [(shop) => shop.pick({ 三鲜箱: 20, 三鲜袋: 100, 白菜箱: 10 }, { 猪肉: 40, 虾仁: 5, 白菜: 10 }), 1565, 1565],
+      [(shop) => shop.pick({ 三鲜箱: 20 }, { 鸡肉: 10 }), 160, 1725],
+      [(shop) => shop.receivePlanned({ 三鲜箱: 20, 三鲜袋: 100, 白菜箱: 10 }), [720, 705, 300], 0],
+    ],
+  },
+  'old dough in the new one, and more beef in a filling than its template says': {
+    async open(shop) {
+      shop.addGoods(['面粉', '牛肉', '芹菜', '面团', '牛肉馅'])
+      await shop.addTemplate('面团', '面团', { 面粉: 0.7 })
+      await shop.addTemplate('牛肉馅', '牛肉馅', { 牛肉: 0.5, 芹菜: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 面粉: [100, 4], 牛肉: [100, 62], 芹菜: [100, 5] }), 7100, 0],
+      [(shop) => shop.plan({ 面团: 50 }), 0, 0],
+      [(shop) => shop.pick({ 面团: 50 }, { 面粉: 35 }), 140, 140],
+      [(shop) => shop.receivePlanned({ 面团: 50 }), 140, 0],
+      [(shop) => shop.plan({ 面团: 50, 牛肉馅: 40 }), 0, 0],
+      [(shop) => shop.pick({ 面团: 50, 牛肉馅: 40 }, { 面团: 15, 面粉: 24.5, 牛肉: 30, 芹菜: 20 }), 2100, 2100],
+      // Now 187.1 and 1912.9: a tenth of the beef is in the dough.
+      [(shop) => shop.receivePlanned({ 面团: 50, 牛肉馅: 40 }), [140, 1960], 0],
+    ],
+  },
+  'beef dumplings in bags and boxes, of which those of the second day get more beef on a picking of their own': {
+    async open(shop) {
+      shop.addGoods(['牛肉', '芹菜', '牛肉箱', '牛肉袋'])
+      await shop.addTemplate('牛肉箱', '牛肉箱', { 牛肉: 1.4, 芹菜: 1.4 })
+      await shop.addTemplate('牛肉袋', '牛肉袋', { 牛肉: 0.28, 芹菜: 0.28 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 牛肉: [100, 62], 芹菜: [100, 5] }), 6700, 0],
+      [(shop) => shop.plan({ 牛肉箱: 19, 牛肉袋: 80 }), 0, 0],
+      [(shop) => shop.pick({ 牛肉箱: 5, 牛肉袋: 30 }, { 牛肉: 15.3, 芹菜: 15.3 }), 1025.1, 1025.1],
+      [(shop) => shop.receivePlanned({ 牛肉箱: 5, 牛肉袋: 30 }), undefined, -6.7],
+      [(shop) => shop.pick({ 牛肉袋: 50 }, { 牛肉: 14, 芹菜: 14 }), 938, 931.3],
+      [(shop) => shop.pick({ 牛肉箱: 14 }, { 牛肉: 29.6, 芹菜: 19.6 }), 1933.2, 2864.5],
+      [(shop) => shop.receivePlanned({ 牛肉箱: 14, 牛肉袋: 50 }), undefined, 0],
+      [async (shop) => (await shop.received())[0], undefined, 0],
+    ],
+  },
+  'umbrellas in a cloth of their own, beside gazebos from whole rolls whose rest stays with them': {
+    async open(shop) {
+      shop.addGoods(['棚架', '伞架', '牛津布', '迷彩布', '折叠棚', '沙滩伞'])
+      await shop.addTemplate('折叠棚', '折叠棚', { 棚架: 1, 牛津布: 13 })
+      await shop.addTemplate('沙滩伞', '沙滩伞', { 伞架: 1, 牛津布: 3.2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 棚架: [20, 230], 伞架: [20, 35], 牛津布: [300, 14], 迷彩布: [100, 17] }), 11_200, 0],
+      [(shop) => shop.plan({ 折叠棚: 20, 沙滩伞: 20 }), 0, 0],
+      [(shop) => shop.pick({ 折叠棚: 20 }, { 牛津布: 300 }), 4200, 4200],
+      [(shop) => shop.pick({ 沙滩伞: 20 }, { 迷彩布: 66 }), 1122, 5322],
+      [(shop) => shop.pick({ 折叠棚: 20, 沙滩伞: 20 }, { 棚架: 20, 伞架: 20 }), 5300, 10_622],
+      [(shop) => shop.receivePlanned({ 折叠棚: 20, 沙滩伞: 20 }), [8800, 1822], 0],
+    ],
+  },
+  'two fillings that come in one by one, of which the second got the mushrooms of the first': {
+    async open(shop) {
+      shop.addGoods(['鸡肉', '香菇', '猪肉', '韭菜', '鸡肉馅', '韭菜馅'])
+      await shop.addTemplate('鸡肉馅', '鸡肉馅', { 鸡肉: 0.6, 香菇: 0.1 })
+      await shop.addTemplate('韭菜馅', '韭菜馅', { 猪肉: 0.5, 韭菜: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 鸡肉: [100, 16], 香菇: [100, 32], 猪肉: [100, 28], 韭菜: [100, 6] }), 8200, 0],
+      [(shop) => shop.plan({ 鸡肉馅: 40, 韭菜馅: 40 }), 0, 0],
+      [(shop) => shop.pick({ 鸡肉馅: 40, 韭菜馅: 40 }, { 鸡肉: 24, 香菇: 8, 猪肉: 20, 韭菜: 20 }), 1320, 1320],
+      [(shop) => shop.receivePlanned({ 鸡肉馅: 40 }), 640, 680],
+      [
+        async (shop) => {
+          await expect(shop.receivePlanned({ 韭菜馅: 40 }, { compulsory: 0 })).rejects.toThrow('香菇的领用数量远超所需')
+          await shop.giveBack({ 香菇: 4 })
+          await shop.pick({ 韭菜馅: 40 }, { 香菇: 4 })
+          await shop.receivePlanned({ 韭菜馅: 40 })
+          return shop.received()
+        },
+        [512, 808],
+        0,
+      ],
+    ],
+  },
+  'two fillings of which one got the mushrooms of the other, when a little less came in than planned': {
+    async open(shop) {
+      shop.addGoods(['鸡肉', '香菇', '猪肉', '韭菜', '鸡肉馅', '韭菜馅'])
+      await shop.addTemplate('鸡肉馅', '鸡肉馅', { 鸡肉: 0.6, 香菇: 0.1 })
+      await shop.addTemplate('韭菜馅', '韭菜馅', { 猪肉: 0.5, 韭菜: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 鸡肉: [100, 16], 香菇: [100, 32], 猪肉: [100, 28], 韭菜: [100, 6] }), 8200, 0],
+      [(shop) => shop.plan({ 鸡肉馅: 40, 韭菜馅: 40 }), 0, 0],
+      [(shop) => shop.pick({ 鸡肉馅: 40, 韭菜馅: 40 }, { 鸡肉: 24, 香菇: 8, 猪肉: 20, 韭菜: 20 }), 1320, 1320],
+      [(shop) => shop.receivePlanned({ 鸡肉馅: 41, 韭菜馅: 39.5 }), [640, 671.5], 8.5],
+      [
+        async (shop) => void (await expect(shop.complete({ compulsory: 0 })).rejects.toThrow('香菇的领用数量远超所需')),
+        undefined,
+        8.5,
+      ],
     ],
   },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {

@@ -4,7 +4,7 @@ import { shallowReactive } from 'vue'
 import type { SourceKind } from './sourceKinds'
 
 /** The source bills and lines that the user has chosen for calling in. The bills keep the order of choosing. */
-export function useSourceChoice({ lines: listField, party }: SourceKind) {
+export function useSourceChoice({ lines: listField, party, refusal }: SourceKind) {
   const chosen = shallowReactive(new Map<Wire, Wire[]>())
   const linesOf = (bill: Wire) => records(bill[listField])
 
@@ -25,12 +25,17 @@ export function useSourceChoice({ lines: listField, party }: SourceKind) {
   }
 
   const toggle = (bill: Wire) => choose(bill, chosen.has(bill) ? [] : linesOf(bill))
-  const includesAll = (bills: Wire[]) => bills.length > 0 && bills.every((bill) => chosen.has(bill))
+  /** 全选 leaves out completed bills, which cannot be called in. */
+  function callable(bills: Wire[]): Wire[] {
+    const open = bills.filter((bill) => !refusal?.([bill]))
+    return open.length ? open : bills
+  }
+  const includesAll = (bills: Wire[]) => bills.length > 0 && callable(bills).every((bill) => chosen.has(bill))
 
   function toggleAll(bills: Wire[]) {
     const hadAll = includesAll(bills)
     chosen.clear()
-    if (!hadAll) bills.forEach(toggle)
+    if (!hadAll) callable(bills).forEach(toggle)
   }
 
   /** The chosen bills, each with only its chosen lines. */
