@@ -196,7 +196,7 @@ export const doubtAboutOthersNamed = (products: string[]): string | undefined =>
 /** The page proposes the open products of all plans that are called in. */
 export const doubtAboutSeveralPlans = (products: string[]): string | undefined =>
   products.length
-    ? `本单的材料不足以生产各计划的全部${goodsNames(products)}，将按数量分摊到各计划。请先将各计划的成品数量改为本次实际生产的数量，并删除本次不生产的成品。`
+    ? `本单的材料不足以生产各计划的全部${goodsNames(products)}，将按数量分摊到各计划。请先将各计划的成品数量改为本次实际生产的数量，并删除本次不生产的成品；如果其中一张计划使用代用材料，请作废本单，为各计划分别领料。`
     : undefined
 
 /** A return names only the picking, not the plan whose products were cancelled. */

@@ -364,16 +364,17 @@ export function differenceFromNeeds(products: ProductionLine[], numberOf: (mater
   const neededOf = (material: string) => sumUnits(needs, (one) => one.get(material) ?? 0)
   const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].filter((one) => !isService(one))
   const lacking = materials.filter((one) => numberOf(one) < neededOf(one))
-  const pickings = lacking.length ? products.flatMap((one) => pickingsFor(one.callDocumentId) ?? []) : []
   // Who took all of these materials before took them for other pieces: the pine has run out since.
   const own = materials.filter(numberOf)
   const isForThese = (lines: ProductionLine[]) => !own.length || own.some((one) => !pickedOf(lines, one))
-  const fetched = [...new Set(pickings.map(({ bill }) => bill))]
-    .map((id) => bills.get<ProductionBill>(id)!.lines)
-    .filter(isForThese)
-  // A little cloth that was fetched to repair one piece is not the cloth of all.
-  const fetchedOf = (material: string) =>
-    numberOf(material) ? 0 : sumUnits(fetched, (lines) => pickedOf(lines, material))
+  /** What other pickings have fetched for the products that need a material. A little cloth to repair one piece is not the cloth of all. */
+  function fetchedOf(material: string): number {
+    if (numberOf(material)) return 0
+    const users = products.filter((_, index) => needs[index].has(material))
+    const pickings = new Set(users.flatMap((one) => (pickingsFor(one.callDocumentId) ?? []).map(({ bill }) => bill)))
+    const fetched = [...pickings].map((id) => bills.get<ProductionBill>(id)!.lines).filter(isForThese)
+    return sumUnits(fetched, (lines) => pickedOf(lines, material))
+  }
   const missing = new Map(
     lacking
       .filter((one) => fetchedOf(one) < mostThrift * neededOf(one))

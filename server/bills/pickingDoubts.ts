@@ -15,6 +15,7 @@ import { basicUnits } from './moves'
 import {
   areForWholePieces,
   differenceFromNeeds,
+  isAsMuch,
   mostThrift,
   mostWaste,
   needsOf,
@@ -184,7 +185,9 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const isFree = others.some(({ goodsId }) => !knownCostOf(goodsId))
   const worthMissing = sumUnits([...missing], ([material, number]) => costOf(material, number))
   const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
-  const isNotable = !isForOne && Math.max(worth, isFree ? worthMissing : 0) > notableFor(products)
+  // Nor do plastic pens cost much, but who gets them has none of metal.
+  const isInstead = others.some((line) => [...missing.values()].some((lack) => isAsMuch(basicUnits(line), lack)))
+  const isNotable = !isForOne && Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor(products)
   const doubts = [
     doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
     substitute && doubtAboutSubstitute(substitute, replacedBy(substitute)!),

@@ -376,11 +376,11 @@ interface Used {
   got: number
 }
 
-/** The materials of which a product has got much more than it needs, if that makes it more than a tenth dearer. */
+/** The materials of which a product has got much more than it needs, if that makes it more than 15 % dearer. */
 function spareIn(used: Used[]): string[] {
   const needed = sumUnits(used, (one) => one.needed)
   const restOf = (one: Used) => positive(one.got - one.needed)
-  return sumUnits(used, restOf) > 0.1 * needed
+  return sumUnits(used, restOf) > 0.15 * needed
     ? used.filter((one) => restOf(one) > 0.01 * needed).map(({ id }) => id)
     : []
 }

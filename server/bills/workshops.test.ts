@@ -3237,6 +3237,24 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'gift sets with another pen beside parcels without a template, which come in first': {
+    async open(shop) {
+      shop.addGoods(['金属笔', '钢笔', '本子', '台历', '茶叶', '礼品袋', '礼品套装', '新年礼包'])
+      await shop.addTemplate('礼品套装', '礼品套装', { 金属笔: 1, 本子: 1 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 金属笔: [10, 8], 钢笔: [50, 25], 本子: [50, 12], 台历: [50, 14], 茶叶: [50, 46] }),
+        4930,
+        0,
+      ],
+      [(shop) => shop.plan({ 礼品套装: 50, 新年礼包: 50 }), 0, 0],
+      [(shop) => shop.pick({ 礼品套装: 50, 新年礼包: 50 }, { 钢笔: 50, 本子: 50, 台历: 50, 茶叶: 50 }), 4850, 4850],
+      // The picking says that all that is left is for the parcels.
+      [(shop) => shop.receivePlanned({ 新年礼包: 50 }), 4250, 600],
+      [(shop) => shop.receivePlanned({ 礼品套装: 50 }), 600, 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
