@@ -243,8 +243,20 @@ export function returnsTo(picking: string): (Amount & { goods: string })[] {
   return returns.map(({ sourceLine, number, value }) => ({ goods: goodsOf.get(sourceLine)!, number, value }))
 }
 
+/** Reads each picking only once: a plan can have hundreds of them, and each is compared with the others. */
+function formerPickings() {
+  const pickingsOf = memoize((planLine: string) => (pickingsFor(planLine) ?? []).map(({ bill }) => bill))
+  const plannedOf = memoize((planLine: string) => lineRowWithId(planLine)?.number ?? 0)
+  const takenBy = memoize((id: string) => {
+    const taken = new Map<string, Amount>()
+    for (const { goods: material, number, value } of bookedMoves(id)) add(taken, material, -number, -value)
+    return taken
+  })
+  return { pickingsOf, plannedOf, takenBy }
+}
+
 /** Returns a function for the materials of a picking. The rests of several pickings can have come back against one of them. */
-function materialsReader() {
+function materialsReader({ takenBy }: ReturnType<typeof formerPickings>) {
   const productsIn = memoize((bill: string) =>
     bills
       .get<ProductionBill>(bill)!
@@ -252,11 +264,6 @@ function materialsReader() {
       .sort()
       .join(),
   )
-  const takenBy = memoize((id: string) => {
-    const taken = new Map<string, Amount>()
-    for (const { goods: material, number, value } of bookedMoves(id)) add(taken, material, -number, -value)
-    return taken
-  })
   /** How much more of each material a picking has taken than its products need. */
   const spareIn = memoize((id: string) => {
     const needs = productsOf(bills.get<ProductionBill>(id)!).map(needsOf)
@@ -358,22 +365,31 @@ interface Difference {
   replacedBy: (material: string) => string | undefined
 }
 
-export function differenceFromNeeds(products: ProductionLine[], numberOf: (material: string) => number): Difference {
+export function differenceFromNeeds(
+  products: ProductionLine[],
+  numberOf: (material: string) => number,
+  { pickingsOf, plannedOf, takenBy } = formerPickings(),
+): Difference {
   // The flour of yesterday's dough is not missing.
   const needs = withReworked(products, numberOf).map((one) => one.needs)
   const neededOf = (material: string) => sumUnits(needs, (one) => one.get(material) ?? 0)
   const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].filter((one) => !isService(one))
   const lacking = materials.filter((one) => numberOf(one) < neededOf(one))
-  // Who took all of these materials before took them for other pieces: the pine has run out since.
-  const own = materials.filter(numberOf)
-  const isForThese = (lines: ProductionLine[]) => !own.length || own.some((one) => !pickedOf(lines, one))
   /** What other pickings have fetched for the products that need a material. A little cloth to repair one piece is not the cloth of all. */
   function fetchedOf(material: string): number {
     if (numberOf(material)) return 0
     const users = products.filter((_, index) => needs[index].has(material))
-    const pickings = new Set(users.flatMap((one) => (pickingsFor(one.callDocumentId) ?? []).map(({ bill }) => bill)))
-    const fetched = [...pickings].map((id) => bills.get<ProductionBill>(id)!.lines).filter(isForThese)
-    return sumUnits(fetched, (lines) => pickedOf(lines, material))
+    // Who took all of their other materials, too, took them for other pieces: the pine has run out since.
+    const own = materials.filter((one) => numberOf(one) && needs.some((all) => all.has(material) && all.has(one)))
+    const isForThese = (id: string) => !own.length || own.some((one) => !takenBy(id).has(one))
+    const pickings = new Set(users.flatMap((one) => (one.callDocumentId ? pickingsOf(one.callDocumentId) : [])))
+    const fetchedBy = (some: string[]) => sumUnits(some, (id) => takenBy(id).get(material)?.number ?? 0)
+    const planned = sumUnits(users, (one) => {
+      const need = needsOf(one).get(material) ?? 0
+      return one.callDocumentId ? (need * plannedOf(one.callDocumentId)) / basicUnits(one) : need
+    })
+    const all = fetchedBy([...pickings])
+    return all >= mostThrift * planned ? all : fetchedBy([...pickings].filter(isForThese))
   }
   const missing = new Map(
     lacking
@@ -394,9 +410,9 @@ export function differenceFromNeeds(products: ProductionLine[], numberOf: (mater
         lack > mostThrift * (more - waste) &&
         (isNotable || isAsMuch(more, lack)) &&
         unitOf(material) === unitOf(one) &&
-        // Screws take no place of batteries.
-        5 * costOf(material) > costOf(one) &&
-        more * costOf(material) > notableFor(users)
+        // Screws take no place of batteries, but cheap oil that of dear one.
+        (Math.abs(more - lack) < 0.1 * lack || 5 * costOf(material) > costOf(one)) &&
+        Math.max(more * costOf(material), lack * costOf(one)) > notableFor(users)
       )
     })
     return found?.[0]
@@ -415,9 +431,16 @@ function hasAll(product: ProductionLine): boolean {
   const own = pickingsFor(product.callDocumentId)!
     .map(({ bill }) => bills.get<ProductionBill>(bill)!.lines)
     .filter((lines) => productsNamed(lines).every(({ goodsId }) => goodsId === product.goodsId))
+  /** Which part of its pieces are for this plan. */
+  const partOf = (lines: ProductionLine[]) => {
+    const ofPlan = lines.filter(({ callDocumentId }) => callDocumentId === product.callDocumentId)
+    return sumUnits(ofPlan, basicUnits) / sumUnits(productsNamed(lines), basicUnits)
+  }
   return [...needs].every(([material, need]) => {
-    const picked = sumUnits(own, (lines) => pickedOf(lines, material))
-    return isService(material) || picked >= (mostThrift * need * planned.number) / basicUnits(product)
+    const picked = sumUnits(own, (lines) => partOf(lines) * pickedOf(lines, material))
+    const neededForAll = (need * planned.number) / basicUnits(product)
+    // Who has picked for 25 of 30, and picks for the last five with other products, has materials for these, too.
+    return isService(material) || picked >= Math.max(mostThrift * neededForAll, neededForAll - 0.5 * need)
   })
 }
 
@@ -428,22 +451,26 @@ function hasAll(product: ProductionLine): boolean {
  * the picking has asked for one of its own if only some of them have got these.
  */
 export function pickingReader() {
-  const materialsOf = materialsReader()
+  const former = formerPickings()
+  const materialsOf = materialsReader(former)
   // A plan can have a hundred pickings for the same products.
-  const found = new Map<string, boolean>()
-  function areResold(line: ProductionLine): boolean {
-    if (line.needs?.length) return false
-    const key = [line.callDocumentId, line.goodsId, basicUnits(line)].join()
-    const known = found.get(key) ?? isResold(line)
-    found.set(key, known)
-    return known
+  function once(test: (line: ProductionLine) => boolean) {
+    const found = new Map<string, boolean>()
+    return (line: ProductionLine): boolean => {
+      const key = [line.callDocumentId, line.goodsId, basicUnits(line)].join()
+      const known = found.get(key) ?? test(line)
+      found.set(key, known)
+      return known
+    }
   }
+  const isResoldOnce = once(isResold)
+  const isFetched = once(hasAll)
   return memoize((id: string) => {
     const bill = bills.get<ProductionBill>(id)!
     // Goods for an order are often bought only after its materials were picked.
-    const products = withoutResold(productsOf(bill), bill, areResold)
-    const lacking = products.every((one) => needsOf(one).size) ? products : products.filter((one) => !hasAll(one))
-    return divide(id, lacking, materialsOf(id))
+    const products = withoutResold(productsOf(bill), bill, (line) => !line.needs?.length && isResoldOnce(line))
+    const lacking = products.every((one) => needsOf(one).size) ? products : products.filter((one) => !isFetched(one))
+    return divide(id, lacking, materialsOf(id), former)
   })
 }
 
@@ -493,11 +520,15 @@ function wereCancelled(named: Named[], materials: Material[]): boolean {
  * where the cloth would have gone. Other extras make up for what is missing, and the rest is shared by what the products cost. The picking
  * has asked if only some of them can have got it.
  */
-function extrasOf(products: (Picked & { line: ProductionLine; weight: number })[], materials: Material[]) {
+function extrasOf(
+  products: (Picked & { line: ProductionLine; weight: number })[],
+  materials: Material[],
+  former: ReturnType<typeof formerPickings>,
+) {
   const neededOf = (material: string) => sumUnits(products, ({ needs }) => needs.get(material) ?? 0)
   const takenOf = (material: string) => materials.find((one) => one.goods === material)?.taken ?? 0
   const lines = products.map(({ line }) => line)
-  const { missing, replacedBy } = differenceFromNeeds(lines, takenOf)
+  const { missing, replacedBy } = differenceFromNeeds(lines, takenOf, former)
   const extras = materials.filter((one) => !neededOf(one.goods) || replacedBy(one.goods))
   const numberOf = (one: Material) => (extras.includes(one) ? Math.max(0, one.number - neededOf(one.goods)) : 0)
   // Nobody notes a few screws.
@@ -507,11 +538,16 @@ function extrasOf(products: (Picked & { line: ProductionLine; weight: number })[
   // If there is some of the usual cloth, too, the chosen one is only for a part of the products.
   const isForSome = [...missing].some(([one, number]) => takenOf(one) && number > (1 - mostThrift) * neededOf(one))
   const unitOf = (material: string) => goods.get(material)?.baseUnit
+  /** One badge for each piece, or two, costs a shirt as much as a suit. */
+  function isForEach(material: string): boolean {
+    const each = takenOf(material) / sumUnits(products, ({ pieces }) => pieces)
+    return !neededOf(material) && [1, 2, 3].some((number) => Math.abs(each - number) < 0.001)
+  }
   /** Which materials one has replaced altogether. Leather has other measures than cloth, and one cloth can replace two others. */
   function replacedAll(material: string): string[] {
     const replaced = replacedBy(material)
     if (replaced && !takenOf(replaced)) return [replaced]
-    const isOnlyOne = unnamed.length === 1 && unnamed[0].goods === material && !isForSome
+    const isOnlyOne = unnamed.length === 1 && unnamed[0].goods === material && !isForSome && !isForEach(material)
     const areAlike = unpicked.length === 1 || unpicked.every((one) => unitOf(one) === unitOf(material))
     return isOnlyOne && areAlike ? unpicked : []
   }
@@ -528,11 +564,10 @@ function extrasOf(products: (Picked & { line: ProductionLine; weight: number })[
   const left = (worth - partLacking * allLacking) / sumUnits(products, ({ weight }) => weight)
   function weightsOf(material: string): number[] {
     const all = replacedAll(material)
-    const weights = products.map(({ weight, needs }, index) =>
-      Math.round(
-        all.length ? sumUnits(all, (one) => needs.get(one) ?? 0) : partLacking * lacking[index] + left * weight,
-      ),
-    )
+    const weights = products.map(({ weight, needs, pieces }, index) => {
+      if (all.length) return Math.round(sumUnits(all, (one) => needs.get(one) ?? 0))
+      return isForEach(material) ? pieces : Math.round(partLacking * lacking[index] + left * weight)
+    })
     return weights.some(Boolean) ? weights : products.map(({ weight }) => weight)
   }
   return { numberOf, weightsOf }
@@ -557,7 +592,12 @@ function withReworked(lines: ProductionLine[], takenOf: (material: string) => nu
   })
 }
 
-function divide(id: string, lines: ProductionLine[], materials: Material[]): Map<string, Picked> {
+function divide(
+  id: string,
+  lines: ProductionLine[],
+  materials: Material[],
+  former: ReturnType<typeof formerPickings>,
+): Map<string, Picked> {
   const hasReturns = materials.some((one) => one.kept < 1)
   const isShared = lines.some(({ goodsId }) => goodsId !== lines[0].goodsId)
   const named = withReworked(lines, (material) => materials.find((one) => one.goods === material)?.taken ?? 0)
@@ -576,11 +616,12 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
     const result = { materials: new Map(), others: new Map(), hasReturns, isComplete: true }
     return { ...result, bill: id, line, weight, pieces, kept: needs.size ? 1 : partKept(pieces), needs }
   })
-  const extras = isShared && !hasUnknown ? extrasOf(products, materials) : undefined
+  const extras = isShared && !hasUnknown ? extrasOf(products, materials, former) : undefined
   // The better cables of a hundred lamps are not for the one sample without a template that was picked with them.
   const { replacedBy } = differenceFromNeeds(
     hasUnknown && !isForAll ? lines.filter((_, index) => named[index].needs.size) : [],
     (material) => materials.find((one) => one.goods === material)?.taken ?? 0,
+    former,
   )
   /** Who gets what no template names, or what is left of a material. */
   function weightsOfRest(material: string): number[] {
@@ -607,8 +648,9 @@ function divide(id: string, lines: ProductionLine[], materials: Material[]): Map
     // A little that is left of a material is waste, but not what a few pieces without a template need beside many others.
     const users = named.filter(({ needs }) => needs.has(material))
     const needByPiece = needed / (sumUnits(users, ({ pieces }) => pieces) || 1)
-    const waste = Math.min((mostWaste - 1) * needed, 0.5 * needByPiece * piecesUnknown)
-    const leftToUnknown = hasUnknown && offered(one) - needed > waste ? Math.min(number, offered(one) - needed) : 0
+    const left = offered(one) - needed
+    const isWaste = left <= (mostWaste - 1) * needed && left < 0.5 * needByPiece * piecesUnknown
+    const leftToUnknown = hasUnknown && left > 0 && !isWaste ? Math.min(number, left) : 0
     const rest = needed ? (extras?.numberOf(one) ?? leftToUnknown) : number
     const ofRest = number ? (value * rest) / number : value
     const weights = weightsOfRest(material)

@@ -2,6 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { callsOf } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
 import { sumUnits } from '../ledger/units'
+import { goods } from '../records/goods'
 import {
   doubtAboutEqualCosts,
   doubtAboutOthersNamed,
@@ -16,6 +17,7 @@ import {
   areForWholePieces,
   differenceFromNeeds,
   isAsMuch,
+  isService,
   mostThrift,
   mostWaste,
   needsOf,
@@ -89,10 +91,16 @@ function sharedByPlans(lines: ProductionLine[]): string[] {
   const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs?.length)
   const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
   const materials = [...new Set(products.flatMap(({ needs }) => needs!.map(([material]) => material)))]
+  const lackOf = (material: string) =>
+    sumUnits(products, (one) => needsOf(one).get(material) ?? 0) - pickedOf(lines, material)
+  /** Whether some pieces of a small order are missing, which are nearly nothing beside a large one. */
+  const lacksPieces = (one: ProductionLine) =>
+    needsOf(one).size > 1 &&
+    [...needsOf(one)].every(([material, need]) => isService(material) || lackOf(material) > (1 - mostThrift) * need)
   const shared = materials.flatMap((material) => {
     const takers = products.filter((one) => needsOf(one).has(material))
     const part = pickedOf(lines, material) / sumUnits(takers, (one) => needsOf(one).get(material)!)
-    return new Set(takers.map(planOf)).size > 1 && part && part < mostThrift ? takers : []
+    return new Set(takers.map(planOf)).size > 1 && part && (part < mostThrift || takers.some(lacksPieces)) ? takers : []
   })
   return [...new Set(shared.map(({ goodsId }) => goodsId))]
 }
@@ -185,8 +193,15 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const isFree = others.some(({ goodsId }) => !knownCostOf(goodsId))
   const worthMissing = sumUnits([...missing], ([material, number]) => costOf(material, number))
   const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
-  // Nor do plastic pens cost much, but who gets them has none of metal.
-  const isInstead = others.some((line) => [...missing.values()].some((lack) => isAsMuch(basicUnits(line), lack)))
+  // Nor do plastic pens cost much, but who gets them has none of metal. Of a weaker essence one takes several times as much.
+  const unitOf = (material: string) => goods.get(material)?.baseUnit
+  const isInstead = others.some((line) =>
+    [...missing].some(([material, lack]) => {
+      const part = basicUnits(line) / lack
+      const isOnlyOne = missing.size === 1 && unitOf(material) === unitOf(line.goodsId)
+      return isAsMuch(basicUnits(line), lack) || (isOnlyOne && part > 0.2 && part < 5)
+    }),
+  )
   const isNotable = !isForOne && Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor(products)
   const doubts = [
     doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
@@ -226,12 +241,12 @@ export function doubtAboutPicking(lines: ProductionLine[]): string | undefined {
   const unasked = werePickedTogether(withoutTemplate) ? [] : withoutTemplate
   const equal = [...new Set(unasked.map(({ goodsId }) => goodsId))]
   const madeToOrder = namedForPlans(unasked).filter((goodsId) => !steadyCost(goodsId, ''))
-  return (
+  const first =
     doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)) ??
     doubtAboutEqualCosts(equal.length > 1 ? equal : [], '每种成品') ??
     doubtAboutEqualCosts(madeToOrder, '每张计划') ??
     doubtAboutOthersNamed(doubtfulProducts(lines).map(({ goodsId }) => goodsId)) ??
-    forSomeProducts(lines) ??
-    doubtAboutSeveralPlans(sharedByPlans(lines))
-  )
+    forSomeProducts(lines)
+  // Who does not mind how a badge is shared must still hear that each plan would get a part of the cloth.
+  return [first, doubtAboutSeveralPlans(sharedByPlans(lines))].filter(Boolean).join('\n') || undefined
 }

@@ -173,8 +173,10 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
   const usersOf = (id: string) => products.filter(({ needs }) => Object.values(needs).some((one) => one.get(id)))
   const areIn = (some: typeof products) => some.every(({ product }) => product.open < crumb)
   /** Whether a picking was for several of these products, or has a material that several of them need. */
-  const isShared = ({ bill }: Picked, id?: string) =>
-    planned.filter(({ pickings }) => pickings.some((one) => one.bill === bill && (!id || one.needs.has(id)))).length > 1
+  const isShared = memoize((bill: string, id: string) => {
+    const hasPart = ({ pickings }: Planned) => pickings.some((one) => one.bill === bill && (!id || one.needs.has(id)))
+    return planned.filter(hasPart).length > 1
+  })
   const replaced = new Map<string, number>()
   const unitOf = (id: string) => goods.get(id)?.baseUnit
   for (const id of new Set(products.flatMap(({ needs }) => [...needs.named.keys()]))) leaveReplaced(id)
@@ -189,15 +191,19 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     if (!areIn(usersOf(id))) return
     const candidates = usersOf(id).flatMap(({ product, needs }) =>
       product.pickings.flatMap((one) => {
-        const missing = isShared(one) ? 0 : positive((one.needs.get(id) ?? 0) - (one.materials.get(id)?.number ?? 0))
+        const missing = isShared(one.bill, '')
+          ? 0
+          : positive((one.needs.get(id) ?? 0) - (one.materials.get(id)?.number ?? 0))
         const worth = sumUnits([...one.others.values()], (other) => other.value)
-        const isAlike = [...one.others].some(
-          ([other, amount]) => unitOf(other) === unitOf(id) && Math.abs(amount.number - missing) < missing / 3,
+        const ratios = [...one.others].flatMap(([other, amount]) =>
+          unitOf(other) === unitOf(id) ? amount.number / missing : [],
         )
+        const isAlike = ratios.some((ratio) => Math.abs(ratio - 1) < 1 / 3)
+        const isInstead = ratios.some((ratio) => ratio > 0.2 && ratio < 5)
         // No other picking has brought any of it for this product.
         const isSure = isAlike && product.pickings.every(({ materials: picked }) => !picked.get(id)?.number)
-        // Chicken in the place of prawns is worth little, labels in the place of paint next to nothing.
-        const isNotable = worth && worth >= ((isAlike ? 0.05 : 0.2) * missing * value) / (number || 1)
+        // Chicken in the place of prawns is worth little, also if there is more of it, and labels in the place of paint next to nothing.
+        const isNotable = worth && worth >= ((isInstead ? 0.05 : 0.2) * missing * value) / (number || 1)
         return missing && isNotable ? [{ needs, missing, isAlike, isSure }] : []
       }),
     )
@@ -272,7 +278,7 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     if (!value || hasUnpicked || !areIn(usersOf(id)) || !users.some((one) => one.product === product)) return parts
     const shares = users.map(({ product: one, needs }) => {
       const need = needs.named.get(id)!
-      const ownPickings = one.pickings.filter((picked) => !isShared(picked, id))
+      const ownPickings = one.pickings.filter(({ bill }) => !isShared(bill, id))
       const own = materialsIn(ownPickings).get(id) ?? { number: 0, value: 0 }
       const picked = (materialsIn(one.pickings).get(id)?.number ?? 0) - own.number
       // More meat for the boxes of one day is not for those of another.
@@ -299,6 +305,17 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     return { ...parts, named: (worth * number) / value / share.need }
   }
   return { isDone, materials, products, pickingsOf: claimed.pickingsOf, partsFor, neededOf }
+}
+
+/** Each other material can have taken the place of one of these, such as oak of pine, but not of the locks, too. */
+function withoutReplaced(absent: [string, number][], others: Set<string>): [string, number][] {
+  const unitOf = (id: string) => goods.get(id)?.baseUnit
+  const left = [...absent]
+  for (const other of others) {
+    const index = left.findIndex(([id]) => unitOf(id) === unitOf(other))
+    left.splice(Math.max(index, 0), 1)
+  }
+  return left
 }
 
 /** What a line has that brings no question about its materials. */
@@ -482,7 +499,13 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
         sumUnits(scarce, ({ value }) => value) > 0.25 * (picked + lacking)
       const value = picked + Math.max(others, lacking) + unpicked * unknown.cost
       const absent = [...needs.named].filter(([id]) => isDone && !isService(id) && !materials.has(id))
-      const worthAbsent = sumUnits(absent, ([id, need]) => need * priceOf(id).cost)
+      const worthOfNeeds = (some: typeof absent) => sumUnits(some, ([id, need]) => need * priceOf(id).cost)
+      const extras = [...product.pickings.flatMap((one) => [...one.others.keys()]), ...unused.map(([id]) => id)]
+      const wanted = isDone ? [...needsUpTo(product, made)].filter(([id]) => !isService(id) && !materials.has(id)) : []
+      const left = withoutReplaced(wanted, new Set(extras))
+      // Something else can have taken their place.
+      const isAbsent = worthOfNeeds(absent) > Math.max(0.05 * picked, 2 * (allOthers + worthUnused))
+      const forgotten = isAbsent ? absent : worthOfNeeds(left) > 0.05 * (picked + allOthers) ? left : []
       return {
         ...product,
         layers,
@@ -495,8 +518,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
         priceRanges: priceRangesOf(pickings),
         spare: isDone ? spareIn(used) : [],
         scarce: isScarce ? scarce.map(({ id }) => id) : [],
-        // Something else can have taken their place.
-        forgotten: worthAbsent > Math.max(0.05 * picked, 2 * (allOthers + worthUnused)) ? absent.map(([id]) => id) : [],
+        forgotten: forgotten.map(([id]) => id),
       }
     })
     // What typed costs have left, and materials that no product needs any more, are for the others.

@@ -3255,6 +3255,222 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 礼品套装: 50 }), 600, 0],
     ],
   },
+  'suits and shirts, each with a tie that no template names': {
+    async open(shop) {
+      shop.addGoods(['毛料', '衬衫布', '领带', '西服', '衬衫'])
+      await shop.addTemplate('西服', '西服', { 毛料: 2 })
+      await shop.addTemplate('衬衫', '衬衫', { 衬衫布: 1.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 毛料: [60, 50], 衬衫布: [45, 16], 领带: [60, 9] }), 4260, 0],
+      [(shop) => shop.plan({ 西服: 30, 衬衫: 30 }), 0, 0],
+      [(shop) => shop.pick({ 西服: 30, 衬衫: 30 }, { 毛料: 60, 衬衫布: 45, 领带: 60 }), 4260, 4260],
+      [(shop) => shop.receivePlanned({ 西服: 30, 衬衫: 30 }), [3270, 990], 0],
+    ],
+  },
+  'two creams, of which one got twice as much of a cheap essence in place of rose oil': {
+    async open(shop) {
+      shop.addGoods(['油脂', '玫瑰精油', '玫瑰香精', '面霜', '护手霜'], { baseUnit: '千克' })
+      await shop.addTemplate('面霜', '面霜', { 油脂: 0.3, 玫瑰精油: 0.004 })
+      await shop.addTemplate('护手霜', '护手霜', { 油脂: 0.25, 玫瑰精油: 0.002 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 油脂: [100, 40], 玫瑰精油: [5, 2900], 玫瑰香精: [10, 160] }), 20_100, 0],
+      [(shop) => shop.plan({ 面霜: 20, 护手霜: 40 }), 0, 0],
+      // Without a question now: [368.80, 528.80]
+      [(shop) => shop.pick({ 面霜: 20, 护手霜: 40 }, { 油脂: 16, 玫瑰精油: 0.08, 玫瑰香精: 0.16 }), 897.6, 897.6],
+    ],
+  },
+  'a wheelchair with the wheels of the carts that are picked with it': {
+    async open(shop) {
+      shop.addGoods(['车架', '车轮', '铝管', '坐垫', '平板推车', '定制轮椅'])
+      await shop.addTemplate('平板推车', '平板推车', { 车架: 1, 车轮: 4 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 车架: [50, 110], 车轮: [200, 60], 铝管: [50, 30], 坐垫: [5, 60] }), 19_300, 0],
+      [(shop) => shop.plan({ 平板推车: 30, 定制轮椅: 1 }), 0, 0],
+      [(shop) => shop.pick({ 平板推车: 30, 定制轮椅: 1 }, { 车架: 30, 车轮: 122, 铝管: 6, 坐垫: 1 }), 10_860, 10_860],
+      [(shop) => shop.receivePlanned({ 平板推车: 30, 定制轮椅: 1 }), [10_500, 360], 0],
+    ],
+  },
+  'suits and shirts with the badge of a school, when only the template of the shirts names another one': {
+    async open(shop) {
+      shop.addGoods(['毛料', '衬衫布', '通用校徽', '一中校徽', '西服', '衬衫'])
+      await shop.addTemplate('西服', '西服', { 毛料: 2 })
+      await shop.addTemplate('衬衫', '衬衫', { 衬衫布: 1.5, 通用校徽: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 毛料: [300, 50], 衬衫布: [150, 16], 一中校徽: [250, 5], 通用校徽: [10, 3] }), 18_680, 0],
+      [(shop) => shop.plan({ 西服: 150, 衬衫: 100 }), 0, 0],
+      [(shop) => shop.pick({ 西服: 150, 衬衫: 100 }, { 毛料: 300, 衬衫布: 150, 一中校徽: 250 }), 18_650, 18_650],
+      [(shop) => shop.receivePlanned({ 西服: 150, 衬衫: 100 }), [15_750, 2900], 0],
+    ],
+  },
+  'trailers for two customers, of which some were picked with a wheelchair': {
+    async open(shop) {
+      shop.addGoods(['车架', '车轮', '铝管', '坐垫', '拖车', '定制轮椅'])
+      await shop.addTemplate('拖车', '拖车', { 车架: 1, 车轮: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 车架: [50, 110], 车轮: [200, 60], 铝管: [50, 30], 坐垫: [5, 60] }), 19_300, 0],
+      [(shop) => shop.plan({ 拖车: 30 }), 0, 0],
+      [(shop) => shop.plan({ '拖车#2': 10 }), 0, 0],
+      [(shop) => shop.plan({ 定制轮椅: 1 }), 0, 0],
+      [(shop) => shop.pick({ 拖车: 15, 定制轮椅: 1 }, { 车架: 15, 车轮: 32, 铝管: 6, 坐垫: 1 }), 3810, 3810],
+      [(shop) => shop.receivePlanned({ 拖车: 15, 定制轮椅: 1 }), [3450, 360], 0],
+      [(shop) => shop.pick({ 拖车: 15, '拖车#2': 10 }, { 车架: 25, 车轮: 50 }), 5750, 5750],
+      [(shop) => shop.receivePlanned({ 拖车: 15, '拖车#2': 10 }), [3450, 2300], 0],
+    ],
+  },
+  'a few trailers with a wheelchair, then the others': {
+    async open(shop) {
+      shop.addGoods(['车架', '车轮', '铝管', '坐垫', '拖车', '定制轮椅'])
+      await shop.addTemplate('拖车', '拖车', { 车架: 1, 车轮: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 车架: [50, 110], 车轮: [200, 60], 铝管: [50, 30], 坐垫: [5, 60] }), 19_300, 0],
+      [(shop) => shop.plan({ 拖车: 10, 定制轮椅: 1 }), 0, 0],
+      [(shop) => shop.pick({ 拖车: 2, 定制轮椅: 1 }, { 车架: 2, 车轮: 6, 铝管: 6, 坐垫: 1 }), 820, 820],
+      [(shop) => shop.receivePlanned({ 拖车: 2, 定制轮椅: 1 }), [460, 360], 0],
+      [(shop) => shop.pick({ 拖车: 8 }, { 车架: 8, 车轮: 16 }), 1840, 1840],
+      [(shop) => shop.receivePlanned({ 拖车: 8 }), 1840, 0],
+    ],
+  },
+  'most trailers alone, then the last with a wheelchair': {
+    async open(shop) {
+      shop.addGoods(['车架', '车轮', '铝管', '坐垫', '拖车', '定制轮椅'])
+      await shop.addTemplate('拖车', '拖车', { 车架: 1, 车轮: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 车架: [50, 110], 车轮: [200, 60], 铝管: [50, 30], 坐垫: [5, 60] }), 19_300, 0],
+      [(shop) => shop.plan({ 拖车: 30, 定制轮椅: 1 }), 0, 0],
+      [(shop) => shop.pick({ 拖车: 25 }, { 车架: 25, 车轮: 50 }), 5750, 5750],
+      [(shop) => shop.receivePlanned({ 拖车: 25 }), 5750, 0],
+      [(shop) => shop.pick({ 拖车: 5, 定制轮椅: 1 }, { 车架: 5, 车轮: 12, 铝管: 6, 坐垫: 1 }), 1510, 1510],
+      [(shop) => shop.receivePlanned({ 拖车: 5, 定制轮椅: 1 }), [1150, 360], 0],
+    ],
+  },
+  'a few trailers with a wheelchair, then the others, and the first picking is corrected': {
+    async open(shop) {
+      shop.addGoods(['车架', '车轮', '铝管', '坐垫', '拖车', '定制轮椅'])
+      await shop.addTemplate('拖车', '拖车', { 车架: 1, 车轮: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 车架: [50, 110], 车轮: [200, 60], 铝管: [50, 30], 坐垫: [5, 60] }), 19_300, 0],
+      [(shop) => shop.plan({ 拖车: 10, 定制轮椅: 1 }), 0, 0],
+      [(shop) => shop.pick({ 拖车: 2, 定制轮椅: 1 }, { 车架: 2, 车轮: 6, 铝管: 6, 坐垫: 1 }), 820, 820],
+      [(shop) => shop.pick({ 拖车: 8 }, { 车架: 8, 车轮: 16 }), 1840, 2660],
+      [async (shop) => void (await shop.whileUnaudited(picking, async () => {}, 0)), undefined, 2660],
+      [(shop) => shop.receivePlanned({ 拖车: 10, 定制轮椅: 1 }), [2300, 360], 0],
+    ],
+  },
+  'trailers for two customers, of which the last are picked with a wheelchair': {
+    async open(shop) {
+      shop.addGoods(['车架', '车轮', '铝管', '坐垫', '拖车', '定制轮椅'])
+      await shop.addTemplate('拖车', '拖车', { 车架: 1, 车轮: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 车架: [50, 110], 车轮: [200, 60], 铝管: [50, 30], 坐垫: [5, 60] }), 19_300, 0],
+      [(shop) => shop.plan({ 拖车: 10 }), 0, 0],
+      [(shop) => shop.plan({ '拖车#2': 20 }), 0, 0],
+      [(shop) => shop.plan({ 定制轮椅: 1 }), 0, 0],
+      [(shop) => shop.pick({ 拖车: 5, '拖车#2': 20 }, { 车架: 25, 车轮: 50 }), 5750, 5750],
+      [(shop) => shop.receivePlanned({ 拖车: 5, '拖车#2': 20 }), [1150, 4600], 0],
+      [(shop) => shop.pick({ 拖车: 5, 定制轮椅: 1 }, { 车架: 5, 车轮: 12, 铝管: 6, 坐垫: 1 }), 1510, 1510],
+      [(shop) => shop.receivePlanned({ 拖车: 5, 定制轮椅: 1 }), [1150, 360], 0],
+    ],
+  },
+  'rose soap and hand cream, of which the soap gets more of a cheap essence on a picking of its own': {
+    async open(shop) {
+      shop.addGoods(['皂液', '油脂', '玫瑰精油', '玫瑰香精', '玫瑰皂', '护手霜'], { baseUnit: '千克' })
+      await shop.addTemplate('玫瑰皂', '玫瑰皂', { 皂液: 1, 玫瑰精油: 0.01 })
+      await shop.addTemplate('护手霜', '护手霜', { 油脂: 0.25, 玫瑰精油: 0.005 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 皂液: [100, 16], 油脂: [100, 40], 玫瑰精油: [5, 2900], 玫瑰香精: [10, 160] }), 21_700, 0],
+      [(shop) => shop.plan({ 玫瑰皂: 40, 护手霜: 80 }), 0, 0],
+      [(shop) => shop.pick({ 玫瑰皂: 10, 护手霜: 20 }, { 皂液: 10, 油脂: 5, 玫瑰精油: 0.2 }), 940, 940],
+      [(shop) => shop.pick({ 玫瑰皂: 30 }, { 皂液: 30, 玫瑰香精: 0.6 }), 576, 1516],
+      [(shop) => shop.pick({ 护手霜: 60 }, { 油脂: 15, 玫瑰精油: 0.3 }), 1470, 2986],
+      [(shop) => shop.receivePlanned({ 玫瑰皂: 40, 护手霜: 80 }), [1026, 1960], 0],
+    ],
+  },
+  'hand cream in glass jars that was picked together with soap, and in usual ones the next day': {
+    async open(shop) {
+      shop.addGoods(['护手霜', '皂液', '罐子', '玻璃罐', '包装纸', '护手霜罐', '皂块'])
+      await shop.addTemplate('护手霜罐', '护手霜罐', { 护手霜: 0.05, 罐子: 1 })
+      await shop.addTemplate('皂块', '皂块', { 皂液: 0.1, 包装纸: 1 })
+    },
+    steps: [
+      [
+        (shop) =>
+          shop.buy({ 护手霜: [100, 28], 皂液: [100, 16], 罐子: [500, 1.4], 玻璃罐: [500, 3.6], 包装纸: [500, 0.2] }),
+        7000,
+        0,
+      ],
+      [(shop) => shop.plan({ 护手霜罐: 300, 皂块: 150 }), 0, 0],
+      [(shop) => shop.pick({ 护手霜罐: 100, 皂块: 150 }, { 护手霜: 5, 玻璃罐: 100, 皂液: 15, 包装纸: 150 }), 770, 770],
+      [(shop) => shop.receivePlanned({ 护手霜罐: 100, 皂块: 150 }), [500, 270], 0],
+      [(shop) => shop.pick({ 护手霜罐: 200 }, { 护手霜: 10, 罐子: 200 }), 560, 560],
+      [(shop) => shop.receivePlanned({ 护手霜罐: 200 }), 560, 0],
+      [async (shop) => (await shop.received())[0], [500, 270], 0],
+    ],
+  },
+  'oak doors whose fittings were forgotten': {
+    async open(shop) {
+      shop.addGoods(['松木板', '橡木板', '密度板'], { baseUnit: '平方米' })
+      shop.addGoods(['门锁', '拉手', '铰链', '大门'])
+      await shop.addTemplate('大门', '大门', { 松木板: 2.34, 密度板: 1.89, 门锁: 1, 拉手: 2, 铰链: 3 })
+    },
+    steps: [
+      [
+        (shop) =>
+          shop.buy({
+            松木板: [100, 62],
+            橡木板: [100, 168],
+            密度板: [100, 26],
+            门锁: [100, 38],
+            拉手: [100, 11],
+            铰链: [100, 5.5],
+          }),
+        31050,
+        0,
+      ],
+      [(shop) => shop.plan({ 大门: 2 }), 0, 0],
+      [(shop) => shop.pick({ 大门: 2 }, { 橡木板: 5, 密度板: 3.78 }), 938.28, 938.28],
+      [
+        async (shop) => {
+          await expect(shop.receivePlanned({ 大门: 2 }, { compulsory: 0 })).rejects.toThrow('门锁、拉手、铰链没有领料')
+          return []
+        },
+        0,
+        938.28,
+      ],
+    ],
+  },
+  'two creams and soap, of which a cream got some of the cheap oil of the soap in place of shea butter': {
+    async open(shop) {
+      shop.addGoods(['乳木果油', '霍霍巴油', '甘油', '葵花油', '皂基', '面霜', '护手霜', '皂液'], { baseUnit: '千克' })
+      await shop.addTemplate('面霜', '面霜', { 乳木果油: 0.1, 霍霍巴油: 0.05 })
+      await shop.addTemplate('护手霜', '护手霜', { 乳木果油: 0.15, 甘油: 0.2 })
+      await shop.addTemplate('皂液', '皂液', { 皂基: 0.8, 葵花油: 0.2 })
+    },
+    steps: [
+      [
+        (shop) =>
+          shop.buy({ 乳木果油: [100, 88], 霍霍巴油: [100, 190], 甘油: [100, 9], 葵花油: [100, 12], 皂基: [100, 14] }),
+        31_300,
+        0,
+      ],
+      [(shop) => shop.plan({ 面霜: 20, 护手霜: 20, 皂液: 25 }), 0, 0],
+      [
+        (shop) =>
+          shop.pick({ 面霜: 20, 护手霜: 20, 皂液: 25 }, { 乳木果油: 3, 霍霍巴油: 1, 甘油: 4, 葵花油: 7, 皂基: 20 }),
+        854,
+        854,
+      ],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
