@@ -1,24 +1,31 @@
 import type { BillEditor } from '@/features/bill/editor'
+import { toast } from '@/platform/dialogs'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { useLineChoices } from './unitAndStorehouse'
 import type { GoodsBill } from './definition'
 import type { LineState } from './lineState'
 import { defaultPricesInUnit } from './billLine'
+
+beforeEach(() => {
+  toast.value = undefined
+})
 
 test.each([
   [
     'the converted price of the called-in line',
     { callDocumentId: 'order' },
     { unitScale: 1, discountRate: 50, allPrice: 60 },
+    80,
   ],
-  ['the tracked price of the partner', {}, { unitScale: 1, discountRate: 80, allPrice: 86.4 }],
-])('in another unit a line takes %s', async (_case, fields, changed) => {
+  ['the tracked price of the partner', {}, { unitScale: 1, discountRate: 80, allPrice: 86.4 }, 80],
+  ['the full price, and says so', {}, { discountRate: 100, allPrice: 108 }, 100, '换单位后该商品不再打折，请核对'],
+])('in another unit a line takes %s', async (_case, fields, changed, trackedDiscount, message?: string) => {
   const lineState = {
     isAgreed: ({ callDocumentId }: BillLine) => Boolean(callDocumentId),
     pricesFor: (line: BillLine, unit: GoodsUnit) => defaultPricesInUnit(line, unit),
-    trackedTerms: async () => ({ salePrice: 9, discountRate: 80 }),
+    trackedTerms: async () => ({ salePrice: 9, discountRate: trackedDiscount }),
   } as unknown as LineState<GoodsBill>
   const line = {
     unit_id: 'box',
@@ -35,6 +42,7 @@ test.each([
   } as unknown as BillLine
   await useLineChoices({} as BillEditor<GoodsBill>, lineState).unitChange(line, 'piece')
   expect(line).toMatchObject(changed)
+  expect(toast.value?.text).toBe(message)
 })
 
 test.each<[string, Partial<BillLine>, Partial<BillLine>]>([

@@ -56,6 +56,8 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineS
     const before = { ...replaced, ...unitTerms(line) }
     changeLine(line, { ...unitFields(unit), ...prices, hasNewUnit: true })
     await takeTrackedTerms(lineState, line)
+    // A new unit has only the discount that is tracked for it, so a line can lose its share of 整单折扣.
+    if (before.discountRate !== 100 && line.discountRate === 100) showText('换单位后该商品不再打折，请核对')
     lastChoices.set(toRaw(line), { before, after: unitTerms(line) })
   }
 
