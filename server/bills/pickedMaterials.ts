@@ -408,7 +408,8 @@ export function differenceFromNeeds(
       return (
         more > mostThrift * lack &&
         lack > mostThrift * (more - waste) &&
-        (isNotable || isAsMuch(more, lack)) &&
+        // Five grams more of a pound are waste, even if just five grams of the rose oil are missing.
+        (isNotable || (isAsMuch(more, lack) && more > 0.02 * neededOf(material))) &&
         unitOf(material) === unitOf(one) &&
         // Screws take no place of batteries, but cheap oil that of dear one.
         (Math.abs(more - lack) < 0.1 * lack || 5 * costOf(material) > costOf(one)) &&
@@ -536,7 +537,10 @@ function extrasOf(
   const unpicked = [...missing.keys()].filter((one) => !takenOf(one) && neededOf(one) * costOf(one) > notable)
   const unnamed = extras.filter((one) => !neededOf(one.goods))
   // If there is some of the usual cloth, too, the chosen one is only for a part of the products.
-  const isForSome = [...missing].some(([one, number]) => takenOf(one) && number > (1 - mostThrift) * neededOf(one))
+  const isForSome = (material: string) =>
+    [...missing].some(
+      ([one, number]) => takenOf(one) && number > (1 - mostThrift) * neededOf(one) && unitOf(one) === unitOf(material),
+    )
   const unitOf = (material: string) => goods.get(material)?.baseUnit
   /** One badge for each piece, or two, costs a shirt as much as a suit. */
   function isForEach(material: string): boolean {
@@ -545,11 +549,13 @@ function extrasOf(
   }
   /** Which materials one has replaced altogether. Leather has other measures than cloth, and one cloth can replace two others. */
   function replacedAll(material: string): string[] {
+    const isOnlyOne =
+      unnamed.length === 1 && unnamed[0].goods === material && !isForSome(material) && !isForEach(material)
+    const areAlike = unpicked.length > 1 && unpicked.every((one) => unitOf(one) === unitOf(material))
+    if (isOnlyOne && areAlike) return unpicked
     const replaced = replacedBy(material)
     if (replaced && !takenOf(replaced)) return [replaced]
-    const isOnlyOne = unnamed.length === 1 && unnamed[0].goods === material && !isForSome && !isForEach(material)
-    const areAlike = unpicked.length === 1 || unpicked.every((one) => unitOf(one) === unitOf(material))
-    return isOnlyOne && areAlike ? unpicked : []
+    return isOnlyOne && unpicked.length === 1 ? unpicked : []
   }
   const replaced = new Set(extras.flatMap((one) => replacedAll(one.goods)))
   const lacking = products.map(({ needs }) =>

@@ -195,10 +195,12 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
   // Nor do plastic pens cost much, but who gets them has none of metal. Of a weaker essence one takes several times as much.
   const unitOf = (material: string) => goods.get(material)?.baseUnit
+  // A few grams less of the alcohol are thrift.
+  const scarce = [...missing].filter((one) => costOf(...one) > notableFor(products))
   const isInstead = others.some((line) =>
     [...missing].some(([material, lack]) => {
       const part = basicUnits(line) / lack
-      const isOnlyOne = missing.size === 1 && unitOf(material) === unitOf(line.goodsId)
+      const isOnlyOne = scarce.length === 1 && scarce[0][0] === material && unitOf(material) === unitOf(line.goodsId)
       return isAsMuch(basicUnits(line), lack) || (isOnlyOne && part > 0.2 && part < 5)
     }),
   )

@@ -3471,6 +3471,23 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'diffuser liquid and body wash with a cheap essence, when a little less alcohol was weighed': {
+    async open(shop) {
+      shop.addGoods(['酒精', '表活', '薰衣草精油', '薰衣草香精', '香薰液', '沐浴露'], { baseUnit: '千克' })
+      await shop.addTemplate('香薰液', '香薰液', { 酒精: 0.7, 薰衣草精油: 0.1 })
+      await shop.addTemplate('沐浴露', '沐浴露', { 表活: 0.35, 薰衣草精油: 0.008 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 酒精: [100, 9], 表活: [100, 17], 薰衣草精油: [10, 620], 薰衣草香精: [10, 60] }), 9400, 0],
+      [(shop) => shop.plan({ 香薰液: 15, 沐浴露: 15 }), 0, 0],
+      [
+        (shop) =>
+          shop.pick({ 香薰液: 15, 沐浴露: 15 }, { 酒精: 10.44, 表活: 5.2, 薰衣草精油: 1.505, 薰衣草香精: 0.12 }),
+        1122.66,
+        1122.66,
+      ],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
