@@ -123,9 +123,15 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
     const returned = lines
       .filter((line) => sourceOf(line)?.bill === id)
       .map((line) => ({ goods: line.goodsId, number: basicUnits(line), value: basicUnits(line) }))
-    const products = productsOf(bills.get<ProductionBill>(id)!)
+    const picked = bills.get<ProductionBill>(id)!
+    // Boxes and bags can have been fetched after the pens. Then they come back against their own picking. A single material can be a rest.
+    function needsHere(line: ProductionLine) {
+      const here = [...needsOf(line)].filter(([material]) => pickedOf(picked.lines, material))
+      return here.length > 1 ? new Map(here) : needsOf(line)
+    }
+    const products = productsOf(picked)
       .filter((one) => one.callDocumentId)
-      .map((line) => ({ line, plan: sourceOf(line)?.bill, pieces: basicUnits(line), needs: needsOf(line) }))
+      .map((line) => ({ line, plan: sourceOf(line)?.bill, pieces: basicUnits(line), needs: needsHere(line) }))
     const ofPlans = [...new Set(products.map(({ plan }) => plan))].map((plan) =>
       products.filter((one) => one.plan === plan),
     )

@@ -2148,6 +2148,22 @@ test('a return asks if a customer may have cancelled his whole plan, which was p
   await expect(giveBack(taken.slice(3), [5, 22])).rejects.toThrow('如果是其中一张计划取消了桌子、椅子')
 })
 
+test('a return asks about a part of an order that was cancelled, though its materials were fetched in two goes', async () => {
+  const [pen, cup, box, bag, set, gift] = ['笔', '杯子', '盒子', '袋子', '礼品套装', '礼品杯'].map((name) =>
+    shop.addGoods(name),
+  )
+  for (const material of [pen, cup, box, bag]) openingOf(material, '1', 300, 3000)
+  await addTemplate(set, { [pen]: 1, [cup]: 1, [box]: 1, [bag]: 1 })
+  await addTemplate(gift, { [cup]: 1, [box]: 1 })
+  const plans = [await linesOfPlan(line(set, 100, 0)), await linesOfPlan(line(gift, 10, 0))]
+  const products = plans.flat().map((made) => made())
+  const pick = async (...materials: object[]) =>
+    (await audited(pickings, picked(...named(...products), ...materials))).hmxClaimMaterialOrderInfoList
+  const first = await pick(line(pen, 100, 0), line(cup, 110, 0))
+  await pick(line(box, 110, 0), line(bag, 100, 0))
+  await expect(giveBack(first.slice(2), [26, 26])).rejects.toThrow('如果是其中一张计划取消了礼品套装')
+})
+
 test('a return of whole sheets that were too much shows that acrylic took the place of glass', async () => {
   const [glass, acrylic, frame, poster] = ['玻璃', '亚克力', '相框', '海报框'].map((name) => shop.addGoods(name))
   openingOf(glass, '1', 30, 660)
