@@ -255,6 +255,10 @@ function formerPickings() {
   return { pickingsOf, plannedOf, takenBy }
 }
 
+/** Returns a function that tells how much of a material a picking has taken, before anything came back. */
+const takenIn = (materials: Material[]) => (material: string) =>
+  materials.find((one) => one.goods === material)?.taken ?? 0
+
 /** Returns a function for the materials of a picking. The rests of several pickings can have come back against one of them. */
 function materialsReader({ takenBy }: ReturnType<typeof formerPickings>) {
   const productsIn = memoize((bill: string) =>
@@ -342,7 +346,8 @@ export function areForWholePieces(
 /** Whether just as much of something was picked as is missing of another material. */
 export const isAsMuch = (number: number, missing: number) => missing > 0 && Math.abs(number - missing) < 0.01 * missing
 
-const costOf = (material: string) => knownCostOf(material) ?? 0
+export const costOf = (material: string) => knownCostOf(material) ?? 0
+export const unitOf = (material: string) => goods.get(material)?.baseUnit
 
 /** What the cheapest of these products needs is worth. If more than a tenth of that is for another one, it matters. */
 export function notableFor(products: ProductionLine[]): number {
@@ -391,12 +396,11 @@ export function differenceFromNeeds(
     const all = fetchedBy([...pickings])
     return all >= mostThrift * planned ? all : fetchedBy([...pickings].filter(isForThese))
   }
-  const missing = new Map(
-    lacking
-      .filter((one) => fetchedOf(one) < mostThrift * neededOf(one))
-      .map((one) => [one, neededOf(one) - numberOf(one) - fetchedOf(one)]),
-  )
-  const unitOf = (material: string) => goods.get(material)?.baseUnit
+  const missing = new Map<string, number>()
+  for (const material of lacking) {
+    const [needed, fetched] = [neededOf(material), fetchedOf(material)]
+    if (fetched < mostThrift * needed) missing.set(material, needed - numberOf(material) - fetched)
+  }
   function replacedBy(material: string): string | undefined {
     const more = numberOf(material) - neededOf(material)
     if (more <= 0) return undefined
@@ -527,7 +531,7 @@ function extrasOf(
   former: ReturnType<typeof formerPickings>,
 ) {
   const neededOf = (material: string) => sumUnits(products, ({ needs }) => needs.get(material) ?? 0)
-  const takenOf = (material: string) => materials.find((one) => one.goods === material)?.taken ?? 0
+  const takenOf = takenIn(materials)
   const lines = products.map(({ line }) => line)
   const { missing, replacedBy } = differenceFromNeeds(lines, takenOf, former)
   const extras = materials.filter((one) => !neededOf(one.goods) || replacedBy(one.goods))
@@ -541,7 +545,6 @@ function extrasOf(
     [...missing].some(
       ([one, number]) => takenOf(one) && number > (1 - mostThrift) * neededOf(one) && unitOf(one) === unitOf(material),
     )
-  const unitOf = (material: string) => goods.get(material)?.baseUnit
   /** One badge for each piece, or two, costs a shirt as much as a suit. */
   function isForEach(material: string): boolean {
     const each = takenOf(material) / sumUnits(products, ({ pieces }) => pieces)
@@ -606,7 +609,8 @@ function divide(
 ): Map<string, Picked> {
   const hasReturns = materials.some((one) => one.kept < 1)
   const isShared = lines.some(({ goodsId }) => goodsId !== lines[0].goodsId)
-  const named = withReworked(lines, (material) => materials.find((one) => one.goods === material)?.taken ?? 0)
+  const takenOf = takenIn(materials)
+  const named = withReworked(lines, takenOf)
   const partKept = partsKept(named, materials)
   const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
   const hasUnknown = piecesUnknown > 0
@@ -626,18 +630,17 @@ function divide(
   // The better cables of a hundred lamps are not for the one sample without a template that was picked with them.
   const { replacedBy } = differenceFromNeeds(
     hasUnknown && !isForAll ? lines.filter((_, index) => named[index].needs.size) : [],
-    (material) => materials.find((one) => one.goods === material)?.taken ?? 0,
+    takenOf,
     former,
   )
   /** Who gets what no template names, or what is left of a material. */
   function weightsOfRest(material: string): number[] {
     // Twelve bottles are rather for twelve gift boxes.
-    const taken = materials.find((one) => one.goods === material)!.taken
-    const isForUnknown = named.some(({ pieces, needs }) => !needs.size && isAsMuch(taken, pieces))
+    const isForUnknown = named.some(({ pieces, needs }) => !needs.size && isAsMuch(takenOf(material), pieces))
     const replaced = isForUnknown ? undefined : replacedBy(material)
     // Pipes and canvas are not both in the place of the same cloth.
-    const isClear = materials.filter((one) => replacedBy(one.goods) === replaced).length === 1
-    if (replaced && isClear) return products.map(({ needs }) => Math.round(needs.get(replaced) ?? 0))
+    const isClear = () => materials.filter((one) => replacedBy(one.goods) === replaced).length === 1
+    if (replaced && isClear()) return products.map(({ needs }) => Math.round(needs.get(replaced) ?? 0))
     const weights = extras?.weightsOf(material) ?? products.map(({ weight }) => weight)
     const isOwn = lines.map(({ goodsId }) => goodsId === material)
     // Old paint goes into the new one.
@@ -659,8 +662,8 @@ function divide(
     const leftToUnknown = hasUnknown && left > 0 && !isWaste ? Math.min(number, left) : 0
     const rest = needed ? (extras?.numberOf(one) ?? leftToUnknown) : number
     const ofRest = number ? (value * rest) / number : value
-    const weights = weightsOfRest(material)
-    const shares = splitByWeight(Math.round(ofRest), weights)
+    const weights = needed && !ofRest ? [] : weightsOfRest(material)
+    const shares = weights.length ? splitByWeight(Math.round(ofRest), weights) : []
     products.forEach((product, index) => {
       const need = needed && (product.needs.get(material) ?? 0)
       const part = need / (needed || 1)

@@ -1,8 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 import { callsOf } from '../ledger/links'
-import { knownCostOf } from '../ledger/movements'
 import { sumUnits } from '../ledger/units'
-import { goods } from '../records/goods'
 import {
   doubtAboutEqualCosts,
   doubtAboutOthersNamed,
@@ -15,6 +13,7 @@ import {
 import { basicUnits } from './moves'
 import {
   areForWholePieces,
+  costOf,
   differenceFromNeeds,
   isAsMuch,
   isService,
@@ -26,6 +25,7 @@ import {
   pickingsFor,
   productsOf,
   returnsTo,
+  unitOf,
 } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills, lineRowWithId } from './store'
@@ -51,15 +51,13 @@ function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
   if (needs.every(({ size }) => size)) return []
   const materials = [...new Set(needs.flatMap((one) => [...one.keys()]))].map((goods) => {
     const [number, needed] = [pickedOf(lines, goods), sumUnits(needs, (one) => one.get(goods) ?? 0)]
-    return { goods, number, needed, part: number / needed, value: number * (knownCostOf(goods) ?? 0) }
+    return { goods, number, needed, part: number / needed, value: number * costOf(goods) }
   })
   const picked = materials.filter(({ part }) => part > 0)
-  const worthOfAll = sumUnits(materials, ({ goods, needed }) => needed * (knownCostOf(goods) ?? 0))
+  const worthOfAll = sumUnits(materials, ({ goods, needed }) => needed * costOf(goods))
   const isTrifle = sumUnits(picked, ({ value }) => value) <= 0.01 * worthOfAll
   // Too much of some materials and nothing of others: these are rather for a product without a template.
-  const worthOfMissing = sumUnits(materials, ({ goods, needed, part }) =>
-    part ? 0 : needed * (knownCostOf(goods) ?? 0),
-  )
+  const worthOfMissing = sumUnits(materials, ({ goods, needed, part }) => (part ? 0 : needed * costOf(goods)))
   const isForOthers = worthOfMissing > 0.1 * worthOfAll && picked.some(({ part }) => part > mostWaste)
   if (isTrifle || (!isForOthers && picked.some(({ part }) => part >= mostThrift))) return []
   const named = products.map((line, index) => ({ pieces: basicUnits(line), needs: needs[index] }))
@@ -183,7 +181,6 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const products = differentProducts(lines)
   if (!products.length) return undefined
   const { missing, replacedBy } = differenceFromNeeds(products, (material) => pickedOf(lines, material))
-  const costOf = (material: string, number: number) => number * (knownCostOf(material) ?? 0)
   const materials = lines.filter(({ side }) => side === 'out')
   const isNeeded = ({ goodsId }: ProductionLine) => products.some((one) => needsOf(one).has(goodsId))
   const substitute = materials.find((one) => isNeeded(one) && replacedBy(one.goodsId))?.goodsId
@@ -196,13 +193,12 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const users = replaced && !pickedOf(lines, replaced) ? products.filter((one) => needsOf(one).has(replaced)) : []
   const isForOne = new Set(users.map(({ goodsId }) => goodsId)).size === 1
   // The cloth of a customer costs nothing, but takes the place of some that does.
-  const isFree = others.some(({ goodsId }) => !knownCostOf(goodsId))
-  const worthMissing = sumUnits([...missing], ([material, number]) => costOf(material, number))
-  const worth = sumUnits(others, (line) => costOf(line.goodsId, basicUnits(line)))
+  const isFree = others.some(({ goodsId }) => !costOf(goodsId))
+  const worthMissing = sumUnits([...missing], ([material, number]) => number * costOf(material))
+  const worth = sumUnits(others, (line) => basicUnits(line) * costOf(line.goodsId))
   // Nor do plastic pens cost much, but who gets them has none of metal. Of a weaker essence one takes several times as much.
-  const unitOf = (material: string) => goods.get(material)?.baseUnit
   // A few grams less of the alcohol are thrift.
-  const scarce = [...missing].filter((one) => costOf(...one) > notableFor(products))
+  const scarce = [...missing].filter(([material, number]) => number * costOf(material) > notableFor(products))
   const isInstead = others.some((line) =>
     [...missing].some(([material, lack]) => {
       const part = basicUnits(line) / lack

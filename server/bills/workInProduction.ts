@@ -8,7 +8,6 @@ import { bookedMoves, costsAtAudit, placeOf } from '../ledger/postings'
 import { queryNumber } from '../ledger/rows'
 import { costOf } from '../ledger/stock'
 import { roundToCents, sumUnits, toUnits } from '../ledger/units'
-import { goods } from '../records/goods'
 import { costsToMake, enabledFor, recipeOf } from '../records/productionTemplates'
 import type { MaterialCost, Template } from '../records/productionTemplates'
 import { isUnpriced, typedValue } from './computedCosts'
@@ -24,6 +23,7 @@ import {
   mostWaste,
   piece,
   templateNeeds,
+  unitOf,
   type Picked,
 } from './pickedMaterials'
 import {
@@ -178,7 +178,6 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     return planned.filter(hasPart).length > 1
   })
   const replaced = new Map<string, number>()
-  const unitOf = (id: string) => goods.get(id)?.baseUnit
   for (const id of new Set(products.flatMap(({ needs }) => [...needs.named.keys()]))) leaveReplaced(id)
   /**
    * Pieces that have a picking of their own with something else, such as leather for cloth, leave what there is of a scarce material to the
@@ -270,12 +269,11 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
    * Once all products that need a material are in, each has what was picked for it by itself. What was picked for several is for what they
    * still need or, if it is nearly enough for all, for everything: then the own materials of one are more for it and fill no gap.
    */
-  function partsFor(product: Planned, id: string) {
-    const parts = partsOf(id)
+  const namedParts = memoize((id: string): Map<Planned, number> => {
     const { number = 0, value = 0 } = materials.get(id) ?? {}
     const users = products.filter(({ needs }) => needs.named.get(id))
     const hasUnpicked = products.some(({ needs }) => needs.others.get(id))
-    if (!value || hasUnpicked || !areIn(usersOf(id)) || !users.some((one) => one.product === product)) return parts
+    if (!value || hasUnpicked || !areIn(usersOf(id))) return new Map()
     const shares = users.map(({ product: one, needs }) => {
       const need = needs.named.get(id)!
       const ownPickings = one.pickings.filter(({ bill }) => !isShared(bill, id))
@@ -299,17 +297,24 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const lent = isForOthers ? Math.min(1, (allMissing - shared) / (sumUnits(shares, spareOf) || Infinity)) : 0
     const worthOfOwn = (one: (typeof shares)[number]) =>
       one.own.value * (1 - (lent * spareOf(one)) / (one.own.number || 1))
-    const share = shares.find(({ one }) => one === product)!
-    const part = share[weightOf] / sumUnits(shares, (one) => one[weightOf])
-    const worth = worthOfOwn(share) + part * (value - sumUnits(shares, worthOfOwn))
-    return { ...parts, named: (worth * number) / value / share.need }
+    const rest = value - sumUnits(shares, worthOfOwn)
+    const allWeights = sumUnits(shares, (one) => one[weightOf])
+    return new Map(
+      shares.map((share) => {
+        const worth = worthOfOwn(share) + (share[weightOf] / allWeights) * rest
+        return [share.one, (worth * number) / value / share.need]
+      }),
+    )
+  })
+  function partsFor(product: Planned, id: string) {
+    const parts = partsOf(id)
+    return { ...parts, named: namedParts(id).get(product) ?? parts.named }
   }
   return { isDone, materials, products, pickingsOf: claimed.pickingsOf, partsFor, neededOf }
 }
 
 /** Each other material can have taken the place of one of these, such as oak of pine, but not of the locks, too. */
 function withoutReplaced(absent: [string, number][], others: Set<string>): [string, number][] {
-  const unitOf = (id: string) => goods.get(id)?.baseUnit
   const left = [...absent]
   for (const other of others) {
     const index = left.findIndex(([id]) => unitOf(id) === unitOf(other))
