@@ -101,6 +101,8 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   rebateBefore?: number
   /** The `termsRevision` of the source bill that was read. By this the server knows whether that was changed since. */
   calledRevision?: number
+  /** The number of the bill that has the line `callDocumentId`. */
+  callDocumentId_dictText?: string
   /** The id of the line that was copied. The server takes the price from it if the user may not see prices. */
   copiedId?: string
   /** The id of the suggestion to buy from which the line was made. The server takes the price from it in the same way. */

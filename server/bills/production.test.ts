@@ -1782,6 +1782,21 @@ test('a picking for a special order asks for one of its own if it also names tab
   expect(costs).toEqual([88, 206])
 })
 
+test('the products of a picking name their plans, since two customers can have ordered the same', async () => {
+  const ordered = [await auditedPlan(), await auditedPlan()]
+  const products = ordered.map((plan) =>
+    line(table, 2, 0, { claimMaterialType: 1, ...calling(plan.hmxProductionPlanInfoList[0], 37) }),
+  )
+  const { hmxClaimMaterialOrderInfoList: lines } = await shop.ask(
+    `POST ${pickings}/add`,
+    picked(...products, line(wood, 4, 0)),
+  )
+  expect(lines.map((one: { callDocumentId_dictText?: string }) => one.callDocumentId_dictText)).toEqual([
+    ...ordered.map(({ orderNumber }) => orderNumber),
+    undefined,
+  ])
+})
+
 test('a picking whose quantity is corrected or cancelled names the products that were made of it', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const product = line(table, 4, 0, { claimMaterialType: 1, ...ofPlan })

@@ -165,7 +165,15 @@ export function reduceToStock(line: BillLine, pricesFor?: PricesFor): boolean {
  * again. `changes` replaces fields, for example with the open quantity.
  */
 export function copyLine<Line extends BillLine>(line: Line, takesSerials: boolean, changes: Partial<Line> = {}): Line {
-  const cleared = { id: '', callDocumentId: '', callDocumentType: '', executed: 0, terminated: 0, serialNumberList: [] }
+  const cleared = {
+    id: '',
+    callDocumentId: '',
+    callDocumentId_dictText: undefined,
+    callDocumentType: '',
+    executed: 0,
+    terminated: 0,
+    serialNumberList: [],
+  }
   const openFields = changes.number === undefined ? {} : openPart(line, changes.number)
   const { calledNumber, termsRevision } = line.passthrough ?? {}
   const figure = (sent: unknown) => (sent == null ? undefined : Number(sent))

@@ -11,7 +11,8 @@ import type { Formula, GoodsUnit, SerialNumber } from '@rules/goods/types'
 
 /** Reads goods lines from replies and writes them into requests, with the usual field names. */
 
-const optionalFields = /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit|baseUnit_dictText)$/
+const optionalFields =
+  /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit|baseUnit_dictText|callDocumentId_dictText)$/
 
 /** Reads the serial numbers. If the reply has only ids, the numbers are loaded when they are first shown. */
 function readSerials({ serialNumberList, serialNumberJson, serialNumberId }: Wire): SerialNumber[] {

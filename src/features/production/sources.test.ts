@@ -49,9 +49,12 @@ test.each<[string, Source<ProductionBill>, Wire, object]>([
 ])('production calls in %s', (_case, source, sourceLine, called) => {
   storage.set('account_book_id', 'B')
   const line = { id: 'source', goodsId: 'g', number: 10, salePrice: 5, selected: true, ...sourceLine }
-  const reply = { hmxProductionPlanInfoList: [line], hmxClaimMaterialOrderInfoList: [line] }
+  const reply = { orderNumber: 'P1', hmxProductionPlanInfoList: [line], hmxClaimMaterialOrderInfoList: [line] }
   const { lines } = source.bring(reply, {} as ProductionBill)
   expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...called }])
+  // The line tells which of several plans it is from. A returned material names its picking in the remark.
+  const [from, remark] = source === pickingToReturn ? [undefined, '调生产领料单P1;'] : ['P1', '']
+  expect(lines).toMatchObject([{ callDocumentId_dictText: from, remark }])
 })
 
 test('a plan keeps what the order says about its goods, and charges nothing for its gifts', () => {
