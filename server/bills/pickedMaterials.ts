@@ -386,7 +386,8 @@ export function differenceFromNeeds(
     const users = products.filter((_, index) => needs[index].has(material))
     // Who took all of their other materials, too, took them for other pieces: the pine has run out since.
     const own = materials.filter((one) => numberOf(one) && needs.some((all) => all.has(material) && all.has(one)))
-    const isForThese = (id: string) => !own.length || own.some((one) => !takenBy(id).has(one))
+    const isForThese = (id: string) =>
+      own.length ? own.some((one) => !takenBy(id).has(one)) : users.some((one) => needsOf(one).size > 1)
     const pickings = new Set(users.flatMap((one) => (one.callDocumentId ? pickingsOf(one.callDocumentId) : [])))
     const fetchedBy = (some: string[]) => sumUnits(some, (id) => takenBy(id).get(material)?.number ?? 0)
     const planned = sumUnits(users, (one) => {

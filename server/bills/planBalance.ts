@@ -88,7 +88,7 @@ export function plansRepriced(movements: number[]): string[] {
   // Plans that were picked for together are compared together.
   const received = sql(
     `SELECT coalesce(sum(value), 0) AS value FROM movement
-     WHERE live = 1 AND posting IN (SELECT posting FROM link WHERE kind = ${finishedGoods} AND sourceBill IN (
+     WHERE live = 1 AND (posting, line) IN (SELECT posting, line FROM link WHERE kind = ${finishedGoods} AND sourceBill IN (
        SELECT sourceBill FROM link WHERE kind = ${picking} AND posting IN (
          SELECT posting FROM link WHERE sourceBill = ? AND kind = ${picking})))`,
   )

@@ -148,14 +148,14 @@ function openWorkshop(isOwner: boolean) {
       planned = { ...planned, ...Object.fromEntries(Object.keys(products).map((name, index) => [name, lines[index]])) }
       return changeStatus(plan, saved.id)
     },
-    async pick(products: Pieces, materials: Pieces, templateName = '', hmxOutStorehouseId = '1') {
+    async pick(products: Pieces, materials: Pieces, templateName = '', hmxOutStorehouseId = '1', more: object = {}) {
       const templateId = templates.first({ templateName })?.id
       const productLine = (name: string) => ({ claimMaterialType: 1, templateId, ...calling(planned[name], plan) })
       const hmxClaimMaterialOrderInfoList = [...linesOf(products, productLine), ...linesOf(materials)]
       const sent = { hmxOutStorehouseId, hmxClaimMaterialOrderInfoList, ...consent }
       const saved = await worker.ask(`POST ${path(picking)}/add`, sent)
       picked = { ...byName(saved.hmxClaimMaterialOrderInfoList), ...picked }
-      return changeStatus(picking, saved.id)
+      return changeStatus(picking, saved.id, more)
     },
     async giveBack(materials: Pieces) {
       const returnedMaterialOrderInfoList = linesOf(materials, (name) => calling(picked[name], picking))
@@ -3486,6 +3486,47 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         1122.66,
         1122.66,
       ],
+    ],
+  },
+  'skylight blinds whose cloth was typed too cheap, and that came in with the blinds of another order': {
+    async open(shop) {
+      shop.addGoods(['遮光布', '卷帘布', '天窗帘', '卷帘'])
+      await shop.addTemplate('天窗帘', '天窗帘', { 遮光布: 2 })
+      await shop.addTemplate('卷帘', '卷帘', { 卷帘布: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 遮光布: [40, 3] }), 120, 0],
+      [(shop) => shop.buy({ 遮光布: [40, 30], 卷帘布: [54, 10] }), 1740, 0],
+      [(shop) => shop.plan({ 天窗帘: 20 }), 0, 0],
+      [(shop) => shop.plan({ 卷帘: 27 }), 0, 0],
+      [(shop) => shop.pick({ 天窗帘: 20 }, { 遮光布: 40 }), 660, 660],
+      [(shop) => shop.pick({ 卷帘: 27 }, { 卷帘布: 54 }), 540, 1200],
+      [(shop) => shop.receivePlanned({ 天窗帘: 20, 卷帘: 27 }), [660, 540], 0],
+      [(shop) => shop.correct('遮光布', 30), undefined, 0],
+      [async (shop) => (await shop.received())[0], [1200, 540], 0],
+    ],
+  },
+  'coffees of a week, of which one is roasted from the beans of the other on the second day': {
+    async open(shop) {
+      shop.addGoods(['埃塞生豆', '哥伦比亚生豆', '埃塞熟豆', '哥伦比亚熟豆'], { baseUnit: '千克' })
+      await shop.addTemplate('埃塞熟豆', '埃塞熟豆', { 埃塞生豆: 1.2 })
+      await shop.addTemplate('哥伦比亚熟豆', '哥伦比亚熟豆', { 哥伦比亚生豆: 1.2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 埃塞生豆: [100, 60], 哥伦比亚生豆: [200, 50] }), 16_000, 0],
+      [(shop) => shop.plan({ 埃塞熟豆: 60, 哥伦比亚熟豆: 60 }), 0, 0],
+      [(shop) => shop.pick({ 埃塞熟豆: 30, 哥伦比亚熟豆: 30 }, { 埃塞生豆: 36, 哥伦比亚生豆: 36 }), 3960, 3960],
+      [(shop) => shop.receivePlanned({ 埃塞熟豆: 30, 哥伦比亚熟豆: 30 }), [2160, 1800], 0],
+      [
+        async (shop) => {
+          const both = shop.pick({ 埃塞熟豆: 30, 哥伦比亚熟豆: 30 }, { 哥伦比亚生豆: 72 }, '', '1', { compulsory: 0 })
+          await expect(both).rejects.toThrow('如果用哥伦比亚生豆代替埃塞生豆')
+          for (const coffee of ['埃塞熟豆', '哥伦比亚熟豆']) await shop.pick({ [coffee]: 30 }, { 哥伦比亚生豆: 36 })
+        },
+        undefined,
+        3600,
+      ],
+      [(shop) => shop.receivePlanned({ 埃塞熟豆: 30, 哥伦比亚熟豆: 30 }), [1800, 1800], 0],
     ],
   },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
