@@ -208,7 +208,9 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     )
     // Twelve metal feet are no cloth if there are also 13 m of another one.
     const alike = candidates.filter((one) => one.isAlike)
-    const left = alike.length ? alike : candidates
+    // Nor are the rails that others have got besides, if just the cloth of these is missing.
+    const exact = alike.filter((one) => Math.abs(one.missing - lacking) < 0.1 * lacking)
+    const left = exact.length === 1 ? exact : alike.length ? alike : candidates
     const all = sumUnits(left, ({ missing }) => missing)
     // A little less than needed is thrift, and waste can hide what is lacking.
     const isThrift = lacking <= (mostWaste - 1) * neededOf(id) && 2 * lacking < all

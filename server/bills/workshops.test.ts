@@ -3529,6 +3529,22 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 埃塞熟豆: 30, 哥伦比亚熟豆: 30 }), [1800, 1800], 0],
     ],
   },
+  'blinds in another cloth and rails for ten others, both picked by themselves as the question advises': {
+    async open(shop) {
+      shop.addGoods(['卷帘布', '阳光布', '侧轨'], { baseUnit: '米' })
+      shop.addGoods(['制头', '卷帘', '大卷帘'])
+      await shop.addTemplate('卷帘', '卷帘', { 卷帘布: 1.8, 制头: 1 })
+      await shop.addTemplate('大卷帘', '大卷帘', { 卷帘布: 2.7, 制头: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 卷帘布: [200, 22], 阳光布: [100, 39], 侧轨: [100, 16], 制头: [100, 6] }), 10_500, 0],
+      [(shop) => shop.plan({ 卷帘: 10, 大卷帘: 30 }), 0, 0],
+      [(shop) => shop.pick({ 卷帘: 10, 大卷帘: 30 }, { 卷帘布: 81, 制头: 40 }), 2022, 2022],
+      [(shop) => shop.pick({ 卷帘: 10 }, { 阳光布: 19 }), 741, 2763],
+      [(shop) => shop.pick({ 大卷帘: 10 }, { 侧轨: 32 }), 512, 3275],
+      [(shop) => shop.receivePlanned({ 卷帘: 10, 大卷帘: 30 }), [801, 2474], 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
