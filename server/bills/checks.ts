@@ -129,7 +129,7 @@ export function refuseDoubts(doubts: (string | undefined)[], consent: Consent, a
 /** Materials that come back after the last products no longer lower the cost of these. */
 export const doubtAboutSpare = (materials: string[]): string | undefined =>
   materials.length
-    ? `${goodsNames(materials)}的领用数量远超所需，将全部计入成品成本。如果有剩余，请先退料；如果其他成品也用了，请反审核领料单，为各成品分别领料。`
+    ? `${goodsNames(materials)}的领用数量远超所需，将全部计入成品成本。如果有剩余，请先退料；如果其他成品也用了，请反审核领料单，按各成品的实际用量分别领料。`
     : undefined
 
 /** Either the picking or the template is wrong if there is enough of the other materials. */
@@ -153,7 +153,7 @@ export const doubtAboutUnpicked = (products: string[]): string | undefined =>
 /** All products of a plan are in, so nobody can pick for it any more. */
 export const doubtAboutForgotten = (materials: string[]): string | undefined =>
   materials.length
-    ? `${goodsNames(materials)}没有领料，不会计入成品成本。计划完成后不能再领料，如果漏领，请先补录领料单；如果用其他材料代替，请更正原领料单，并为使用代用材料的成品另开领料单。`
+    ? `${goodsNames(materials)}没有领料，不会计入成品成本。计划完成后不能再领料，如果漏领，请先补录领料单；如果用了其他材料，或其他成品多领的材料，请更正原领料单，并为使用它们的成品另开领料单。`
     : undefined
 
 /** Who may not see costs cannot type them either. */

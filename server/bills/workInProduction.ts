@@ -286,6 +286,10 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
       const covered = picked ? Math.min(own.number, needOfOwn) : own.number
       return { one, need, own, picked, missing: positive(need - covered) }
     })
+    // But the rest of a bag of soles is, if nobody has fetched enough for these.
+    const sharedOf = number - sumUnits(shares, ({ own }) => own.number)
+    if (sharedOf < mostThrift * sumUnits(shares, ({ missing }) => missing))
+      for (const one of shares) one.missing = positive(one.need - one.own.number)
     const needed = sumUnits(shares, (one) => one.need)
     const allMissing = sumUnits(shares, (one) => one.missing)
     const shared = number - sumUnits(shares, ({ own }) => own.number)

@@ -3545,6 +3545,20 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 卷帘: 10, 大卷帘: 30 }), [801, 2474], 0],
     ],
   },
+  'slippers of leather and of fleece, of which the second ones use the rest of the first bag of soles': {
+    async open(shop) {
+      shop.addGoods(['二层皮', '珊瑚绒', '拖鞋底', '皮拖鞋', '棉拖鞋'])
+      await shop.addTemplate('皮拖鞋', '皮拖鞋', { 二层皮: 1.6, 拖鞋底: 1 })
+      await shop.addTemplate('棉拖鞋', '棉拖鞋', { 珊瑚绒: 0.22, 拖鞋底: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 二层皮: [200, 9], 珊瑚绒: [20, 18], 拖鞋底: [200, 4.5] }), 3060, 0],
+      [(shop) => shop.plan({ 皮拖鞋: 100, 棉拖鞋: 50 }), 0, 0],
+      [(shop) => shop.pick({ 皮拖鞋: 60 }, { 二层皮: 96, 拖鞋底: 100 }), 1314, 1314],
+      [(shop) => shop.pick({ 皮拖鞋: 40, 棉拖鞋: 50 }, { 二层皮: 64, 珊瑚绒: 11, 拖鞋底: 50 }), 999, 2313],
+      [(shop) => shop.receivePlanned({ 皮拖鞋: 100, 棉拖鞋: 50 }), [1890, 423], 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
