@@ -89,12 +89,17 @@ function sharedByPlans(lines: ProductionLine[]): string[] {
   const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs?.length)
   const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
   const materials = [...new Set(products.flatMap(({ needs }) => needs!.map(([material]) => material)))]
-  const lackOf = (material: string) =>
-    sumUnits(products, (one) => needsOf(one).get(material) ?? 0) - pickedOf(lines, material)
+  const neededOf = (material: string) => sumUnits(products, (one) => needsOf(one).get(material) ?? 0)
+  const lackOf = (material: string) => neededOf(material) - pickedOf(lines, material)
+  /** A whole roll of labels, whose rest comes back, tells nothing. */
+  const isRoll = (material: string) => pickedOf(lines, material) > mostWaste * neededOf(material)
   /** Whether some pieces of a small order are missing, which are nearly nothing beside a large one. */
   const lacksPieces = (one: ProductionLine) =>
     needsOf(one).size > 1 &&
-    [...needsOf(one)].every(([material, need]) => isService(material) || lackOf(material) > (1 - mostThrift) * need)
+    [...needsOf(one)].some(([material]) => lackOf(material) > 0) &&
+    [...needsOf(one)].every(
+      ([material, need]) => isService(material) || isRoll(material) || lackOf(material) > (1 - mostThrift) * need,
+    )
   const shared = materials.flatMap((material) => {
     const takers = products.filter((one) => needsOf(one).has(material))
     const part = pickedOf(lines, material) / sumUnits(takers, (one) => needsOf(one).get(material)!)
@@ -147,10 +152,14 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
       // Profiles, glass and fittings of a window can have been fetched apart, and are never just what the template says.
       const former = returnedBefore(some.map(({ line }) => line.callDocumentId))
       const now = (material: string) => sumUnits(returned, (one) => (one.goods === material ? one.number : 0))
+      const neededBy = (those: typeof products, material: string) =>
+        sumUnits(those, ({ needs }) => needs.get(material) ?? 0)
       const areBackWith = (numberOf: typeof former) =>
         materials.every((material) => {
-          const part = numberOf(material) / sumUnits(some, ({ needs }) => needs.get(material) ?? 0)
-          return part >= mostThrift && part <= 1 / mostThrift
+          // The rest of the roll comes back with the cloth of the cancelled blinds.
+          const rest = Math.max(0, pickedOf(picked.lines, material) - neededBy(products, material))
+          const parts = [0, rest].map((one) => (numberOf(material) - one) / neededBy(some, material))
+          return parts.some((part) => part >= mostThrift && part <= 1 / mostThrift)
         })
       return materials.length > 1 && !areBackWith(former) && areBackWith((one) => former(one) + now(one))
     }

@@ -157,10 +157,10 @@ function openWorkshop(isOwner: boolean) {
       picked = { ...byName(saved.hmxClaimMaterialOrderInfoList), ...picked }
       return changeStatus(picking, saved.id, more)
     },
-    async giveBack(materials: Pieces) {
+    async giveBack(materials: Pieces, more: object = {}) {
       const returnedMaterialOrderInfoList = linesOf(materials, (name) => calling(picked[name], picking))
       const sent = { hmxStorehouseId: '1', returnedMaterialOrderInfoList }
-      return changeStatus(materialReturn, (await worker.ask(`POST ${path(materialReturn)}/add`, sent)).id)
+      return changeStatus(materialReturn, (await worker.ask(`POST ${path(materialReturn)}/add`, sent)).id, more)
     },
 
     /** Receives products of the plan, with the price and the terms that the page takes over from it. */
@@ -3557,6 +3557,52 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 皮拖鞋: 60 }, { 二层皮: 96, 拖鞋底: 100 }), 1314, 1314],
       [(shop) => shop.pick({ 皮拖鞋: 40, 棉拖鞋: 50 }, { 二层皮: 64, 珊瑚绒: 11, 拖鞋底: 50 }), 999, 2313],
       [(shop) => shop.receivePlanned({ 皮拖鞋: 100, 棉拖鞋: 50 }), [1890, 423], 0],
+    ],
+  },
+  'blinds of a cancelled order, whose materials come back with the rests of the rolls': {
+    async open(shop) {
+      shop.addGoods(['卷帘布', '卷管', '粗卷管', '制头', '卷帘', '大卷帘'])
+      await shop.addTemplate('卷帘', '卷帘', { 卷帘布: 1.8, 卷管: 1.2, 制头: 1 })
+      await shop.addTemplate('大卷帘', '大卷帘', { 卷帘布: 2.7, 粗卷管: 1.8, 制头: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 卷帘布: [100, 22], 卷管: [100, 9], 粗卷管: [100, 15], 制头: [100, 6] }), 5200, 0],
+      [(shop) => shop.plan({ 卷帘: 10 }), 0, 0],
+      [(shop) => shop.plan({ 大卷帘: 8 }), 0, 0],
+      [
+        (shop) => shop.pick({ 卷帘: 10, 大卷帘: 8 }, { 卷帘布: 60, 卷管: 12, 粗卷管: 17.4, 制头: 18 }),
+        1797,
+        1797,
+      ],
+      [
+        async (shop) => {
+          const back = { 卷帘布: 42, 粗卷管: 17.4, 制头: 8 }
+          await expect(shop.giveBack(back, { compulsory: 0 })).rejects.toThrow('其中一张计划取消了大卷帘')
+          return []
+        },
+        0,
+        1797,
+      ],
+    ],
+  },
+  'gift boxes for two customers, for some of which the materials are fetched with a roll of labels': {
+    async open(shop) {
+      shop.addGoods(['咖啡', '巧克力', '礼盒', '标签', '小礼盒'])
+      await shop.addTemplate('小礼盒', '小礼盒', { 咖啡: 1, 巧克力: 1, 礼盒: 1, 标签: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 咖啡: [300, 15], 巧克力: [300, 12], 礼盒: [300, 9], 标签: [1000, 0.1] }), 10_900, 0],
+      [(shop) => shop.plan({ 小礼盒: 100 }), 0, 0],
+      [(shop) => shop.plan({ '小礼盒#2': 50 }), 0, 0],
+      [
+        async (shop) => {
+          const materials = { 咖啡: 125, 巧克力: 125, 礼盒: 125, 标签: 500 }
+          const proposed = shop.pick({ 小礼盒: 100, '小礼盒#2': 50 }, materials, '', '1', { compulsory: 0 })
+          await expect(proposed).rejects.toThrow('不足以生产各计划的全部小礼盒')
+        },
+        undefined,
+        0,
+      ],
     ],
   },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
