@@ -165,6 +165,12 @@ export const doubtAboutByProducts = (products: string[], seesCosts: boolean): st
     ? `${goodsNames(products)}没有生产计划和生产模板，其成本不会从其他成品的成本中扣除。如果是副产品或余料，${typedBy(seesCosts)}将单价填为0。`
     : undefined
 
+/** Shelf boards that are cut from the rests of cabinets are worth what their own template says, but the cabinets keep all of their boards. */
+export const doubtAboutMadeOfRests = (products: string[]): string | undefined =>
+  products.length
+    ? `${goodsNames(products)}没有调用生产计划，也没有领料，将按模板计算成本，不会从其他成品的成本中扣除。如果是用其他成品的余料生产的，请先将余料退料，再为${goodsNames(products)}领料。`
+    : undefined
+
 /** What goods are taken apart into is worth what has left, unless costs are typed. */
 export const doubtAboutWorthless = (parts: string[], seesCosts: boolean): string | undefined =>
   parts.length
@@ -187,6 +193,14 @@ export function doubtAboutRests(products: string[]): string | undefined {
   return `${names}没有生产模板：其他成品按模板用料，本单剩下的材料（包括其他成品的损耗和代用材料）都将计入${names}的成本${share}。如果不准确，请作废本单，${advice}。`
 }
 
+/** The page proposes a product again until it has come in, also to somebody who has just picked for it by itself, as he was asked to. */
+export function doubtAboutPickedAlone(products: string[]): string | undefined {
+  const names = goodsNames(products)
+  return products.length
+    ? `${names}已单独领料，本单的材料也会计入其成本。如果本单的材料只用于其他成品，请先从明细中删除${names}。`
+    : undefined
+}
+
 /** The materials of a special order also count for the other products of its plan that a picking names. */
 export const doubtAboutOthersNamed = (products: string[]): string | undefined =>
   products.length
@@ -207,16 +221,16 @@ export const doubtAboutCancelledProducts = (products: string[]): string | undefi
 
 /** Other products of the picking need the substitute, too. */
 export const doubtAboutSubstitute = (spare: string, missing: string): string =>
-  `${goodsName(spare)}的领用数量多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请作废本单，为各成品分别领料。`
+  `${goodsName(spare)}的领用数量多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请作废本单，为各成品分别领取全部材料。`
 
 /** The rests of whole bars have come back, so it shows that some of these took the place of others. */
 export const doubtAboutSubstituteLeft = (spare: string, missing: string): string =>
-  `退料后，${goodsName(spare)}仍多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请反审核领料单，为各成品分别领料。`
+  `退料后，${goodsName(spare)}仍多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请反审核领料单，为各成品分别领取全部材料。`
 
 /** Nobody has said for which of the products these materials are, such as the insulation that one customer ordered. */
 export const doubtAboutSharedMaterials = (materials: string[]): string | undefined =>
   materials.length
-    ? `${goodsNames(materials)}不在生产模板中，成本将由本单的全部成品分摊。如果不是每种成品都用，或用量不同，请作废本单，为各成品分别领料。`
+    ? `${goodsNames(materials)}不在生产模板中，成本将由本单的全部成品分摊。如果不是每种成品都用，或用量不同，请作废本单，为各成品分别领取全部材料。`
     : undefined
 
 /** Several goods that never had a cost share it by pieces, though a bag of 250 g costs more than one of 50 g. */

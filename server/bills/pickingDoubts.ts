@@ -4,6 +4,7 @@ import { sumUnits } from '../ledger/units'
 import {
   doubtAboutEqualCosts,
   doubtAboutOthersNamed,
+  doubtAboutPickedAlone,
   doubtAboutRests,
   doubtAboutSeveralPlans,
   doubtAboutSharedMaterials,
@@ -248,13 +249,24 @@ export function doubtAboutLeftSubstitute({ lines }: ProductionBill): string | un
   return doubts.at(0)
 }
 
+/** Whether all former pickings for this product of a plan, if there are any, were for it by itself. */
+function wasPickedAlone({ callDocumentId }: ProductionLine): boolean {
+  const pickings = pickingsFor(callDocumentId) ?? []
+  const isAlone = ({ bill }: (typeof pickings)[number]) =>
+    productsOf(bills.get<ProductionBill>(bill)!).every((one) => one.callDocumentId === callDocumentId)
+  return pickings.length > 0 && pickings.every(isAlone)
+}
+
 /** The first question that applies to a picking, whose lines note what the products need. */
 export function doubtAboutPicking(lines: ProductionLine[]): string | undefined {
   const withoutTemplate = productsWithNeeds(lines).filter(({ needs }) => !needs!.length)
   const unasked = werePickedTogether(withoutTemplate) ? [] : withoutTemplate
   const equal = [...new Set(unasked.map(({ goodsId }) => goodsId))]
   const madeToOrder = namedForPlans(unasked).filter((goodsId) => !steadyCost(goodsId, ''))
+  const alone = withoutTemplate.filter(wasPickedAlone)
+  const hasOthers = alone.length < productsWithNeeds(lines).length
   const first =
+    doubtAboutPickedAlone(hasOthers ? alone.map(({ goodsId }) => goodsId) : []) ??
     doubtAboutRests(takersOfRests(lines).map(({ goodsId }) => goodsId)) ??
     doubtAboutEqualCosts(equal.length > 1 ? equal : [], '每种成品') ??
     doubtAboutEqualCosts(madeToOrder, '每张计划') ??

@@ -169,7 +169,7 @@ export function doubtAboutPickings(planId: string): string | undefined {
   const { unpickedOf, forgottenOf, heapsOf: heapsIn } = productValues({ id: '', lines: [] })
   // The last receipt has asked about the others.
   const short = heapsIn(planId).filter(({ products }) => products.some(({ made, planned }) => made < planned))
-  const spare = short.flatMap(({ products }) => products.flatMap((one) => one.spare))
+  const spare = short.flatMap((one) => one.spare)
   return (
     doubtAboutUnpicked(unpickedOf(planId)) ??
     doubtAboutForgotten(forgottenOf(planId)) ??

@@ -2089,6 +2089,18 @@ test('the audit asks about by-products that are worth something, since the other
   await expect(receive(4)).rejects.toThrow('边角料没有生产计划和生产模板')
 })
 
+test('the audit asks about products that were cut from the rests of others, since nothing was picked for them', async () => {
+  const shelf = shop.addGoods('层板')
+  await addTemplate(shelf, { [wood]: 1 })
+  const [tables] = await linesOfPlan(line(table, 4, 0))
+  await audited(pickings, picked(...named(tables()), line(wood, 22, 0)))
+  const receive = () =>
+    audited(receipts, received(tables(2), line(shelf, 2, 0)), 'productReceiveOrderPage', { compulsory: 0 })
+  await expect(receive()).rejects.toThrow('请先将余料退料，再为层板领料')
+  await audited(pickings, picked(...named(line(shelf, 2, 0)), line(wood, 2, 0)))
+  await receive()
+})
+
 test.each([
   { boards: 8, asks: true },
   { boards: 18, asks: false },

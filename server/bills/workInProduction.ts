@@ -21,7 +21,10 @@ import {
   isService,
   mostThrift,
   mostWaste,
+  needsOf,
+  notableFor,
   piece,
+  productsOf,
   templateNeeds,
   unitOf,
   type Picked,
@@ -365,7 +368,7 @@ export interface ProductOfPlan extends Planned {
   priceRanges: Map<string, [lowest: number, highest: number]>
   /** Whether pieces of it have come in for which nothing was picked. */
   isOwing: boolean
-  spare: string[]
+  used: Used[]
   /** The materials of which much less was picked than of the others, so that the template tells most of the cost. */
   scarce: string[]
   /** The materials of its template that nobody has picked, though all of the plan are in. */
@@ -386,6 +389,8 @@ export interface Heap {
   products: ProductOfPlan[]
   /** Whether all of them have come in. */
   isDone: boolean
+  /** The materials of which they have got much more than they need, if that matters for one of them. */
+  spare: string[]
 }
 
 function priceRangesOf(pickings: Picked[]): ProductOfPlan['priceRanges'] {
@@ -411,6 +416,25 @@ function spareIn(used: Used[]): string[] {
   return sumUnits(used, restOf) > 0.15 * needed
     ? used.filter((one) => restOf(one) > 0.01 * needed).map(({ id }) => id)
     : []
+}
+
+/**
+ * The materials of which pickings for several products have brought much more than these need, if it may all be for one that becomes 15 %
+ * dearer by that: lamps beyond those for the showcases can be for a few counters.
+ */
+function spareForOne(products: Pick<ProductOfPlan, 'pickings' | 'used'>[]): string[] {
+  const allUsed = products.flatMap(({ used }) => used)
+  return [...new Set(allUsed.map(({ id }) => id))].filter((id) => {
+    const uses = allUsed.filter((one) => one.id === id)
+    const [needed, got] = [sumUnits(uses, (one) => one.needed), sumUnits(uses, (one) => one.got)]
+    if (got <= 1.2 * needed) return false
+    const pickings = products.flatMap((one) => one.pickings.filter(({ materials }) => materials.get(id)?.number))
+    const lines = [...new Set(pickings.map(({ bill }) => bill))]
+      .flatMap((bill) => productsOf(bills.get<ProductionBill>(bill)!))
+      .filter((line) => needsOf(line).size)
+    const areSeveral = new Set(lines.map(({ callDocumentId }) => callDocumentId)).size > 1
+    return areSeveral && got - needed > 1.5 * notableFor(lines)
+  })
 }
 
 /**
@@ -527,7 +551,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
         isCostKnown: isCostKnown && unknown.isComplete,
         isOwing: unpicked > mostYield * product.planned && (isUnknown || lacking > others),
         priceRanges: priceRangesOf(pickings),
-        spare: isDone ? spareIn(used) : [],
+        used,
         scarce: isScarce ? scarce.map(({ id }) => id) : [],
         forgotten: forgotten.map(([id]) => id),
       }
@@ -537,7 +561,11 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     const ofTyped = isDone ? valued.filter(({ receipts }) => !receipts.length) : []
     const left = worthUnused + sumUnits(ofTyped, ({ value }) => value)
     const factor = 1 + left / (sumUnits(own, ({ value }) => positive(value)) || Infinity)
-    return { isDone, products: valued.map((one) => ({ ...one, value: positive(one.value) * factor })) }
+    return {
+      isDone,
+      products: valued.map((one) => ({ ...one, value: positive(one.value) * factor })),
+      spare: isDone ? [...new Set([...valued.flatMap(({ used }) => spareIn(used)), ...spareForOne(valued)])] : [],
+    }
   }
 
   const heapsOf = memoize((planId: string): Heap[] => {
@@ -664,7 +692,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
       isComplete,
       usual: Math.min(highest, Math.max(lowest, value)),
       // Others that came in before can have got the materials of this one.
-      spare: heap.products.flatMap((one) => one.spare),
+      spare: heap.spare,
       scarce,
       forgotten: forgottenOf(planId),
       isResold,

@@ -3569,11 +3569,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.buy({ 卷帘布: [100, 22], 卷管: [100, 9], 粗卷管: [100, 15], 制头: [100, 6] }), 5200, 0],
       [(shop) => shop.plan({ 卷帘: 10 }), 0, 0],
       [(shop) => shop.plan({ 大卷帘: 8 }), 0, 0],
-      [
-        (shop) => shop.pick({ 卷帘: 10, 大卷帘: 8 }, { 卷帘布: 60, 卷管: 12, 粗卷管: 17.4, 制头: 18 }),
-        1797,
-        1797,
-      ],
+      [(shop) => shop.pick({ 卷帘: 10, 大卷帘: 8 }, { 卷帘布: 60, 卷管: 12, 粗卷管: 17.4, 制头: 18 }), 1797, 1797],
       [
         async (shop) => {
           const back = { 卷帘布: 42, 粗卷管: 17.4, 制头: 8 }
@@ -3602,6 +3598,29 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         },
         undefined,
         0,
+      ],
+    ],
+  },
+  'counters that get lamps beside showcases, whose template alone names lamps': {
+    async open(shop) {
+      shop.addGoods(['板材', '射灯', '收银台', '展示柜'])
+      await shop.addTemplate('收银台', '收银台', { 板材: 9 })
+      await shop.addTemplate('展示柜', '展示柜', { 板材: 16, 射灯: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 板材: [500, 38], 射灯: [100, 35] }), 22500, 0],
+      [(shop) => shop.plan({ 收银台: 5, 展示柜: 10 }), 0, 0],
+      [(shop) => shop.pick({ 收银台: 5, 展示柜: 10 }, { 板材: 205, 射灯: 30 }), 8840, 8840],
+      [(shop) => shop.receivePlanned({ 收银台: 2, 展示柜: 5 }, { compulsory: 0 }), undefined, 4766],
+      [
+        async (shop) => {
+          await expect(shop.receivePlanned({ 收银台: 3, 展示柜: 5 }, { compulsory: 0 })).rejects.toThrow(
+            '射灯的领用数量远超所需',
+          )
+          return []
+        },
+        0,
+        4766,
       ],
     ],
   },

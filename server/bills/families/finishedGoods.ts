@@ -7,6 +7,7 @@ import type { Call } from '../../core/api'
 import {
   doubtAboutByProducts,
   doubtAboutForgotten,
+  doubtAboutMadeOfRests,
   doubtAboutResold,
   doubtAboutScarce,
   doubtAboutSpare,
@@ -16,6 +17,7 @@ import {
 import { atComputedValue, isUnpriced, typedValue } from '../computedCosts'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
+import { findLastLine } from '../lastLine'
 import { movesStock } from '../moves'
 import { boughtBesideProducts, isBought, pickingsFor } from '../pickedMaterials'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
@@ -82,6 +84,21 @@ function isUnpickedBought(line: ProductionLine): boolean {
   )
 }
 
+/**
+ * Whether materials were picked without a plan for a product, when any were picked for it the last time. Those that were picked for a plan
+ * are in its other products.
+ */
+function wasPickedWithoutPlan(goods: string): boolean {
+  const last = findLastLine({ goods, kind: billTypes.picking, side: 'none' })
+  return Boolean(last && !bills.line<ProductionLine>(last.bill, last.id)!.callDocumentId)
+}
+
+/** The products without a plan that come in beside those of a plan, though nothing was picked for them. */
+function besidePicked(products: ProductionLine[]): ProductionLine[] {
+  if (!products.some(({ callDocumentId }) => pickingsFor(callDocumentId)?.length)) return []
+  return products.filter((line) => !line.callDocumentId && takesMaterials(line) && !wasPickedWithoutPlan(line.goodsId))
+}
+
 /** Products without a typed cost are worth the materials that went into them. */
 function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
   const { lines } = bill
@@ -93,7 +110,8 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
   const worthOf = (some: ProductionLine[]) => sumUnits(some, ({ id }) => valued.get(id)!.value)
   const doubtOfCosts = doubtAboutCosts(computed, seesCosts(member))
   const byProducts = products.filter((line) => !takesMaterials(line))
-  const areNotable = worthOf(byProducts) > 0.05 * worthOf(products) && byProducts.length < products.length
+  const goodsOfNotable = (some: ProductionLine[]) =>
+    worthOf(some) > 0.05 * worthOf(products) && some.length < products.length ? some.map(({ goodsId }) => goodsId) : []
   return {
     lines: lines.map((line) => {
       const one = valued.get(line.id)
@@ -118,7 +136,8 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
         doubtAboutForgotten(computed.flatMap(({ forgotten }) => forgotten)) ??
         doubtAboutSpare(computed.flatMap(({ spare }) => spare)) ??
         doubtAboutScarce(computed.flatMap(({ scarce }) => scarce)),
-      doubtAboutByProducts(areNotable ? byProducts.map(({ goodsId }) => goodsId) : [], seesCosts(member)),
+      doubtAboutByProducts(goodsOfNotable(byProducts), seesCosts(member)),
+      doubtAboutMadeOfRests(goodsOfNotable(besidePicked(unpriced))),
       doubtOfCosts,
     ]
       .filter(Boolean)
