@@ -185,7 +185,7 @@ export const audit: Command = {
       ...linesCalledSince(bill.kind, bill.lines, bill.id),
     ]
     const doubts = [doubt, doubtAboutNewGoods(bill, moves), ...called, ...doubtsAboutCounted(...change)]
-    checkSerials(serials, bill.id, family.takesReserved?.(bill))
+    checkSerials(serials, bill, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent)
     checkCosts(bill.id, moves, consent)

@@ -124,7 +124,7 @@ export function storeBill<B extends AnyBill>(
   const { entries = [], serials = [] } = posting
   checkParties(bill, columns, entries, call)
   const takesReserved = family.takesReserved?.(bill)
-  checkSerials(serials, bill.id, takesReserved)
+  checkSerials(serials, bill, takesReserved)
   // What was missing can have been entered as sold since. Its audit then refuses what is not in stock any more.
   if (!takesReserved) refuseShort(shortInUsableStock(bill.id, posting), consent, namesWithHolders(bill.id, posting))
 

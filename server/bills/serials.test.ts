@@ -1,4 +1,4 @@
-import { commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import type { BillLine, TradeBill } from '@rules/bill/types'
 import type { SerialNumber } from '@rules/goods/types'
@@ -59,8 +59,14 @@ test('serial numbers that are repeated, unavailable, in stock already or too few
   expect(refusal(() => save('out', ['S4']))).toEqual(unavailable('S4'))
   expect(refusal(() => save('out', ['S2', 'S1']))).toEqual(unavailable('S2'))
 
+  const samePiece = bill(partner, [numbered(['S1'], { side: 'in' }), numbered(['S1'])], { hmxOutStorehouseId: '1' })
+  const exchange = (kind: number) => refusal(() => business.save(kind, samePiece, {}))
+  expect(exchange(billTypes.salesExchange)).toEqual(repeated('S1', '已在库存中'))
+  // The supplier can repair a piece and send it back.
+  expect(exchange(billTypes.purchaseExchange)).toBeUndefined()
+
   business.command(sale.id, commandCodes.cancel, {})
-  expect(refusal(() => save('out', ['S2', 'S1']))).toBeUndefined()
+  expect(refusal(() => save('out', ['S2', 'S3']))).toBeUndefined()
 })
 
 test('a serial number can return and be transferred, and only the last bill that moved it can be taken back', () => {

@@ -101,19 +101,24 @@ export function serialsMissedByCounts(goods: string, storehouse: string): Stored
 
 /**
  * Outgoing serial numbers must be in their warehouse, and not be reserved by another bill unless this one takes reserved
- * goods. Incoming ones must not be in stock yet, unless the bill also takes them out.
+ * goods. Incoming ones must not be in stock yet, unless the bill also takes them out. What a customer brings back for an
+ * exchange cannot be the piece that he gets.
  */
-export function checkSerials(moves: SerialMove[], bill: string, takesReserved = false): void {
+export function checkSerials(
+  moves: SerialMove[],
+  { id, kind }: { id: string; kind: number },
+  takesReserved = false,
+): void {
   refuseRepeatedSerials(moves)
 
   const isAvailable = ({ goods, storehouse, first }: SerialMove) => {
     const serial = findSerialInStock(goods, first)
-    return serial?.storehouse === storehouse && (takesReserved || [null, bill].includes(serial.holder))
+    return serial?.storehouse === storehouse && (takesReserved || [null, id].includes(serial.holder))
   }
   const unavailable = moves.filter((move) => move.leaves && !isAvailable(move))
   refuseUnavailableSerials(unavailable, goodsName)
 
-  const leaving = new Set(moves.filter(({ leaves }) => leaves).map(keyOf))
+  const leaving = new Set(moves.filter(({ leaves }) => leaves && kind !== billTypes.salesExchange).map(keyOf))
   const staysInStock = (move: SerialMove) => !leaving.has(keyOf(move)) && findSerialInStock(move.goods, move.first)
   const alreadyInStock = moves.filter((move) => !move.leaves && staysInStock(move))
   // A piece that was found in the wrong warehouse can be transferred, if one knows from where.

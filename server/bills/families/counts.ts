@@ -88,7 +88,7 @@ function checkCountedSerials(bill: StoredBill<Count>, findings: Record<string, F
     () => ({}),
   )
   refuseRepeatedSerials(counted.serials)
-  checkSerials(stockMovements(differingLines(bill, findings, 'surplus'), () => ({})).serials, bill.id)
+  checkSerials(stockMovements(differingLines(bill, findings, 'surplus'), () => ({})).serials, bill)
 }
 
 /** The ids of the counts of a warehouse that wait for their final confirmation. */
