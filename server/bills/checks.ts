@@ -221,16 +221,16 @@ export const doubtAboutCancelledProducts = (products: string[]): string | undefi
 
 /** Other products of the picking need the substitute, too. */
 export const doubtAboutSubstitute = (spare: string, missing: string): string =>
-  `${goodsName(spare)}的领用数量多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请作废本单，为各成品分别领取全部材料。`
+  `${goodsName(spare)}的领用数量多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请作废本单，按计划和成品分别领取全部材料。`
 
 /** The rests of whole bars have come back, so it shows that some of these took the place of others. */
 export const doubtAboutSubstituteLeft = (spare: string, missing: string): string =>
-  `退料后，${goodsName(spare)}仍多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请反审核领料单，为各成品分别领取全部材料。`
+  `退料后，${goodsName(spare)}仍多于生产模板，${goodsName(missing)}不足。如果用${goodsName(spare)}代替${goodsName(missing)}，请反审核领料单，按计划和成品分别领取全部材料。`
 
 /** Nobody has said for which of the products these materials are, such as the insulation that one customer ordered. */
 export const doubtAboutSharedMaterials = (materials: string[]): string | undefined =>
   materials.length
-    ? `${goodsNames(materials)}不在生产模板中，成本将由本单的全部成品分摊。如果不是每种成品都用，或用量不同，请作废本单，为各成品分别领取全部材料。`
+    ? `${goodsNames(materials)}不在生产模板中，成本将由本单的全部成品分摊。如果不是每种成品都用，或用量不同，请作废本单，按计划和成品分别领取全部材料。`
     : undefined
 
 /** Several goods that never had a cost share it by pieces, though a bag of 250 g costs more than one of 50 g. */

@@ -186,6 +186,15 @@ function differentProducts(lines: ProductionLine[]): ProductionLine[] {
   return areDifferent && products.every(({ needs }) => needs!.length) ? products : []
 }
 
+/** What former pickings have left of a material for these products, such as the rest of a bag of soles. */
+function leftBefore(products: ProductionLine[], material: string): number {
+  const former = new Set(products.flatMap((one) => pickingsFor(one.callDocumentId)?.map(({ bill }) => bill) ?? []))
+  return sumUnits([...former], (id) => {
+    const { lines } = bills.get<ProductionBill>(id)!
+    return pickedOf(lines, material) - sumUnits(productsWithNeeds(lines), (one) => needsOf(one).get(material) ?? 0)
+  })
+}
+
 /** The materials of a picking that may be for only some of its products, which nobody can tell later. */
 function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const products = differentProducts(lines)
@@ -194,6 +203,7 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const materials = lines.filter(({ side }) => side === 'out')
   const isNeeded = ({ goodsId }: ProductionLine) => products.some((one) => needsOf(one).has(goodsId))
   const substitute = materials.find((one) => isNeeded(one) && replacedBy(one.goodsId))?.goodsId
+  const scarcer = substitute && replacedBy(substitute)
   // Old paint that goes into the new one is no extra.
   const others = materials.filter(
     (line) => !isNeeded(line) && products.every(({ goodsId }) => goodsId !== line.goodsId),
@@ -219,7 +229,9 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const isNotable = !isForOne && Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor(products)
   const doubts = [
     doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
-    substitute && doubtAboutSubstitute(substitute, replacedBy(substitute)!),
+    scarcer && leftBefore(products, scarcer) < mostThrift * (missing.get(scarcer) ?? 0)
+      ? doubtAboutSubstitute(substitute!, scarcer)
+      : undefined,
   ]
   return doubts.filter(Boolean).join('\n') || undefined
 }
