@@ -1091,6 +1091,40 @@ test.each([
   )
 })
 
+/** Makes goods with a template each, and enters a plan for some of them. */
+const planFor =
+  (made: string[], planned = made) =>
+  async ({ addGoods, enter }: Shop) => {
+    const hmxProductionMaterialList = [{ goodsId: '2', goodsUnit: '个', count: 3, price: 9 }]
+    for (const templateName of made) {
+      const goodsId = addGoods(templateName, { defaultUnit: '个', goodsManyNorms: [units[0]], goodsWarnings: [] })
+      const template = { templateName, goodsId, goodsUnit: '个', price: 1, hmxProductionMaterialList }
+      await postAction(`${templatePath}/add`, template)
+    }
+    enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
+    return (await saveAndAudit(await enterByHand('生产计划', planned))).id
+  }
+
+test('who has picked for one product by itself gets the others of the plan next', () =>
+  booksAfter(
+    true,
+    async (shop, id) => {
+      const callPlan = () => calledIn('生产计划', ['生产领料'])[1].enter('生产领料', id, shop)
+      const productsOf = ({ editor }: BillPage) =>
+        editor.bill.value.lines.flatMap(({ side, goodsName }) => (side === 'none' ? goodsName : []))
+      const first = await callPlan()
+      expect(productsOf(first)).toEqual(['木盒', '盒盖'])
+      const { lines } = first.editor.bill.value
+      lines.splice(
+        lines.findIndex(({ goodsName }) => goodsName === '盒盖'),
+        1,
+      )
+      await saveAndAudit(first)
+      expect(productsOf(await callPlan())).toEqual(['盒盖'])
+    },
+    planFor(['木盒', '盒盖']),
+  ).then(() => undefined))
+
 test.each([
   ['the planned product', ['木盒']],
   ['a semi-finished product', ['木盒', '盒盖']],
@@ -1120,16 +1154,7 @@ test.each([
       const received = await saveAndAudit(await callPlan('成品入库'))
       expect(sql('SELECT value FROM movement WHERE bill = ?').all(received.id)).toEqual([{ value: toUnits(9 * 4) }])
     },
-    async ({ addGoods, enter }) => {
-      const hmxProductionMaterialList = [{ goodsId: '2', goodsUnit: '个', count: 3, price: 9 }]
-      for (const templateName of made) {
-        const goodsId = addGoods(templateName, { defaultUnit: '个', goodsManyNorms: [units[0]], goodsWarnings: [] })
-        const template = { templateName, goodsId, goodsUnit: '个', price: 1, hmxProductionMaterialList }
-        await postAction(`${templatePath}/add`, template)
-      }
-      enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
-      return (await saveAndAudit(await enterByHand('生产计划', ['木盒']))).id
-    },
+    planFor(made, ['木盒']),
   ).then(() => undefined),
 )
 

@@ -1,19 +1,19 @@
 import { getAction } from '@/common/http/interface'
 import { showText, showTextTimeout } from '@/common/utils/toast'
-import { confirms, showDialog, withLoading } from '@/platform/dialogs'
+import { choose, confirms, showDialog, withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
 import { useWaiting } from '@/platform/waiting'
 import { areOppositeTrades, type BillKind } from '@rules/bill/kinds'
 import type { Bill, WithGoods, WithPartner } from '@rules/bill/types'
-import { doubtsAbout, rebateNotCalledIn, type CallInSource } from './doubts'
+import { doubtsAbout, namesOf, rebateNotCalledIn, type CallInSource } from './doubts'
 import type { BillEditor } from './editor'
 import { mayView } from './open'
 import type { Wire } from './wire'
 
 /** Calling in (调单): copies the lines of another bill into the bill on the page. */
 
-type Line = { callDocumentId: string; callDocumentType: string }
+type Line = { callDocumentId: string; callDocumentType: string; goodsName?: string }
 type CallingBill = Bill & WithGoods<Line>
 
 interface CalledBill<B extends CallingBill> extends Omit<CallInSource, 'head'> {
@@ -42,6 +42,22 @@ async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, 
   showText(success ? `该${kind.name}不存在` : message)
 }
 
+/**
+ * Lets the user leave out products that have a picking already, if there are others: who has picked for one product by itself wants the
+ * materials of the others next. Returns nothing if he cancels.
+ */
+async function withoutPicked<B extends CallingBill>(bills: CalledBill<B>[]): Promise<CalledBill<B>[]> {
+  const picked = bills.flatMap((one) => one.picked ?? [])
+  if (!picked.length || picked.length === bills.flatMap(({ lines }) => lines).length) return bills
+  const [others, all] = ['只调入其他成品', '全部调入']
+  const content = `${namesOf(picked)}已有领料单但还未完工，全部调入会按全部未完工数量再次领料。`
+  const answer = await choose({ title: '部分成品已领料', content }, [others, all])
+  const takes = (line: Line) => answer === all || (answer === others && !picked.includes(line))
+  return bills
+    .map((one) => ({ ...one, picked: [], lines: one.lines.filter(takes) }))
+    .filter(({ lines }) => lines.length)
+}
+
 /** `onAdded` is called with the added lines. */
 export function useCallIn<B extends CallingBill>(
   editor: BillEditor<B>,
@@ -59,12 +75,14 @@ export function useCallIn<B extends CallingBill>(
   async function take(kind: BillKind, bills: CalledBill<B>[]): Promise<boolean> {
     const { name } = kind
     const current = bill.value
-    const filled = bills.filter(({ lines }) => lines.length)
+    let filled = bills.filter(({ lines }) => lines.length)
     // The user may have left while the source was being read.
     if (!page.isOpen()) return false
     if (locked.value) refuse()
     else if (!filled.length) showText(`该${name}没有可调用的明细`)
     if (locked.value || !filled.length) return false
+    filled = await withoutPicked(filled)
+    if (!filled.length) return false
     const doubts = doubtsAbout(current, editor.definition.kind, kind, filled)
     if (doubts.length && !(await confirms({ title: '是否继续？', content: doubts.join('\n') }))) return false
     if (locked.value || bill.value !== current) return (refuse(), false)

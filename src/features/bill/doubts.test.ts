@@ -12,6 +12,7 @@ const [order, delivery, plan, picking, purchase] = [
 ].map((type) => billKinds[type])
 
 const calling = (callDocumentId: string) => ({ callDocumentId })
+const box = { ...calling('b'), goodsName: '木箱' }
 const forWang = { hmxCompanyId: '1', hmxCompanyName: '老王' }
 const called = (more: Partial<CallInSource> = {}): CallInSource => ({
   orderNumber: 'A1',
@@ -55,7 +56,7 @@ test.each([
     picking,
     plan,
     [],
-    called({ picked: ['木箱', '木箱'] }),
+    called({ picked: [box, box] }),
     ['木箱已有领料单但还未完工，会按全部未完工数量再次领料。'],
   ],
   [

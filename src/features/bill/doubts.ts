@@ -5,7 +5,7 @@ import { figure, text, type Wire } from './wire'
 
 /** Questions before lines are called in, where the result may not be what the user expects. */
 
-type Line = { callDocumentId: string }
+type Line = { callDocumentId: string; goodsName?: string }
 type CurrentBill = Partial<WithPartner> & { orderNumber: string; lines: Line[] }
 
 /** What is about to be called in from one source bill. */
@@ -20,8 +20,8 @@ export interface CallInSource {
   ended?: string
   /** The names of goods that other bills have already called in, and that come with their full quantity again. */
   done?: string[]
-  /** The names of products that have a picking already, but are not finished. They come again, too. */
-  picked?: string[]
+  /** The lines of products that have a picking already, but are not finished. They come again, too. */
+  picked?: Line[]
   /**
    * The names of ordered goods that were delivered already, or planned or purchased for the order. Their full quantity
    * comes again.
@@ -60,6 +60,8 @@ export const earlierReturns = (lines: Wire[]) => ({
 
 const listed = (names: string[]) => [...new Set(names)].filter(Boolean).join('、')
 
+export const namesOf = (lines: Line[]) => listed(lines.map(({ goodsName }) => goodsName ?? ''))
+
 /** Warns of goods that would be delivered or received twice, and of those that the audit would refuse. */
 function doubtsAboutLines(
   bill: CurrentBill,
@@ -87,7 +89,7 @@ function doubtsAboutLines(
       `${source.name}${orderNumber}已调入本单，商品会重复。`,
     saved && `待审核的${name}${saved}已有这些商品，会重复。`,
     goods && `${goods}已调用过，会按原数量再次调入。`,
-    picked.length > 0 && `${listed(picked)}已有领料单但还未完工，会按全部未完工数量再次领料。`,
+    picked.length > 0 && `${namesOf(picked)}已有领料单但还未完工，会按全部未完工数量再次领料。`,
     planned.length > 0 && `${listed(planned)}已有生产计划、采购订单或已出库，会按订购数量再次调入。`,
     lost.length > 0 && `${listed(lost)}已有报损单，会按退货数量再次报损。`,
     elsewhere.length > 0 && `${listed(elsewhere)}在其他仓库，但会从${source.name}${orderNumber}的仓库报损。`,

@@ -77,5 +77,7 @@ test.each([
 ])('a picking for the rest of a plan asks about materials that were picked before: %s', (_case, progress, picked) => {
   const line = { id: 'source', goodsId: 'g', goodsName: '木箱', number: 10, unfinishCount: 6, selected: true }
   const plan = { hmxProductionPlanInfoList: [{ ...line, ...progress }] }
-  expect(planToPicking.bring(plan, { orderNumber: 'L1' } as ProductionBill)).toMatchObject({ picked })
+  expect(planToPicking.bring(plan, { orderNumber: 'L1' } as ProductionBill)).toMatchObject({
+    picked: picked.map((goodsName) => ({ goodsName })),
+  })
 })

@@ -69,22 +69,24 @@ const unpicked = ({ number, pickedNumber, unitScale }: Wire) =>
 export const planToPicking: Source<ProductionBill> = {
   kind: plans.kind,
   picker: picker({ from: 'productionPicking' }),
-  bring: (plan, { orderNumber }) => ({
-    orderNumber: text(plan.orderNumber),
-    head: { ...partnerOf(plan), ...handlerOf(plan), planStorehouseId: text(plan.hmxStorehouseId) },
-    picked: selectedLines(plan, plans).flatMap(({ orderedCount, finishedCount, waitingPicking, goodsName }) =>
+  bring(plan, { orderNumber }) {
+    const planned = selectedLines(plan, plans)
+    const isPicked = ({ orderedCount, finishedCount, waitingPicking }: Wire) =>
       figure(orderedCount) > figure(finishedCount) || (waitingPicking && waitingPicking !== orderNumber)
-        ? text(goodsName)
-        : [],
-    ),
-    lines: selectedLines(plan, plans).map((line) =>
+    const lines = planned.map((line) =>
       calledInLine({ ...withPlainPrices(line), calledNumber: line.pickedNumber }, 'none', {
         number: Math.max(figure(line.unfinishCount ?? line.count ?? 1), unpicked(line)),
         callDocumentId_dictText: text(plan.orderNumber),
         useNumber: figure(line.number),
       }),
-    ),
-  }),
+    )
+    return {
+      orderNumber: text(plan.orderNumber),
+      head: { ...partnerOf(plan), ...handlerOf(plan), planStorehouseId: text(plan.hmxStorehouseId) },
+      picked: lines.filter((_, index) => isPicked(planned[index])),
+      lines,
+    }
+  },
 }
 
 export const planToReceipt: Source<ProductionBill> = {
