@@ -51,6 +51,7 @@ import {
   joinChanges,
   markPreliminary,
   partsPickedBefore,
+  plansPickedWith,
   plansRepriced,
   plansOf,
   plansOfCosts,
@@ -300,9 +301,11 @@ export const complete: Command = {
   run(bill, { call, consent, time }) {
     const changes = { execution: completed, completedByHand: true, finished: time.slice(0, 10) }
     if (bill.kind !== billTypes.plan) return changes
-    // The products that are in bear what was picked for a few that are missing.
+    // The products that are in bear what was picked for a few that are missing, or what a cancelled order has left of a common picking.
     bills.change(bill.id, changes)
-    const { question } = balancePlans(bill, call, consent, { repriced: [bill.id] })
+    const { question } = balancePlans(bill, call, consent, {
+      repriced: [...new Set([bill.id, ...plansPickedWith([bill.id])])],
+    })
     refuseDoubts([doubtAboutPickings(bill.id)], consent, question)
     return changes
   },

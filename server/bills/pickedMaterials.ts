@@ -1,5 +1,6 @@
 import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
+import { execution } from '@rules/bill/types'
 import { memoize } from '../core/memo'
 import { callsOf, linksTo } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
@@ -450,6 +451,39 @@ function hasAll(product: ProductionLine): boolean {
   })
 }
 
+/** Whether the plan of a product has ended before anything came in for it, since the customer has cancelled his order. */
+function wasCancelled({ callDocumentId }: ProductionLine): boolean {
+  const plan = lineRowWithId(callDocumentId)?.bill
+  if (!plan || linksTo(plan, billTypes.finishedGoods).length) return false
+  const { completedByHand, execution: state } = bills.head(plan)!
+  return completedByHand === true || state === execution.terminated
+}
+
+/**
+ * The products of a picking of which something has come back, without those of cancelled orders. What the others don't need of it, such as
+ * cut tubes, is left to these.
+ */
+function withoutCancelled(products: ProductionLine[], materials: Material[]): ProductionLine[] {
+  const cancelled = products.filter((one) => needsOf(one).size && wasCancelled(one))
+  if (!cancelled.length || cancelled.length === products.length || materials.every((one) => one.kept === 1))
+    return products
+  const neededBy = (some: ProductionLine[], material: string) =>
+    sumUnits(some, (one) => needsOf(one).get(material) ?? 0)
+  const others = products.filter((one) => !cancelled.includes(one))
+  /** Which part of what they need of a material has not come back, but for the waste of the others. */
+  function partLeft(material: string): number {
+    const needed = neededBy(others, material)
+    const left = sumUnits(materials, (one) => (one.goods === material ? one.number : 0)) - needed
+    return left > 0.1 * needed ? Math.min(1, left / neededBy(cancelled, material)) : 0
+  }
+  return products.flatMap((one) => {
+    if (!cancelled.includes(one)) return one
+    const needs = [...needsOf(one)].map(([material, need]): [string, number] => [material, need * partLeft(material)])
+    const left = needs.filter(([, need]) => need > 0)
+    return left.length ? { ...one, needs: left, weight: 0 } : []
+  })
+}
+
 /**
  * Returns a function that divides the materials of a picking among its products. Each takes of a material what its template
  * needs. Nobody knows what products without a template need: they share by pieces what the others leave or, if all is too
@@ -476,7 +510,8 @@ export function pickingReader() {
     // Goods for an order are often bought only after its materials were picked.
     const products = withoutResold(productsOf(bill), bill, (line) => !line.needs?.length && isResoldOnce(line))
     const lacking = products.every((one) => needsOf(one).size) ? products : products.filter((one) => !isFetched(one))
-    return divide(id, lacking, materialsOf(id), former)
+    const materials = materialsOf(id)
+    return divide(id, withoutCancelled(lacking, materials), materials, former)
   })
 }
 

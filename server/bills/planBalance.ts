@@ -39,7 +39,7 @@ export function plansOf({ kind, lines }: Pick<StoredBill, 'kind' | 'lines'>): st
 }
 
 /** The plans that share a picking with these. What is missing for one of them had been taken from the materials of the others. */
-function plansPickedWith(plans: string[]): string[] {
+export function plansPickedWith(plans: string[]): string[] {
   const found = sql(
     `SELECT DISTINCT CAST(sourceBill AS TEXT) AS plan FROM link WHERE kind = ${picking} AND posting IN (
        SELECT posting FROM link WHERE kind = ${picking} AND sourceBill IN (SELECT value FROM json_each(?)))`,

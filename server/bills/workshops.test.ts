@@ -3624,6 +3624,46 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'pads of a cancelled order, whose materials come back with the rest of a roll of leather, while the other pads had some waste':
+    {
+      async open(shop) {
+        shop.addGoods(['多层板', '泡棉', '高密棉', '皮革', '加厚靠垫', '坐垫'])
+        await shop.addTemplate('加厚靠垫', '加厚靠垫', { 多层板: 0.3, 高密棉: 0.36, 皮革: 0.65 })
+        await shop.addTemplate('坐垫', '坐垫', { 多层板: 0.12, 泡棉: 0.12, 皮革: 0.25 })
+      },
+      steps: [
+        [(shop) => shop.buy({ 多层板: [100, 48], 泡棉: [100, 40], 高密棉: [100, 72], 皮革: [200, 38] }), 23_600, 0],
+        [(shop) => shop.plan({ 加厚靠垫: 120 }), 0, 0],
+        [(shop) => shop.plan({ 坐垫: 60 }), 0, 0],
+        [
+          (shop) => shop.pick({ 加厚靠垫: 120, 坐垫: 60 }, { 多层板: 45, 泡棉: 7.5, 高密棉: 45, 皮革: 120 }),
+          10_260,
+          10_260,
+        ],
+        // Nothing asks. The roll had 27 m more than both need, of which the others have wasted 4.
+        [(shop) => shop.giveBack({ 多层板: 7.5, 泡棉: 7.5, 皮革: 38 }, { compulsory: 0 }), 2104, 8156],
+        [async (shop) => void (await shop.complete()), undefined, 8156],
+        [(shop) => shop.receivePlanned({ 加厚靠垫: 120 }), 8156, 0],
+      ],
+    },
+  'pads of a cancelled order, whose boards had been fetched a day before the leather': {
+    async open(shop) {
+      shop.addGoods(['多层板', '皮革', '螺母', '坐垫', '靠垫'])
+      await shop.addTemplate('坐垫', '坐垫', { 多层板: 0.1, 皮革: 0.25, 螺母: 4 })
+      await shop.addTemplate('靠垫', '靠垫', { 多层板: 0.3, 皮革: 0.5, 螺母: 6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 多层板: [100, 50], 皮革: [200, 40], 螺母: [2000, 0.5] }), 14_000, 0],
+      [(shop) => shop.plan({ 坐垫: 100 }), 0, 0],
+      [(shop) => shop.plan({ 靠垫: 40 }), 0, 0],
+      [(shop) => shop.pick({ 坐垫: 100, 靠垫: 40 }, { 多层板: 22 }), 1100, 1100],
+      // The leather has not been fetched when the customer cancels.
+      [(shop) => shop.giveBack({ 多层板: 12 }, { compulsory: 0 }), 600, 500],
+      [async (shop) => void (await shop.complete()), undefined, 500],
+      [(shop) => shop.pick({ 坐垫: 100 }, { 皮革: 25, 螺母: 400 }), 1200, 1700],
+      [(shop) => shop.receivePlanned({ 坐垫: 100 }), 1700, 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
