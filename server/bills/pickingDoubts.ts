@@ -101,9 +101,15 @@ function sharedByPlans(lines: ProductionLine[]): string[] {
     [...needsOf(one)].every(
       ([material, need]) => isService(material) || isRoll(material) || lackOf(material) > (1 - mostThrift) * need,
     )
+  /** A customer's own label takes the place of the usual one, which costs nearly nothing. */
+  const isTrifle = (one: ProductionLine, material: string) => {
+    const worthOf = ([goods, need]: [string, number]) => need * costOf(goods)
+    const worth = worthOf([material, needsOf(one).get(material)!])
+    return worth > 0 && worth < 0.05 * sumUnits([...needsOf(one)], worthOf)
+  }
   const shared = materials.flatMap((material) => {
-    const takers = products.filter((one) => needsOf(one).has(material))
-    const part = pickedOf(lines, material) / sumUnits(takers, (one) => needsOf(one).get(material)!)
+    const takers = products.filter((one) => needsOf(one).has(material) && !isTrifle(one, material))
+    const part = pickedOf(lines, material) / neededOf(material)
     return new Set(takers.map(planOf)).size > 1 && part && (part < mostThrift || takers.some(lacksPieces)) ? takers : []
   })
   return [...new Set(shared.map(({ goodsId }) => goodsId))]

@@ -2099,6 +2099,8 @@ test('the audit asks about products that were cut from the rests of others, sinc
   await expect(receive()).rejects.toThrow('请先将余料退料，再为层板领料')
   await audited(pickings, picked(...named(line(shelf, 2, 0)), line(wood, 2, 0)))
   await receive()
+  // What was picked for the former ones is in them.
+  await expect(receive()).rejects.toThrow('请先将余料退料，再为层板领料')
 })
 
 test.each([

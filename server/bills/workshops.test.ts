@@ -3664,6 +3664,25 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 坐垫: 100 }), 1700, 0],
     ],
   },
+  'pet food for two shops, one of which has its own stickers': {
+    async open(shop) {
+      shop.addGoods(['猫粮', '袋子', '贴纸', '店贴', '小包'])
+      await shop.addTemplate('小包', '小包', { 猫粮: 1, 袋子: 1, 贴纸: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 猫粮: [500, 9], 袋子: [500, 1.1], 贴纸: [500, 0.1], 店贴: [500, 0.2] }), 5200, 0],
+      [(shop) => shop.plan({ 小包: 200 }), 0, 0],
+      [(shop) => shop.plan({ '小包#2': 100 }), 0, 0],
+      [
+        (shop) => {
+          const materials = { 猫粮: 300, 袋子: 300, 贴纸: 200, 店贴: 100 }
+          return shop.pick({ 小包: 200, '小包#2': 100 }, materials, '', '1', { compulsory: 0 })
+        },
+        3070,
+        3070,
+      ],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])

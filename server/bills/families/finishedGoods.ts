@@ -85,12 +85,16 @@ function isUnpickedBought(line: ProductionLine): boolean {
 }
 
 /**
- * Whether materials were picked without a plan for a product, when any were picked for it the last time. Those that were picked for a plan
- * are in its other products.
+ * Whether materials were picked without a plan for a product that has not come in since. Those that were picked for a plan are in its other
+ * products.
  */
 function wasPickedWithoutPlan(goods: string): boolean {
-  const last = findLastLine({ goods, kind: billTypes.picking, side: 'none' })
-  return Boolean(last && !bills.line<ProductionLine>(last.bill, last.id)!.callDocumentId)
+  const picked = findLastLine({ goods, kind: billTypes.picking, side: 'none' })
+  const made = findLastLine({ goods, kind: billTypes.finishedGoods })
+  const isPlanned = ({ bill, id }: { bill: string; id: string }) =>
+    Boolean(bills.line<ProductionLine>(bill, id)!.callDocumentId)
+  if (!picked || isPlanned(picked)) return false
+  return !made || isPlanned(made) || Number(made.bill) < Number(picked.bill) || made.number < picked.number
 }
 
 /** The products without a plan that come in beside those of a plan, though nothing was picked for them. */
