@@ -45,13 +45,17 @@ function wasResold({ id, callDocumentId }: ProductionLine): boolean {
 /** Whether nothing was picked for a line of a receipt, though it calls a plan: bought goods can come in with the products by mistake. */
 const cameWithoutPicking = ({ callDocumentId }: ProductionLine) => pickingsFor(callDocumentId)?.length === 0
 
+/** Whether the pickings for a line of a receipt have taken the same goods, such as spare taps that were fetched with those for washstands. */
+const tookItself = ({ callDocumentId, goodsId }: ProductionLine) =>
+  pickingsFor(callDocumentId)?.some(({ bill }) => pickedOf(bills.get<ProductionBill>(bill)!.lines, goodsId) > 0)
+
 /** Whether a goods without a template was bought and never made. */
 export function isBought(line: ProductionLine): boolean {
   const { goodsId: goods } = line
   const made = findLastLine({ goods, kind: billTypes.finishedGoods })
   const last = made && bills.line<ProductionLine>(made.bill, made.id)!
   // Somebody may have received resold goods with the products of their plan. Then they have taken no materials.
-  const wasMade = last && !last.isResold && !cameWithoutPicking(last)
+  const wasMade = last && !last.isResold && !cameWithoutPicking(last) && !tookItself(last)
   if (templateNeeds(line).size || wasMade) return false
   return quantityOnOrder(goods) > 0 || findLastLine({ goods, kind: billTypes.receipt }) !== undefined
 }
@@ -253,7 +257,17 @@ function formerPickings() {
     for (const { goods: material, number, value } of bookedMoves(id)) add(taken, material, -number, -value)
     return taken
   })
-  return { pickingsOf, plannedOf, takenBy }
+  const returnedTo = memoize(returnsTo)
+  /** What all pickings for some lines of plans have taken, and what has come back of it. */
+  const totalsFor = memoize((planLines: string) => {
+    const [taken, returned] = [new Map<string, Amount>(), new Map<string, Amount>()]
+    for (const id of new Set(planLines.split(',').flatMap(pickingsOf))) {
+      for (const [material, { number, value }] of takenBy(id)) add(taken, material, number, value)
+      for (const { goods: material, number, value } of returnedTo(id)) add(returned, material, number, value)
+    }
+    return { taken, returned }
+  })
+  return { pickingsOf, plannedOf, takenBy, returnedTo, totalsFor }
 }
 
 /** Returns a function that tells how much of a material a picking has taken, before anything came back. */
@@ -261,7 +275,7 @@ const takenIn = (materials: Material[]) => (material: string) =>
   materials.find((one) => one.goods === material)?.taken ?? 0
 
 /** Returns a function for the materials of a picking. The rests of several pickings can have come back against one of them. */
-function materialsReader({ takenBy }: ReturnType<typeof formerPickings>) {
+function materialsReader({ takenBy, returnedTo }: ReturnType<typeof formerPickings>) {
   const productsIn = memoize((bill: string) =>
     bills
       .get<ProductionBill>(bill)!
@@ -286,7 +300,7 @@ function materialsReader({ takenBy }: ReturnType<typeof formerPickings>) {
     const [taken, returned, spare] = [new Map<string, Amount>(), new Map<string, Amount>(), new Map<string, Amount>()]
     for (const id of pickings) {
       for (const [material, { number, value }] of takenBy(id)) add(taken, material, number, value)
-      for (const { goods: material, number, value } of returnsTo(id)) add(returned, material, number, value)
+      for (const { goods: material, number, value } of returnedTo(id)) add(returned, material, number, value)
     }
     if (returned.size)
       for (const id of pickings) for (const [material, number] of spareIn(id)) add(spare, material, number, 0)
@@ -366,16 +380,18 @@ interface Difference {
   missing: Map<string, number>
   /**
    * Which missing material has been replaced by one of which there is too much, such as beech by pine: about as much of a similar one. Waste
-   * adds to what there is too much, and takes from what is missing.
+   * adds to what there is too much, and takes from what is missing. Of larger stones one takes fewer: only a question allows for that.
    */
-  replacedBy: (material: string) => string | undefined
+  replacedBy: (material: string, isAnySize?: boolean) => string | undefined
 }
 
+/** `former` is given if the costs of a plan are worked out, so that all its pickings are known. A question comes before the next ones. */
 export function differenceFromNeeds(
   products: ProductionLine[],
   numberOf: (material: string) => number,
-  { pickingsOf, plannedOf, takenBy } = formerPickings(),
+  former?: ReturnType<typeof formerPickings>,
 ): Difference {
+  const { pickingsOf, plannedOf, takenBy, totalsFor } = former ?? formerPickings()
   // The flour of yesterday's dough is not missing.
   const needs = withReworked(products, numberOf).map((one) => one.needs)
   const neededOf = (material: string) => sumUnits(needs, (one) => one.get(material) ?? 0)
@@ -383,27 +399,31 @@ export function differenceFromNeeds(
   const lacking = materials.filter((one) => numberOf(one) < neededOf(one))
   /** What other pickings have fetched for the products that need a material. A little cloth to repair one piece is not the cloth of all. */
   function fetchedOf(material: string): number {
-    if (numberOf(material)) return 0
+    if (numberOf(material) && !former) return 0
     const users = products.filter((_, index) => needs[index].has(material))
     // Who took all of their other materials, too, took them for other pieces: the pine has run out since.
     const own = materials.filter((one) => numberOf(one) && needs.some((all) => all.has(material) && all.has(one)))
     const isForThese = (id: string) =>
       own.length ? own.some((one) => !takenBy(id).has(one)) : users.some((one) => needsOf(one).size > 1)
-    const pickings = new Set(users.flatMap((one) => (one.callDocumentId ? pickingsOf(one.callDocumentId) : [])))
-    const fetchedBy = (some: string[]) => sumUnits(some, (id) => takenBy(id).get(material)?.number ?? 0)
     const planned = sumUnits(users, (one) => {
       const need = needsOf(one).get(material) ?? 0
       return one.callDocumentId ? (need * plannedOf(one.callDocumentId)) / basicUnits(one) : need
     })
-    const all = fetchedBy([...pickings])
-    return all >= mostThrift * planned ? all : fetchedBy([...pickings].filter(isForThese))
+    const planLines = users.flatMap((one) => one.callDocumentId || [])
+    const { taken, returned } = totalsFor(planLines.join())
+    const all = taken.get(material)?.number ?? 0
+    // Yesterday's roll was enough for today, too, if all pickings together have what the plan needs.
+    if (numberOf(material)) return all - (returned.get(material)?.number ?? 0) >= 0.95 * planned ? all : 0
+    if (all >= mostThrift * planned) return all
+    const pickings = [...new Set(planLines.flatMap(pickingsOf))].filter(isForThese)
+    return sumUnits(pickings, (id) => takenBy(id).get(material)?.number ?? 0)
   }
   const missing = new Map<string, number>()
   for (const material of lacking) {
     const [needed, fetched] = [neededOf(material), fetchedOf(material)]
     if (fetched < mostThrift * needed) missing.set(material, needed - numberOf(material) - fetched)
   }
-  function replacedBy(material: string): string | undefined {
+  function replacedBy(material: string, isAnySize = false): string | undefined {
     const more = numberOf(material) - neededOf(material)
     if (more <= 0) return undefined
     const found = [...missing].find(([one, lack]) => {
@@ -411,9 +431,10 @@ export function differenceFromNeeds(
       const waste = 0.1 * (neededOf(material) + numberOf(one)) + (numberOf(one) ? 0 : piece)
       const isNotable = more > (mostWaste - 1) * neededOf(material) && lack > 0.1 * neededOf(one)
       const users = products.filter((_, index) => needs[index].has(one) || needs[index].has(material))
+      const isOnlyOne = [...missing].every(([other, number]) => other === one || number <= 0.1 * neededOf(other))
+      const isOtherSize = isAnySize && isOnlyOne && more > 0.2 * lack && lack > 0.2 * more
       return (
-        more > mostThrift * lack &&
-        lack > mostThrift * (more - waste) &&
+        (isOtherSize || (more > mostThrift * lack && lack > mostThrift * (more - waste))) &&
         // Five grams more of a pound are waste, even if just five grams of the rose oil are missing.
         (isNotable || (isAsMuch(more, lack) && more > 0.02 * neededOf(material))) &&
         unitOf(material) === unitOf(one) &&

@@ -97,7 +97,8 @@ function sharedByPlans(lines: ProductionLine[]): string[] {
   /** Whether some pieces of a small order are missing, which are nearly nothing beside a large one. */
   const lacksPieces = (one: ProductionLine) =>
     needsOf(one).size > 1 &&
-    [...needsOf(one)].some(([material]) => lackOf(material) > 0) &&
+    // Hinges can be fetched after the boards.
+    [...needsOf(one)].some(([material]) => lackOf(material) > 0 && pickedOf(lines, material)) &&
     [...needsOf(one)].every(
       ([material, need]) => isService(material) || isRoll(material) || lackOf(material) > (1 - mostThrift) * need,
     )
@@ -188,7 +189,9 @@ function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
 /** The products of a picking, if these are different ones that all have a template. */
 function differentProducts(lines: ProductionLine[]): ProductionLine[] {
   const products = productsWithNeeds(lines)
-  const areDifferent = new Set(products.map(({ goodsId }) => goodsId)).size > 1
+  // Two customers can have ordered the same washstand, but only one of them the better tap.
+  const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
+  const areDifferent = new Set(products.map((one) => `${one.goodsId}/${planOf(one)}`)).size > 1
   return areDifferent && products.every(({ needs }) => needs!.length) ? products : []
 }
 
@@ -208,8 +211,8 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const { missing, replacedBy } = differenceFromNeeds(products, (material) => pickedOf(lines, material))
   const materials = lines.filter(({ side }) => side === 'out')
   const isNeeded = ({ goodsId }: ProductionLine) => products.some((one) => needsOf(one).has(goodsId))
-  const substitute = materials.find((one) => isNeeded(one) && replacedBy(one.goodsId))?.goodsId
-  const scarcer = substitute && replacedBy(substitute)
+  const substitute = materials.find((one) => isNeeded(one) && replacedBy(one.goodsId, true))?.goodsId
+  const scarcer = substitute && replacedBy(substitute, true)
   // Old paint that goes into the new one is no extra.
   const others = materials.filter(
     (line) => !isNeeded(line) && products.every(({ goodsId }) => goodsId !== line.goodsId),

@@ -3683,6 +3683,123 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'washstands and a mirror cabinet for two customers, whose boards are cut on the first day, from whole sheets': {
+    async open(shop) {
+      shop.addGoods(['防水板', '镜片', '铰链', '浴室柜', '镜柜'])
+      await shop.addTemplate('浴室柜', '浴室柜', { 防水板: 4, 铰链: 4 })
+      await shop.addTemplate('镜柜', '镜柜', { 防水板: 1.5, 镜片: 0.9, 铰链: 4 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 防水板: [100, 65], 镜片: [10, 70], 铰链: [100, 6] }), 7800, 0],
+      [(shop) => shop.plan({ 浴室柜: 16 }), 0, 0],
+      [(shop) => shop.plan({ 镜柜: 1 }), 0, 0],
+      // Nothing is missing for either: the hinges are fetched later.
+      [(shop) => shop.pick({ 浴室柜: 16, 镜柜: 1 }, { 防水板: 72, 镜片: 4 }, '', '1', { compulsory: 0 }), 4960, 4960],
+    ],
+  },
+  'pads of which some are cancelled after a common picking, and whose materials come back': {
+    async open(shop) {
+      shop.addGoods(['多层板', '皮革', '靠垫', '坐垫'])
+      await shop.addTemplate('靠垫', '靠垫', { 多层板: 0.3, 皮革: 0.5 })
+      await shop.addTemplate('坐垫', '坐垫', { 多层板: 0.1, 皮革: 0.25 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 多层板: [100, 49], 皮革: [100, 40] }), 8900, 0],
+      [(shop) => shop.plan({ 靠垫: 60, 坐垫: 40 }), 0, 0],
+      [(shop) => shop.pick({ 靠垫: 60, 坐垫: 40 }, { 多层板: 25, 皮革: 45 }), 3025, 3025],
+      [(shop) => shop.giveBack({ 多层板: 1, 皮革: 2.5 }), 149, 2876],
+      [(shop) => shop.receivePlanned({ 靠垫: 60, 坐垫: 30 }), [2082, 447], 347],
+      [async (shop) => void (await shop.complete()), undefined, 0],
+      // The materials of ten seats are not for the other thirty.
+      [async (shop) => (await shop.received())[0], [2368, 508], 0],
+    ],
+  },
+  'cushions and beds of two days, of which the second uses the rest of the first roll of canvas': {
+    async open(shop) {
+      shop.addGoods(['帆布', '绒布', '填充棉', '狗垫', '小窝'])
+      await shop.addTemplate('狗垫', '狗垫', { 帆布: 1.6, 填充棉: 1.2 })
+      await shop.addTemplate('小窝', '小窝', { 绒布: 0.9, 填充棉: 0.6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 帆布: [300, 15], 绒布: [200, 22], 填充棉: [300, 14] }), 13_100, 0],
+      [(shop) => shop.plan({ 狗垫: 100, 小窝: 100 }), 0, 0],
+      [(shop) => shop.pick({ 狗垫: 50, 小窝: 50 }, { 帆布: 95, 绒布: 40, 填充棉: 90 }), 3565, 3565],
+      [(shop) => shop.pick({ 狗垫: 50, 小窝: 50 }, { 帆布: 65, 绒布: 60, 填充棉: 90 }), 3555, 7120],
+      [(shop) => shop.receivePlanned({ 狗垫: 100, 小窝: 100 }), [4080, 3040], 0],
+    ],
+  },
+  'spare taps beside washstands, which were once fetched with the materials and came in with the products': {
+    async open(shop) {
+      shop.addGoods(['防水板', '铰链', '普通龙头', '浴室柜'])
+      await shop.addTemplate('浴室柜', '浴室柜', { 防水板: 4, 铰链: 4, 普通龙头: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 防水板: [100, 65], 铰链: [100, 6], 普通龙头: [100, 95] }), 16_600, 0],
+      [(shop) => shop.plan({ 浴室柜: 8, 普通龙头: 2 }), 0, 0],
+      [(shop) => shop.pick({ 浴室柜: 8, 普通龙头: 2 }, { 防水板: 32, 铰链: 32, 普通龙头: 10 }), 3222, 3222],
+      [(shop) => shop.receivePlanned({ 浴室柜: 8, 普通龙头: 2 }), [3032, 190], 0],
+      [(shop) => shop.plan({ 浴室柜: 8, 普通龙头: 2 }), 0, 0],
+      // They are still bought goods, so the waste of the washstands is not theirs.
+      [
+        (shop) =>
+          shop.pick({ 浴室柜: 8, 普通龙头: 2 }, { 防水板: 33, 铰链: 32, 普通龙头: 8 }, '', '1', { compulsory: 0 }),
+        3097,
+        3097,
+      ],
+      [
+        async (shop) => {
+          const receipt = shop.receivePlanned({ 浴室柜: 8, 普通龙头: 2 }, { compulsory: 0 })
+          await expect(receipt).rejects.toThrow('普通龙头是采购的商品')
+          return []
+        },
+        0,
+        3097,
+      ],
+    ],
+  },
+  'crystal bracelets of which 20 get larger agates, beside agate necklaces': {
+    async open(shop) {
+      shop.addGoods(['水晶珠', '玛瑙珠', '水晶手链', '玛瑙项链'])
+      await shop.addTemplate('水晶手链', '水晶手链', { 水晶珠: 18 })
+      await shop.addTemplate('玛瑙项链', '玛瑙项链', { 玛瑙珠: 40 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 水晶珠: [900, 1], 玛瑙珠: [3000, 4] }), 12_900, 0],
+      [(shop) => shop.plan({ 水晶手链: 50, 玛瑙项链: 50 }), 0, 0],
+      [
+        async (shop) => {
+          const materials = { 水晶珠: 540, 玛瑙珠: 2220 }
+          const both = shop.pick({ 水晶手链: 50, 玛瑙项链: 50 }, materials, '', '1', { compulsory: 0 })
+          await expect(both).rejects.toThrow('如果用玛瑙珠代替水晶珠')
+          await shop.pick({ 水晶手链: 50 }, { 水晶珠: 540, 玛瑙珠: 220 })
+          await shop.pick({ 玛瑙项链: 50 }, { 玛瑙珠: 2000 })
+        },
+        undefined,
+        9420,
+      ],
+      [(shop) => shop.receivePlanned({ 水晶手链: 50, 玛瑙项链: 50 }), [1420, 8000], 0],
+    ],
+  },
+  'washstands for two customers, of which one wants better taps for some': {
+    async open(shop) {
+      shop.addGoods(['防水板', '铰链', '普通龙头', '感应龙头', '浴室柜'])
+      await shop.addTemplate('浴室柜', '浴室柜', { 防水板: 4, 铰链: 4, 普通龙头: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 防水板: [100, 65], 铰链: [100, 6], 普通龙头: [100, 95], 感应龙头: [20, 460] }), 25_800, 0],
+      [(shop) => shop.plan({ 浴室柜: 10 }), 0, 0],
+      [(shop) => shop.plan({ '浴室柜#2': 10 }), 0, 0],
+      [
+        async (shop) => {
+          const materials = { 防水板: 80, 铰链: 80, 普通龙头: 16, 感应龙头: 4 }
+          const together = shop.pick({ 浴室柜: 10, '浴室柜#2': 10 }, materials, '', '1', { compulsory: 0 })
+          await expect(together).rejects.toThrow('感应龙头不在生产模板中')
+        },
+        undefined,
+        0,
+      ],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
