@@ -195,9 +195,10 @@ function differentProducts(lines: ProductionLine[]): ProductionLine[] {
   return areDifferent && products.every(({ needs }) => needs!.length) ? products : []
 }
 
-/** What former pickings have left of a material for these products, such as the rest of a bag of soles. */
-function leftBefore(products: ProductionLine[], material: string): number {
+/** What other pickings have left of a material for these products, such as the rest of a bag of soles. */
+function leftBefore(products: ProductionLine[], material: string, here = ''): number {
   const former = new Set(products.flatMap((one) => pickingsFor(one.callDocumentId)?.map(({ bill }) => bill) ?? []))
+  former.delete(here)
   return sumUnits([...former], (id) => {
     const { lines } = bills.get<ProductionBill>(id)!
     return pickedOf(lines, material) - sumUnits(productsWithNeeds(lines), (one) => needsOf(one).get(material) ?? 0)
@@ -261,10 +262,11 @@ export function doubtAboutLeftSubstitute({ lines }: ProductionBill): string | un
     const numberOf = (material: string) =>
       pickedOf(picked, material) -
       sumUnits([...returnsTo(id), ...returned], (one) => (one.goods === material ? one.number : 0))
-    const { replacedBy } = differenceFromNeeds(products, numberOf)
+    const { missing, replacedBy } = differenceFromNeeds(products, numberOf)
+    const isMissing = (scarcer = '') => leftBefore(products, scarcer, id) < mostThrift * (missing.get(scarcer) ?? 0)
     const substitute = products
       .flatMap((one) => [...needsOf(one).keys()])
-      .find((material) => numberOf(material) && replacedBy(material))
+      .find((material) => numberOf(material) && isMissing(replacedBy(material)))
     return substitute ? doubtAboutSubstituteLeft(substitute, replacedBy(substitute)!) : []
   })
   return doubts.at(0)

@@ -7,6 +7,7 @@ import {
   add,
   isResold,
   isService,
+  crumb,
   mostThrift,
   pickingReader,
   wholePieces,
@@ -302,10 +303,29 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
   const isMade = ({ goods, ids }: Planned) =>
     !isService(goods) && !isResold(bills.line<ProductionLine>(planId, ids[0])!)
   const hasUnpicked = products.some((one) => one.made && !one.pickings.length && isMade(one))
+  /** How much more of each material was picked for the finished products than they need, less than 0 if some is missing. */
+  const spare = products.flatMap((product) =>
+    [...(product.open < crumb ? needsUpTo(product, product.made) : [])].map(([id, need]) => {
+      const picked = sumUnits(product.pickings, ({ materials }) => materials.get(id)?.number ?? 0)
+      return { product, id, need, number: picked - need }
+    }),
+  )
+  const lacking = spare.filter(({ need, number }) => -number > (1 - mostThrift) * need)
+  /** Whether a product lacks as much of a material as another one has too much: the rest of a bag of soles has gone into the next shoes. */
+  const borrows = (one: Planned, other: Planned) =>
+    lacking.some(
+      ({ product, id, number }) =>
+        product === one &&
+        spare.some((rest) => rest.product === other && rest.id === id && rest.number > -mostThrift * number),
+    )
   // Paint and the cans that are filled with it have their own materials, unless a picking names both.
   const together: Planned[][] = []
   for (const product of products) {
-    const isWith = (one: Planned) => hasUnpicked || billsOf(one).some((bill) => billsOf(product).includes(bill))
+    const isWith = (one: Planned) =>
+      hasUnpicked ||
+      billsOf(one).some((bill) => billsOf(product).includes(bill)) ||
+      borrows(one, product) ||
+      borrows(product, one)
     const joined = together.filter((group) => group.some(isWith))
     const others = together.filter((group) => !joined.includes(group))
     together.splice(0, together.length, ...others, [...joined.flat(), product])

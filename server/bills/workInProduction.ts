@@ -613,7 +613,9 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
         return need * (product.priceRanges.get(id)?.[bound] ?? costOfMaterial(id).cost)
       }),
     )
-    if (byTemplate[1]) return byTemplate
+    // Who has been asked about the better taps of the first washstands is not asked again about the next.
+    const before = first ? (pieces * worthOf(former)) / first : byTemplate[0]
+    if (byTemplate[1]) return [Math.min(byTemplate[0], before), Math.max(byTemplate[1], before)]
     const cost =
       costByTemplate(line.goodsId)?.cost || (first ? worthOf(former) / first : steadyCost(line.goodsId, planId))
     return [pieces * cost, pieces * cost]

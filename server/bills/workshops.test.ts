@@ -1591,7 +1591,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 项链: 4 }, { 银料: 10, 银链: 4, 珍珠: 4, 首饰盒: 10 }), 490, 490],
       [(shop) => shop.receivePlanned({ 项链: 4 }), 490, 0],
       [(shop) => shop.pick({ 戒指: 6 }, { 银料: 20.2, 锆石: 18 }), 177.4, 177.4],
-      [(shop) => shop.receivePlanned({ 戒指: 6 }), 177.4, 0],
+      [(shop) => shop.receivePlanned({ 戒指: 6 }), 249, 0],
     ],
   },
   'a sign that comes in with its installation, after foil for the T-shirts of its plan came back': {
@@ -3798,6 +3798,20 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         undefined,
         0,
       ],
+    ],
+  },
+  'cat trees and beds, which get what the trees have left of the velvet': {
+    async open(shop) {
+      shop.addGoods(['木板', '绒布', '填充棉', '猫爬架', '大窝'])
+      await shop.addTemplate('猫爬架', '猫爬架', { 木板: 1.2, 绒布: 1.6 })
+      await shop.addTemplate('大窝', '大窝', { 绒布: 1.8, 填充棉: 1.6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 木板: [200, 38], 绒布: [300, 22], 填充棉: [100, 14] }), 15_600, 0],
+      [(shop) => shop.plan({ 猫爬架: 100, 大窝: 40 }), 0, 0],
+      [(shop) => shop.pick({ 猫爬架: 100 }, { 木板: 120, 绒布: 200 }), 8960, 8960],
+      [(shop) => shop.pick({ 大窝: 40 }, { 绒布: 32, 填充棉: 64 }), 1600, 10_560],
+      [(shop) => shop.receivePlanned({ 猫爬架: 100, 大窝: 40 }, { compulsory: 0 }), [8080, 2480], 0],
     ],
   },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
