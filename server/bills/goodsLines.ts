@@ -16,7 +16,7 @@ import { goods, goodsOfLine, units, type StoredGoods } from '../records/goods'
 import { isOwnWarehouse, warehouseName, warehouses } from '../records/warehouses'
 import { withDictText, masking, nestedRecord, type RequestRecord } from './head'
 import type { MovingLine } from './moves'
-import { bills, type LineColumns } from './store'
+import { bills, lineRowWithId, type LineColumns } from './store'
 
 /** The fields that all goods lines share, apart from prices: reads, completes and converts them for replies. */
 
@@ -266,12 +266,14 @@ export function goodsLineConverter(bill: string, { member }: Call) {
   const nameOfWarehouse = memoize((id) => warehouseName(id))
   const nameOfUnit = memoize((id) => text(units.get(id)?.unitName))
   const recordOf = memoize((id) => goods.get(id) as StoredGoods)
+  const orderNumberOf = memoize((id) => bills.head(id)?.orderNumber)
   const cost = masking(!seesCosts(member))
   const termsRevision = bills.head(bill)?.termsRevision ?? 0
   return (line: GoodsLine) => {
     const { goodsId, hmxStorehouseId, serialNumberList } = line
     const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = recordOf(goodsId)
     const unit = goodsManyNorms.find(({ id }) => id === line.unit_id)?.unit ?? line.unit
+    const source = line.callDocumentId ? lineRowWithId(line.callDocumentId) : undefined
     const serials = serialNumberList.map((serial) => withPresentId(serial, line))
     const serialIds = serials.flatMap(({ id }) => id ?? [])
     return {
@@ -290,6 +292,7 @@ export function goodsLineConverter(bill: string, { member }: Call) {
       ...withDictText('goodsId', goodsId, goodsName),
       ...withDictText('baseUnit', baseUnit, nameOfUnit(baseUnit)),
       ...withDictText('hmxStorehouseId', hmxStorehouseId, nameOfWarehouse(hmxStorehouseId)),
+      callDocumentId_dictText: source && orderNumberOf(source.bill),
       ...cellsToReply(line, seenCells, nameOfAttribute),
       serialNumberId: serialIds.length === serials.length ? serialIds.join() : '',
       useNumber: isSeen(hmxStorehouseId) ? fromUnits(usable(goodsId, hmxStorehouseId)) : undefined,

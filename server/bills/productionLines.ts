@@ -8,7 +8,7 @@ import type { RequestRecord } from './head'
 import { withoutDiscountAndTax } from './computedCosts'
 import { hasPrice, isProposedPrice, pricedLines, pricedLineConverter, readPricedLine } from './prices'
 import { atBookedValue, costMask } from './stockBills'
-import { bills, lineRowWithId, type StoredBill } from './store'
+import type { StoredBill } from './store'
 
 /** Lines of disassemblies, pickings, material returns and finished goods receipts. Their prices are costs. */
 
@@ -71,17 +71,10 @@ export const hasNoTypedCost = (line: ProductionLine, former?: ProductionLine, is
 export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
 
-/** The number of the plan that a line was called in from. */
-function sourceNumber({ callDocumentId }: ProductionLine): string | undefined {
-  const source = callDocumentId ? lineRowWithId(callDocumentId) : undefined
-  return source && bills.head(source.bill)?.orderNumber
-}
-
 export function productionLineConverter(bill: string, call: Call) {
   const lineToReply = pricedLineConverter(bill, call, costMask(call))
   return (line: ProductionLine) => ({
     ...lineToReply(line),
-    callDocumentId_dictText: sourceNumber(line),
     zsNumber: accMul(line.number, line.unitScale),
     scale: line.unitScale,
     // Worked out from costs, which not every user may see.

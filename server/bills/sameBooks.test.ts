@@ -1832,6 +1832,25 @@ test('the code of a customer does not stay on an order to a supplier, but on his
   expect(editor.bill.value.lines).toMatchObject([{ outerGoodsName: '铁钉', outerGoodsNumber: 'T-1' }])
 })
 
+test.each([
+  { source: '销售订单', page: '销售出库', side: 'none' },
+  { source: '销售出库单', page: '销售退货', side: 'out' },
+] as const)('lines with the same goods name the $source that they are from', async ({ source, page, side }) => {
+  const shop = createShop()
+  const kind = side === 'none' ? billTypes.salesOrder : billTypes.delivery
+  const sources = [1, 2].map((number) => shop.enter(kind, customer, [line('1', number, 30, { side })]))
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const calling = await openBill(page)
+  for (const billId of sources) {
+    emitToTop('transferBill', { billId, billName: source })
+    await settled()
+  }
+  const named = sources.map((id) => ({ callDocumentId_dictText: bills.get(id)!.orderNumber }))
+  expect(calling.editor.bill.value.lines).toMatchObject(named)
+  const { id } = await saveAndAudit(calling)
+  expect((await openBill(page, { id })).editor.bill.value.lines).toMatchObject(named)
+})
+
 test('the loss of returned goods does not include a service that was refunded with them', async () => {
   const shop = createShop()
   const returned = ['1', shop.addGoods('安装费', { goodsNatureId: '2' })].map((goodsId) =>

@@ -13,7 +13,12 @@ import type { Wire } from './wire'
 
 /** Calling in (调单): copies the lines of another bill into the bill on the page. */
 
-type Line = { callDocumentId: string; callDocumentType: string; goodsName?: string }
+interface Line {
+  callDocumentId: string
+  callDocumentId_dictText?: string
+  callDocumentType: string
+  goodsName?: string
+}
 type CallingBill = Bill & WithGoods<Line>
 
 interface CalledBill<B extends CallingBill> extends Omit<CallInSource, 'head'> {
@@ -91,7 +96,8 @@ export function useCallIn<B extends CallingBill>(
     for (const { orderNumber, head, lines } of filled) {
       Object.assign(bill.value, head, { callType })
       if (orderNumber) bill.value.remark = `调${name}${orderNumber};${bill.value.remark}`
-      bill.value.lines.push(...lines.map((line) => ({ ...line, callDocumentType: callType })))
+      const source = { callDocumentId_dictText: orderNumber, callDocumentType: callType }
+      bill.value.lines.push(...lines.map((line) => ({ ...line, ...source })))
     }
     onAdded?.(bill.value.lines.slice(before))
     const { trade } = editor.definition.kind

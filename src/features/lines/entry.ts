@@ -17,6 +17,7 @@ import { useScans } from './scans'
 import { useLineSerials } from './serials'
 import type { Storehouses } from './storehouses'
 import { useTotal } from './total'
+import { computed } from 'vue'
 
 /** Adds picked and scanned goods to a list, and changes the unit, warehouse and serial numbers of its lines. */
 export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, storehouses: Storehouses) {
@@ -70,6 +71,12 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     if (code) handlePDAGoods(code)
   }
 
+  /** The goods that several lines have: two customers can have ordered them. */
+  const repeatedGoods = computed(() => {
+    const goods = lines.value.map(({ goodsId }) => goodsId)
+    return new Set(goods.filter((id, index) => goods.indexOf(id) < index))
+  })
+
   return {
     side: list.side,
     title: list.title,
@@ -81,6 +88,9 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     /** The name of the line's warehouse, if it is not that of the bill. */
     otherStorehouse: (line: BillLine) =>
       storehouseIdOf(line) === storehouseId() ? '' : storehouses.nameOf(storehouseIdOf(line)),
+    /** From which bill a line was called in, if another line has the same goods. */
+    sourceOf: ({ callDocumentId_dictText: source, goodsId }: BillLine) =>
+      source && repeatedGoods.value.has(goodsId) ? source : '',
     lines,
     total: useTotal(lines),
     hint,

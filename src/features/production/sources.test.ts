@@ -52,9 +52,7 @@ test.each<[string, Source<ProductionBill>, Wire, object]>([
   const reply = { orderNumber: 'P1', hmxProductionPlanInfoList: [line], hmxClaimMaterialOrderInfoList: [line] }
   const { lines } = source.bring(reply, {} as ProductionBill)
   expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...called }])
-  // The line tells which of several plans it is from. A returned material names its picking in the remark.
-  const [from, remark] = source === pickingToReturn ? [undefined, '调生产领料单P1;'] : ['P1', '']
-  expect(lines).toMatchObject([{ callDocumentId_dictText: from, remark }])
+  expect(lines).toMatchObject([{ remark: source === pickingToReturn ? '调生产领料单P1;' : '' }])
 })
 
 test('a plan keeps what the order says about its goods, and charges nothing for its gifts', () => {

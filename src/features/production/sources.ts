@@ -76,7 +76,6 @@ export const planToPicking: Source<ProductionBill> = {
     const lines = planned.map((line) =>
       calledInLine({ ...withPlainPrices(line), calledNumber: line.pickedNumber }, 'none', {
         number: Math.max(figure(line.unfinishCount ?? line.count ?? 1), unpicked(line)),
-        callDocumentId_dictText: text(plan.orderNumber),
         useNumber: figure(line.number),
       }),
     )
@@ -100,7 +99,6 @@ export const planToReceipt: Source<ProductionBill> = {
       .map((line) =>
         calledInLine(withPlainPrices(line), 'in', {
           number: figure(line.unfinishCount),
-          callDocumentId_dictText: text(plan.orderNumber),
           useNumber: figure(line.number),
           // The plan names a selling price.
           isPriceTyped: false,
