@@ -6,6 +6,7 @@ import { bills } from './store'
 import { fromUnits } from '../ledger/units'
 import { balance } from '../ledger/entries'
 import { daysAfter, today } from '../core/time'
+import { attributes } from '../records/attributes'
 import { carriers } from '../records/carriers'
 import { stockOf } from '../ledger/stock'
 import { bill, createBusiness, line, receiptRequest } from '../testing'
@@ -223,24 +224,25 @@ test('an ordinary bill has the day of its first save in the time zone of the bus
 
 test('colours and sizes must add up to the quantity, and each needs enough stock', () => {
   const { addGoods, addPartner, save, command } = createBusiness()
-  const [shirt, partner] = [
-    addGoods('衬衫', { specialFunctionType: '1', specialFunctionColorId: 'blue,red', specialFunctionSizeId: 'M' }),
-    addPartner('单位'),
-  ]
+  const [blueId, redId, sizeId] = ['蓝', '红', 'M'].map(
+    (attributeValue) => attributes.add({ attributeType: '1', attributeGroupId: '', attributeValue, sort: 1 }).id,
+  )
+  const colors = { specialFunctionColorId: `${blueId},${redId}`, specialFunctionSizeId: sizeId }
+  const [shirt, partner] = [addGoods('衬衫', { specialFunctionType: '1', ...colors }), addPartner('单位')]
   const shirts = (blue: number, red: number, more = {}) => {
-    const cells = Object.entries({ blue, red }).map(([colorId, number]) => ({
+    const cells = Object.entries({ [blueId]: blue, [redId]: red }).map(([colorId, number]) => ({
       goodsId: shirt,
       colorId,
-      sizeId: 'M',
+      sizeId,
       number,
     }))
     return bill(partner, [line(shirt, blue + red, 10, { attributeOrderInfoRequest: cells, ...more })])
   }
   expect(() => save(receipt, shirts(2, 3, { ...incoming, number: 6 }), {})).toThrow('颜色尺码数量')
   command(save(receipt, shirts(2, 3, incoming), {}).id, commandCodes.audit, {})
-  expect(() => save(delivery, shirts(3, 0), {})).toThrow('衬衫')
+  expect(() => save(delivery, shirts(3, 0), {})).toThrow('衬衫（蓝 M）')
   const { id } = command(save(delivery, shirts(1, 3), {}).id, commandCodes.audit, {})
-  expect(() => save(delivery, shirts(0, 1), {})).toThrow('衬衫')
+  expect(() => save(delivery, shirts(0, 1), {})).toThrow('衬衫（红 M）')
   command(id, commandCodes.unaudit, {})
   expect(save(delivery, shirts(1, 0), {}).total).toBe(10)
 })

@@ -7,9 +7,10 @@ import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
-import { reserve, shortInStock, shortInUsableStock } from '../ledger/shortage'
+import { reserve, shortInStock, shortInUsableCells, shortInUsableStock } from '../ledger/shortage'
 import type { Posting } from '../ledger/postings'
 import { holdersOf } from '../ledger/stock'
+import { attributeName } from '../records/attributes'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, goodsName, refuseShort } from './checks'
@@ -140,12 +141,16 @@ export function storeBill<B extends AnyBill>(
 /**
  * Returns a function for the names of short goods. If there is enough of one in stock, but other saved bills have reserved
  * that, they are named, too: nobody would know otherwise why the goods are short. Of goods with colours and sizes, these
- * bills may have reserved others than those that are short.
+ * bills may have reserved others than those that are short, so the short ones are named instead.
  */
 const namesWithHolders = (bill: string, posting: Posting) => (short: string[]) => {
   const missing = new Set([...shortInStock(posting), ...(posting.cells ?? []).map(({ goods }) => goods)])
+  const cells = shortInUsableCells(bill, posting)
   function nameWithHolders(goods: string): string {
     const name = goodsName(goods)
+    const short = cells.filter((cell) => cell.goods === goods)
+    const colors = short.slice(0, 3).map(({ color, size }) => `${attributeName(color)} ${attributeName(size)}`)
+    if (short.length) return `${name}（${colors.join('、')}${short.length > 3 ? '等' : ''}）`
     if (missing.has(goods)) return name
     const taken = posting.moves?.filter((move) => move.goods === goods && move.number < 0) ?? []
     const holders = new Set(taken.flatMap(({ storehouse }) => holdersOf(goods, storehouse, bill)))
