@@ -133,12 +133,21 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
   return [...pickings].flatMap((id) => {
     const returned = lines
       .filter((line) => sourceOf(line)?.bill === id)
-      .map((line) => ({ goods: line.goodsId, number: basicUnits(line), value: basicUnits(line) }))
+      .map((line) => ({
+        goods: line.goodsId,
+        number: basicUnits(line),
+        value: basicUnits(line) * costOf(line.goodsId),
+      }))
     const picked = bills.get<ProductionBill>(id)!
-    // Boxes and bags can have been fetched after the pens. Then they come back against their own picking. A single material can be a rest.
+    /** What its pieces need of this picking: boxes can have been fetched after the pens, and nobody brings back the thread of a bag. */
     function needsHere(line: ProductionLine) {
       const here = [...needsOf(line)].filter(([material]) => pickedOf(picked.lines, material))
-      return here.length > 1 ? new Map(here) : needsOf(line)
+      const worthOf = ([material, need]: [string, number]) => need * costOf(material)
+      const isBack = (material: string) => returned.some(({ goods }) => goods === material)
+      const notable = here.filter((one) => worthOf(one) > 0.05 * sumUnits(here, worthOf) || isBack(one[0]))
+      // A single material can be a rest.
+      const needs = [notable, here].find(({ length }) => length > 1)
+      return needs ? new Map(needs) : needsOf(line)
     }
     const products = productsOf(picked)
       .filter((one) => one.callDocumentId)

@@ -3814,6 +3814,27 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 猫爬架: 100, 大窝: 40 }, { compulsory: 0 }), [8080, 2480], 0],
     ],
   },
+  'zip bags for two customers, of whom one orders fewer after they were picked, when the thread stays': {
+    async open(shop) {
+      shop.addGoods(['帆布', '拉链', '织带', '缝线', '拉链袋'])
+      await shop.addTemplate('拉链袋', '拉链袋', { 帆布: 0.7, 拉链: 1, 织带: 1.4, 缝线: 0.01 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 帆布: [1000, 9], 拉链: [1000, 1.5], 织带: [1000, 0.8], 缝线: [100, 4] }), 11_700, 0],
+      [(shop) => shop.plan({ '拉链袋#2': 500 }), 0, 0],
+      [(shop) => shop.plan({ 拉链袋: 100 }), 0, 0],
+      [(shop) => shop.pick({ '拉链袋#2': 500, 拉链袋: 100 }, { 帆布: 420, 拉链: 600, 织带: 840, 缝线: 6 }), 5376, 5376],
+      [
+        async (shop) => {
+          const back = { 帆布: 21, 拉链: 30, 织带: 42 }
+          await expect(shop.giveBack(back, { compulsory: 0 })).rejects.toThrow('其中一张计划取消了拉链袋')
+          return []
+        },
+        0,
+        5376,
+      ],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
