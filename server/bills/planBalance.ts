@@ -376,7 +376,9 @@ export function balancePlans(
         1,
       )
     const off = heaps.filter((heap) => !isAsBefore && (isOff(heap, isUsual(heap)) || isLeft(heap)))
-    const uneven = heaps.filter((heap) => !off.includes(heap) && isUneven(heap, isUnusual))
+    // An unusual cost of sawn boards tells nothing about the pallets that were made of such boards.
+    const isUnusualIn = isUnusual && plansOf(bill).includes(id)
+    const uneven = heaps.filter((heap) => !off.includes(heap) && isUneven(heap, isUnusualIn))
     const products = [...off, ...uneven].flatMap((heap) => heap.products)
     const changed = products.flatMap(evenCosts).filter(({ before, after }) => before !== after)
     if (!changed.length) return []

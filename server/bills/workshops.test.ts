@@ -3835,6 +3835,41 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'pallets of which half got treated boards, before boards of the same kind are sawn with much waste': {
+    async open(shop) {
+      shop.addGoods(['原木', '板条', '热处理板条', '底方', '托盘'])
+      await shop.addTemplate('板条', '板条', { 原木: 0.003 })
+      await shop.addTemplate('托盘', '托盘', { 板条: 13, 底方: 3 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 原木: [60, 1500], 板条: [2000, 4], 热处理板条: [2000, 6], 底方: [1000, 16] }), 126_000, 0],
+      [(shop) => shop.plan({ 托盘: 100 }), 0, 0],
+      [(shop) => shop.pick({ 托盘: 50 }, { 热处理板条: 650, 底方: 150 }, '托盘'), 6300, 6300],
+      [(shop) => shop.receivePlanned({ 托盘: 50 }), 6300, 0],
+      [(shop) => shop.pick({ 托盘: 50 }, { 板条: 650, 底方: 150 }, '托盘'), 5000, 5000],
+      [(shop) => shop.receivePlanned({ 托盘: 50 }), 5000, 0],
+      [(shop) => shop.plan({ 板条: 2000 }), 0, 0],
+      [(shop) => shop.pick({ 板条: 2000 }, { 原木: 7 }, '板条'), 10_500, 10_500],
+      [(shop) => shop.receivePlanned({ 板条: 1500 }), 6750, 3750],
+      [(shop) => shop.receivePlanned({ 板条: 500 }), 2625, 0],
+      [() => bills.find({ kinds: [finishedGoods] }).map(({ id }) => id), [6300, 5000, 7875, 2625], 0],
+    ],
+  },
+  'jam with the rest of the last batch, which costs as usual': {
+    async open(shop) {
+      shop.addGoods(['草莓', '白糖', '草莓酱'], { baseUnit: '千克' })
+      await shop.addTemplate('草莓酱', '草莓酱', { 草莓: 1, 白糖: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 草莓: [200, 18], 白糖: [200, 6] }), 4800, 0],
+      [(shop) => shop.plan({ 草莓酱: 40 }), 0, 0],
+      [(shop) => shop.pick({ 草莓酱: 40 }, { 草莓: 40, 白糖: 20 }), 840, 840],
+      [(shop) => shop.receivePlanned({ 草莓酱: 40 }), 840, 0],
+      [(shop) => shop.plan({ 草莓酱: 40 }), 0, 0],
+      [(shop) => shop.pick({ 草莓酱: 40 }, { 草莓: 29, 白糖: 14.5, 草莓酱: 11 }), 840, 840],
+      [(shop) => shop.receivePlanned({ 草莓酱: 40 }, { compulsory: 0 }), 840, 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
