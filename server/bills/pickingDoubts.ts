@@ -164,18 +164,22 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
           (line.goodsId === some[0].line.goodsId ||
             (materials.length > 1 && materials.some((material) => needs.has(material)))),
       )
-      const areAll = materials.every((material) => returned.some((one) => one.goods === material))
-      if (!isShared || (areAll && areForWholePieces(some, returned))) return isShared
+      const neededBy = (those: typeof products, material: string) =>
+        sumUnits(those, ({ needs }) => needs.get(material) ?? 0)
+      /** What the picking had beyond its needs, such as the rest of a roll. It comes back with the cloth of the cancelled blinds. */
+      const restOf = (material: string) => Math.max(0, pickedOf(picked.lines, material) - neededBy(products, material))
+      const withoutRests = returned
+        .map((one) => ({ ...one, number: one.number - restOf(one.goods) }))
+        .filter(({ number }) => number > 0)
+      const areForPieces = (back: typeof returned) =>
+        materials.every((material) => back.some((one) => one.goods === material)) && areForWholePieces(some, back)
+      if (!isShared || areForPieces(returned) || areForPieces(withoutRests)) return isShared
       // Profiles, glass and fittings of a window can have been fetched apart, and are never just what the template says.
       const former = returnedBefore(some.map(({ line }) => line.callDocumentId))
       const now = (material: string) => sumUnits(returned, (one) => (one.goods === material ? one.number : 0))
-      const neededBy = (those: typeof products, material: string) =>
-        sumUnits(those, ({ needs }) => needs.get(material) ?? 0)
       const areBackWith = (numberOf: typeof former) =>
         materials.every((material) => {
-          // The rest of the roll comes back with the cloth of the cancelled blinds.
-          const rest = Math.max(0, pickedOf(picked.lines, material) - neededBy(products, material))
-          const parts = [0, rest].map((one) => (numberOf(material) - one) / neededBy(some, material))
+          const parts = [0, restOf(material)].map((rest) => (numberOf(material) - rest) / neededBy(some, material))
           return parts.some((part) => part >= mostThrift && part <= 1 / mostThrift)
         })
       return materials.length > 1 && !areBackWith(former) && areBackWith((one) => former(one) + now(one))

@@ -357,6 +357,11 @@ interface Valued {
   unpicked: string[]
   /** What it would be worth by the template, else like the former pieces of this plan or others; 0 if nothing tells that. */
   usual: number
+  /**
+   * Whether only the former pieces of its plan make it unusual, which have cost too much or too little. All are in now, and the audit offers to
+   * make them alike.
+   */
+  isEvened?: boolean
 }
 
 /** A product of a plan, with its receipts that have no typed cost, and what all their pieces are worth now. */
@@ -694,12 +699,14 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     const ofRest = (rest * worthArriving(product)) / (sumUnits(arriving, worthArriving) || 1)
     const value = ((ofProduct + ofRest) * pieces) / piecesOf(product.receipts.filter(isArriving))
     const [lowest, highest] = usualCosts(planId, product, line, formerOf(product))
+    const wasPicked = heap.products.some(({ pickings }) => pickings.length)
     return {
       value: isComplete ? value : known,
       known,
       basis: pickingsOf(planId),
       isComplete,
       usual: Math.min(highest, Math.max(lowest, value)),
+      isEvened: heap.isDone && wasPicked && known < 1.1 * highest && known > lowest / 1.1,
       // Others that came in before can have got the materials of this one.
       spare: heap.spare,
       scarce,

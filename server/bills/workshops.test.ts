@@ -3852,7 +3852,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 板条: 2000 }, { 原木: 7 }, '板条'), 10_500, 10_500],
       [(shop) => shop.receivePlanned({ 板条: 1500 }), 6750, 3750],
       [(shop) => shop.receivePlanned({ 板条: 500 }), 2625, 0],
-      [() => bills.find({ kinds: [finishedGoods] }).map(({ id }) => id), [6300, 5000, 7875, 2625], 0],
+      [async () => bills.find({ kinds: [finishedGoods] }).map(({ id }) => id), [6300, 5000, 7875, 2625], 0],
     ],
   },
   'jam with the rest of the last batch, which costs as usual': {
@@ -3868,6 +3868,35 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.plan({ 草莓酱: 40 }), 0, 0],
       [(shop) => shop.pick({ 草莓酱: 40 }, { 草莓: 29, 白糖: 14.5, 草莓酱: 11 }), 840, 840],
       [(shop) => shop.receivePlanned({ 草莓酱: 40 }, { compulsory: 0 }), 840, 0],
+    ],
+  },
+  'a part of an order is cancelled, whose materials come back with the rests of the drums': {
+    async open(shop) {
+      shop.addGoods(['三芯电缆', '普通插头', '端子', '插座', '电源线', '延长线'])
+      await shop.addTemplate('电源线', '电源线', { 三芯电缆: 1.8, 普通插头: 1, 端子: 3 })
+      await shop.addTemplate('延长线', '延长线', { 三芯电缆: 5, 普通插头: 1, 插座: 1 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 三芯电缆: [1000, 2.6], 普通插头: [500, 0.9], 端子: [1000, 0.12], 插座: [200, 2.2] }),
+        3610,
+        0,
+      ],
+      [(shop) => shop.plan({ 电源线: 100 }), 0, 0],
+      [(shop) => shop.plan({ 延长线: 50 }), 0, 0],
+      [
+        (shop) => shop.pick({ 电源线: 100, 延长线: 50 }, { 三芯电缆: 500, 普通插头: 200, 端子: 300, 插座: 100 }),
+        1736,
+        1736,
+      ],
+      [
+        async (shop) => {
+          const back = { 三芯电缆: 170, 普通插头: 70, 插座: 70 }
+          await expect(shop.giveBack(back, { compulsory: 0 })).rejects.toThrow('其中一张计划取消了延长线')
+        },
+        undefined,
+        1736,
+      ],
     ],
   },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {

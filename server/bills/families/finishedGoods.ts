@@ -112,7 +112,10 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
   const valued = new Map(products.map((line) => [line.id, valueLine(line)]))
   const computed = unpriced.map((line) => ({ ...valued.get(line.id)!, line }))
   const worthOf = (some: ProductionLine[]) => sumUnits(some, ({ id }) => valued.get(id)!.value)
-  const doubtOfCosts = doubtAboutCosts(computed, seesCosts(member))
+  const doubtOfCosts = doubtAboutCosts(
+    computed.filter(({ isEvened }) => !isEvened),
+    seesCosts(member),
+  )
   const byProducts = products.filter((line) => !takesMaterials(line))
   const goodsOfNotable = (some: ProductionLine[]) =>
     worthOf(some) > 0.05 * worthOf(products) && some.length < products.length ? some.map(({ goodsId }) => goodsId) : []
@@ -146,7 +149,7 @@ function completeAtAudit(bill: StoredBill<ProductionBill>, { member }: Call) {
     ]
       .filter(Boolean)
       .join('\n'),
-    isUnusual: Boolean(doubtOfCosts),
+    isUnusual: computed.some(isUnusual),
     // What is dearer than by its template can have got more than that, such as lights.
     isPreliminary: computed.some((one) => isUnusual(one) && (one.value < one.usual || !templateFor(one.line.goodsId))),
   }
