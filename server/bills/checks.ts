@@ -197,7 +197,7 @@ export function doubtAboutRests(products: string[]): string | undefined {
 export function doubtAboutPickedAlone(products: string[]): string | undefined {
   const names = goodsNames(products)
   return products.length
-    ? `${names}已单独领料，本单的材料也会计入其成本。如果本单的材料只用于其他成品，请先从明细中删除${names}。`
+    ? `${names}已单独领料，但本单剩下的材料（包括其他成品的损耗和代用材料）也会计入其成本。请先从明细中删除${names}；如果${names}也用了本单的材料，请另外为其领料。`
     : undefined
 }
 
@@ -230,7 +230,7 @@ export const doubtAboutSubstituteLeft = (spare: string, missing: string): string
 /** Nobody has said for which of the products these materials are, such as the insulation that one customer ordered. */
 export const doubtAboutSharedMaterials = (materials: string[]): string | undefined =>
   materials.length
-    ? `${goodsNames(materials)}不在生产模板中，成本将由本单的全部成品分摊。如果不是每种成品都用，或用量不同，请作废本单，按计划和成品分别领取全部材料。`
+    ? `${goodsNames(materials)}不在生产模板中，成本将由本单的全部成品分摊（每件各用一两个的按数量，其他的按成品成本）。如果与实际用量不符，请作废本单，按计划和成品分别领取全部材料。`
     : undefined
 
 /** Several goods that never had a cost share it by pieces, though a bag of 250 g costs more than one of 50 g. */

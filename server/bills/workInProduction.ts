@@ -293,10 +293,14 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const sharedOf = number - sumUnits(shares, ({ own }) => own.number)
     if (sharedOf < mostThrift * sumUnits(shares, ({ missing }) => missing))
       for (const one of shares) one.missing = positive(one.need - one.own.number)
-    const needed = sumUnits(shares, (one) => one.need)
     const allMissing = sumUnits(shares, (one) => one.missing)
     const shared = number - sumUnits(shares, ({ own }) => own.number)
-    const wanted = 2 * shared > needed + allMissing || !allMissing ? 'need' : 'missing'
+    // It was picked for all that were planned, also if some dry out or are spoiled.
+    const neededThen = sumUnits(
+      shares,
+      ({ one, need, missing }) => (need + missing) * Math.max(1, one.planned / one.made),
+    )
+    const wanted = 2 * shared > neededThen || !allMissing ? 'need' : 'missing'
     // The pickings tell who got more, such as the malt of a brew that was spoiled.
     const areEnough = shares.every((one) => one.picked >= 0.999 * one.missing)
     // But what a customer has cancelled is not for the rest of his pieces, if its materials have come back.

@@ -3899,6 +3899,53 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'a tank to measure whose glass was picked apart, and lamps for the usual ones': {
+    open: async (shop) => {
+      shop.addGoods(['厚玻璃', '薄玻璃', '硅胶', '纸箱', '灯', '定制缸', '鱼缸'])
+      await shop.addTemplate('鱼缸', '鱼缸', { 薄玻璃: 1, 硅胶: 0.5, 纸箱: 1 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 厚玻璃: [100, 58], 薄玻璃: [100, 28], 硅胶: [100, 14], 纸箱: [100, 7], 灯: [50, 85] }),
+        14_950,
+        0,
+      ],
+      [(shop) => shop.plan({ 定制缸: 1, 鱼缸: 20 }), 0, 0],
+      [(shop) => shop.pick({ 定制缸: 1 }, { 厚玻璃: 4 }), 232, 232],
+      [(shop) => shop.pick({ 鱼缸: 20 }, { 薄玻璃: 20 }), 560, 792],
+      [
+        async (shop) => {
+          const together = shop.pick({ 定制缸: 1, 鱼缸: 20 }, { 硅胶: 12, 纸箱: 20, 灯: 20 }, '', '1', {
+            compulsory: 0,
+          })
+          await expect(together).rejects.toThrow('本单剩下的材料（包括其他成品的损耗和代用材料）也会计入其成本')
+        },
+        undefined,
+        792,
+      ],
+      // The silicone of the tank to measure is picked by itself.
+      [(shop) => shop.pick({ 鱼缸: 20 }, { 硅胶: 10, 纸箱: 20, 灯: 20 }), 1980, 2772],
+      [(shop) => shop.pick({ 定制缸: 1 }, { 硅胶: 2 }), 28, 2800],
+      [(shop) => shop.receivePlanned({ 定制缸: 1, 鱼缸: 20 }), [260, 2540], 0],
+    ],
+  },
+  'noodles that lose weight when they dry, of which the first picking named both kinds, but had the flour for one': {
+    async open(shop) {
+      shop.addGoods(['面粉', '荞麦粉', '细面', '荞麦面', '盐'])
+      await shop.addTemplate('细面', '细面', { 面粉: 1, 盐: 0.02 })
+      await shop.addTemplate('荞麦面', '荞麦面', { 荞麦粉: 0.4, 面粉: 0.6, 盐: 0.02 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 面粉: [2000, 4], 荞麦粉: [500, 10], 盐: [500, 2] }), 14_000, 0],
+      [(shop) => shop.plan({ 细面: 500, 荞麦面: 150 }), 0, 0],
+      [(shop) => shop.pick({ 细面: 500, 荞麦面: 150 }, { 面粉: 505, 盐: 10 }), 2040, 2040],
+      [(shop) => shop.receivePlanned({ 细面: 460 }), 1858.4, 181.6],
+      [(shop) => shop.pick({ 荞麦面: 150 }, { 荞麦粉: 60, 面粉: 90, 盐: 3 }), 966, 1147.6],
+      [(shop) => shop.receivePlanned({ 荞麦面: 138 }), 888.72, 258.88],
+      [async (shop) => void (await shop.complete()), undefined, 0],
+      [async (shop) => shop.received(), [2040, 966], 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
