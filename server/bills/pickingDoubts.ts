@@ -249,7 +249,19 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
       return isAsMuch(basicUnits(line), lack) || (isOnlyOne && part > 0.2 && part < 5)
     }),
   )
-  const isNotable = !isForOne && Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor(products)
+  // Black silicone costs about as much as the clear one, so it does not matter who has got which.
+  const isAlike =
+    others.length === 1 &&
+    [...missing].some(([material, lack]) => {
+      const gap = Math.abs(costOf(others[0].goodsId) - costOf(material))
+      return (
+        unitOf(material) === unitOf(others[0].goodsId) &&
+        basicUnits(others[0]) > mostThrift * lack &&
+        products.every((one) => (needsOf(one).get(material) ?? 0) * gap < notableFor([one]))
+      )
+    })
+  const isNotable =
+    !isForOne && !isAlike && Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor(products)
   const doubts = [
     doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
     scarcer && leftBefore(products, scarcer) < mostThrift * (missing.get(scarcer) ?? 0)

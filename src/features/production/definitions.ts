@@ -76,7 +76,7 @@ const asksAboutUnplannedProducts: Check<ProductionBill> = async (bill) => {
   const unplanned = products.filter(({ callDocumentId }) => !callDocumentId)
   if (!planned.length || !unplanned.length) return undefined
   const names = [...new Set(unplanned.map(({ goodsName }) => goodsName))].join('、')
-  const content = `成品明细中的${names}没有调用生产计划，会分摊领料成本。领料是否全部用于生产计划？`
+  const content = `成品明细中的${names}没有调用生产计划，会分摊领料成本。领料是否全部用于生产计划？选择“是”会删除${names}；如果是材料，请选择“否”，再改到领料明细中。`
   if (!(await confirms({ content, cancelText: '否', confirmText: '是' }))) return undefined
   for (const line of planned)
     line.templateId = unplanned.find(({ goodsId }) => goodsId === line.goodsId)?.templateId ?? line.templateId
