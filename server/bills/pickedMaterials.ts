@@ -602,10 +602,12 @@ function extrasOf(
     [...missing].some(
       ([one, number]) => takenOf(one) && number > (1 - mostThrift) * neededOf(one) && unitOf(one) === unitOf(material),
     )
-  /** One badge for each piece, or two, costs a shirt as much as a suit. */
+  /** One badge for each piece, or two, costs a shirt as much as a suit. The rest of a bag or roll can have come back. */
   function isForEach(material: string): boolean {
-    const each = takenOf(material) / sumUnits(products, ({ pieces }) => pieces)
-    return !neededOf(material) && [1, 2, 3].some((number) => Math.abs(each - number) < 0.001)
+    const pieces = sumUnits(products, (one) => one.pieces)
+    const number = materials.find((one) => one.goods === material)?.number ?? 0
+    const isWhole = (all: number) => [1, 2, 3].some((each) => Math.abs(all / pieces - each) < 0.001)
+    return !neededOf(material) && (isWhole(takenOf(material)) || isWhole(number))
   }
   /** Which materials one has replaced altogether. Leather has other measures than cloth, and one cloth can replace two others. */
   function replacedAll(material: string): string[] {
@@ -674,7 +676,8 @@ function divide(
   const neededOf = (material: string) => sumUnits(named, ({ needs }) => needs.get(material) ?? 0)
   const isCancelled = hasUnknown && hasReturns && wereCancelled(named, materials)
   const offered = ({ taken, number }: Material) => (isCancelled ? taken : number)
-  const isTooLittle = materials.every((one) => offered(one) < mostThrift * neededOf(one.goods))
+  // A rest of labels that comes back changes nothing for the other materials.
+  const isTooLittle = materials.every((one) => one.taken < mostThrift * neededOf(one.goods))
   const isForAll = hasUnknown && isTooLittle && !areForWholePieces(named, materials)
 
   const products = lines.map((line, index): Picked & { line: ProductionLine; weight: number } => {

@@ -262,9 +262,15 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
     })
   const isNotable =
     !isForOne && !isAlike && Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor(products)
+  /** Spare frames don't take the place of zips if as many better zips were picked. */
+  const isReplaced = (material: string) =>
+    others.some(
+      ({ goodsId, ...line }) =>
+        unitOf(goodsId) === unitOf(material) && basicUnits(line) > mostThrift * (missing.get(material) ?? 0),
+    )
   const doubts = [
     doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
-    scarcer && leftBefore(products, scarcer) < mostThrift * (missing.get(scarcer) ?? 0)
+    scarcer && !isReplaced(scarcer) && leftBefore(products, scarcer) < mostThrift * (missing.get(scarcer) ?? 0)
       ? doubtAboutSubstitute(substitute!, scarcer)
       : undefined,
   ]

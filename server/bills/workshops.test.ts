@@ -3946,6 +3946,44 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [async (shop) => shop.received(), [2040, 966], 0],
     ],
   },
+  'a sleeve of two metres round each cable, whose last roll comes back': {
+    async open(shop) {
+      shop.addGoods(['三芯电缆', '双芯电缆', '编织管', '电源线', '灯线'])
+      await shop.addTemplate('电源线', '电源线', { 三芯电缆: 2 })
+      await shop.addTemplate('灯线', '灯线', { 双芯电缆: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 三芯电缆: [100, 3], 双芯电缆: [50, 2], 编织管: [400, 3] }), 1600, 0],
+      [(shop) => shop.plan({ 电源线: 50, 灯线: 100 }), 0, 0],
+      [(shop) => shop.pick({ 电源线: 50, 灯线: 100 }, { 三芯电缆: 100, 双芯电缆: 50, 编织管: 350 }), 1450, 1450],
+      [(shop) => shop.giveBack({ 编织管: 50 }), 150, 1300],
+      [(shop) => shop.receivePlanned({ 电源线: 50, 灯线: 100 }), [600, 700], 0],
+    ],
+  },
+  'umbrellas whose frames come in boxes, beside bags with better zips': {
+    async open(shop) {
+      shop.addGoods(['黑胶布', '大骨架', '帆布', '拉链', '防水拉链', '高尔夫伞', '拉链袋'])
+      await shop.addTemplate('高尔夫伞', '高尔夫伞', { 黑胶布: 1.6, 大骨架: 1 })
+      await shop.addTemplate('拉链袋', '拉链袋', { 帆布: 0.7, 拉链: 1 })
+    },
+    steps: [
+      [
+        (shop) =>
+          shop.buy({ 黑胶布: [1000, 10], 大骨架: [600, 18], 帆布: [100, 9], 拉链: [100, 1.5], 防水拉链: [100, 5] }),
+        22_350,
+        0,
+      ],
+      [(shop) => shop.plan({ 高尔夫伞: 500, 拉链袋: 100 }), 0, 0],
+      [
+        (shop) =>
+          shop.pick({ 高尔夫伞: 500, 拉链袋: 100 }, { 黑胶布: 800, 大骨架: 540, 帆布: 70, 防水拉链: 100 }, '', '1', {
+            compulsory: 0,
+          }),
+        18_850,
+        18_850,
+      ],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
