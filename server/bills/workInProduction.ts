@@ -280,27 +280,27 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const hasUnpicked = products.some(({ needs }) => needs.others.get(id))
     if (!value || hasUnpicked || !areIn(usersOf(id))) return new Map()
     const shares = users.map(({ product: one, needs }) => {
-      const need = needs.named.get(id)!
+      const used = needs.named.get(id)!
+      // It was picked for the pieces that were planned, also if a few more came in, or some have dried out.
+      const wereBack = one.made < one.planned && one.pickings.some(({ hasReturns }) => hasReturns)
+      const areFewer = one.made < mostThrift * one.planned
+      const need = wereBack || areFewer ? used : (used * one.planned) / one.made
       const ownPickings = one.pickings.filter(({ bill }) => !isShared(bill, id))
       const own = materialsIn(ownPickings).get(id) ?? { number: 0, value: 0 }
       const picked = (materialsIn(one.pickings).get(id)?.number ?? 0) - own.number
       // More meat for the boxes of one day is not for those of another.
       const needOfOwn = sumUnits(ownPickings, ({ needs: wanted }) => wanted.get(id) ?? 0)
       const covered = picked ? Math.min(own.number, needOfOwn) : own.number
-      return { one, need, own, picked, missing: positive(need - covered) }
+      return { one, used, need, own, picked, missing: positive(need - covered) }
     })
     // But the rest of a bag of soles is, if nobody has fetched enough for these.
     const sharedOf = number - sumUnits(shares, ({ own }) => own.number)
     if (sharedOf < mostThrift * sumUnits(shares, ({ missing }) => missing))
       for (const one of shares) one.missing = positive(one.need - one.own.number)
+    const needed = sumUnits(shares, (one) => one.need)
     const allMissing = sumUnits(shares, (one) => one.missing)
     const shared = number - sumUnits(shares, ({ own }) => own.number)
-    // It was picked for all that were planned, also if some dry out or are spoiled.
-    const neededThen = sumUnits(
-      shares,
-      ({ one, need, missing }) => (need + missing) * Math.max(1, one.planned / one.made),
-    )
-    const wanted = 2 * shared > neededThen || !allMissing ? 'need' : 'missing'
+    const wanted = 2 * shared > needed + allMissing || !allMissing ? 'need' : 'missing'
     // The pickings tell who got more, such as the malt of a brew that was spoiled.
     const areEnough = shares.every((one) => one.picked >= 0.999 * one.missing)
     // But what a customer has cancelled is not for the rest of his pieces, if its materials have come back.
@@ -319,7 +319,7 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     return new Map(
       shares.map((share) => {
         const worth = worthOfOwn(share) + (share[weightOf] / allWeights) * rest
-        return [share.one, (worth * number) / value / share.need]
+        return [share.one, (worth * number) / value / share.used]
       }),
     )
   })

@@ -3984,6 +3984,22 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'a small spice mix, whose picking also named the base, of which two per cent more came in than planned': {
+    async open(shop) {
+      shop.addGoods(['辣椒', '盐', '菜油', '香辣粉', '清油底料'])
+      await shop.addTemplate('香辣粉', '香辣粉', { 辣椒: 0.5, 盐: 0.5 })
+      await shop.addTemplate('清油底料', '清油底料', { 菜油: 0.6, 辣椒: 0.15 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 辣椒: [500, 30], 盐: [100, 2], 菜油: [500, 13] }), 21_700, 0],
+      [(shop) => shop.plan({ 香辣粉: 10, 清油底料: 350 }), 0, 0],
+      [(shop) => shop.pick({ 香辣粉: 10, 清油底料: 350 }, { 辣椒: 5, 盐: 5 }), 160, 160],
+      [(shop) => shop.pick({ 清油底料: 350 }, { 菜油: 210, 辣椒: 52.5 }), 4305, 4465],
+      [(shop) => shop.receivePlanned({ 香辣粉: 10 }), 160, 4305],
+      [(shop) => shop.receivePlanned({ 清油底料: 357 }), 4305, 0],
+      [async (shop) => shop.received(), [160, 4305], 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
