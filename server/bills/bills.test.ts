@@ -239,10 +239,12 @@ test('colours and sizes must add up to the quantity, and each needs enough stock
     return bill(partner, [line(shirt, blue + red, 10, { attributeOrderInfoRequest: cells, ...more })])
   }
   expect(() => save(receipt, shirts(2, 3, { ...incoming, number: 6 }), {})).toThrow('颜色尺码数量')
-  command(save(receipt, shirts(2, 3, incoming), {}).id, commandCodes.audit, {})
+  const received = command(save(receipt, shirts(2, 3, incoming), {}).id, commandCodes.audit, {})
   expect(() => save(delivery, shirts(3, 0), {})).toThrow('衬衫（蓝 M）')
   const { id } = command(save(delivery, shirts(1, 3), {}).id, commandCodes.audit, {})
   expect(() => save(delivery, shirts(0, 1), {})).toThrow('衬衫（红 M）')
+  command(save(receipt, shirts(4, 0, incoming), {}).id, commandCodes.audit, {})
+  expect(() => command(received.id, commandCodes.unaudit, {})).toThrow('衬衫（红 M）')
   command(id, commandCodes.unaudit, {})
   expect(save(delivery, shirts(1, 0), {}).total).toBe(10)
 })

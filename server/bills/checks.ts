@@ -8,11 +8,13 @@ import { sql } from '../core/database'
 import { field } from '../core/input'
 import { daysAfter, today } from '../core/time'
 import { balance, type Account, type Entry } from '../ledger/entries'
+import type { CellMove } from '../ledger/cells'
 import { toUnits } from '../ledger/units'
 import type { ReversalOptions } from '../ledger/takingBack'
 import { knownCostOf, type Move } from '../ledger/movements'
 import { valuesAtAudit } from '../ledger/postings'
 import { costOf, quantityInStock } from '../ledger/stock'
+import { attributeName } from '../records/attributes'
 import { carriers } from '../records/carriers'
 import { goods, type StoredGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
@@ -25,6 +27,13 @@ import type { BillColumns, Head, LineColumns, StoredBill } from './store'
 export function goodsName(id: string): string {
   const record = goods.get(id) as StoredGoods | undefined
   return record && isOn('allow_goods_name_repeat') ? nameWithCodes(record) : text(record?.goodsName)
+}
+
+/** The name of a goods, with those of its colours and sizes that are in `short`. */
+export function nameWithCells(id: string, short: CellMove[] = []): string {
+  const cells = short.filter(({ goods }) => goods === id)
+  const names = cells.slice(0, 3).map(({ color, size }) => `${attributeName(color)} ${attributeName(size)}`)
+  return cells.length ? `${goodsName(id)}（${names.join('、')}${cells.length > 3 ? '等' : ''}）` : goodsName(id)
 }
 export const goodsNames = (ids: string[]) => [...new Set(ids)].map(goodsName).join('、')
 
@@ -95,7 +104,7 @@ export function checkCredit({ ledger, subject }: Account, rise: number, accepted
 
 export function reversalOptionsOf({ negativeInventory }: Consent): ReversalOptions {
   const allowed = negativeInventory ? 'accepted' : 'asks'
-  return { nameOf: goodsName, negative: isOn('allow_negative_inventory') ? allowed : 'forbidden' }
+  return { nameOf: nameWithCells, negative: isOn('allow_negative_inventory') ? allowed : 'forbidden' }
 }
 
 /** Refuses goods of which there is not enough stock, unless negative stock is allowed and the user accepts it. */

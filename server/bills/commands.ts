@@ -14,7 +14,7 @@ import { billsSettledBy, debtOf } from '../ledger/items'
 import { sourceBillsOf } from '../ledger/links'
 import { hasOldRules } from '../ledger/movements'
 import { bookedMoves, erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
-import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
+import { reserve, releaseReservation, shortCellsInStock, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
 import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import {
@@ -34,6 +34,7 @@ import {
   checkParties,
   doubtAboutCancelledProducts,
   doubtAboutNewGoods,
+  nameWithCells,
   reversalOptionsOf,
   refuseShort,
   refuseDoubts,
@@ -188,7 +189,10 @@ export const audit: Command = {
     const doubts = [doubt, doubtAboutNewGoods(bill, moves), ...called, ...doubtsAboutCounted(...change)]
     checkSerials(serials, bill, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
-    refuseShort(shortInStock(rows), consent)
+    const shortCells = shortCellsInStock(rows)
+    refuseShort(shortInStock(rows), consent, (short) =>
+      short.map((goods) => nameWithCells(goods, shortCells)).join('、'),
+    )
     checkCosts(bill.id, moves, consent)
 
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill

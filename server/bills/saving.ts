@@ -10,10 +10,9 @@ import { now } from '../core/time'
 import { reserve, shortInStock, shortInUsableCells, shortInUsableStock } from '../ledger/shortage'
 import type { Posting } from '../ledger/postings'
 import { holdersOf } from '../ledger/stock'
-import { attributeName } from '../records/attributes'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
-import { checkDate, checkParties, goodsName, refuseShort } from './checks'
+import { checkDate, checkParties, goodsName, nameWithCells, refuseShort } from './checks'
 import { quantitiesMoved } from './countDoubts'
 import { deletedSourcesOf, linesCalledSince, linesDeletedSince, revisionsOf, sourcesOf } from './execution'
 import { familyOf, type Entered, type CommandContext } from './family'
@@ -147,15 +146,11 @@ const namesWithHolders = (bill: string, posting: Posting) => (short: string[]) =
   const missing = new Set([...shortInStock(posting), ...(posting.cells ?? []).map(({ goods }) => goods)])
   const cells = shortInUsableCells(bill, posting)
   function nameWithHolders(goods: string): string {
-    const name = goodsName(goods)
-    const short = cells.filter((cell) => cell.goods === goods)
-    const colors = short.slice(0, 3).map(({ color, size }) => `${attributeName(color)} ${attributeName(size)}`)
-    if (short.length) return `${name}（${colors.join('、')}${short.length > 3 ? '等' : ''}）`
-    if (missing.has(goods)) return name
+    if (missing.has(goods)) return nameWithCells(goods, cells)
     const taken = posting.moves?.filter((move) => move.goods === goods && move.number < 0) ?? []
     const holders = new Set(taken.flatMap(({ storehouse }) => holdersOf(goods, storehouse, bill)))
     const numbers = [...holders].map((id) => bills.head(id)?.orderNumber)
-    return `${name}（未审核的${numbers.slice(0, 3).join('、')}${numbers.length > 3 ? '等单据' : ''}已占用）`
+    return `${goodsName(goods)}（未审核的${numbers.slice(0, 3).join('、')}${numbers.length > 3 ? '等单据' : ''}已占用）`
   }
   return short.map(nameWithHolders).join('、')
 }

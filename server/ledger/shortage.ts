@@ -45,6 +45,9 @@ const findAllShort = (
 /** The goods of which there is not enough stock. */
 export const shortInStock = (changes: StockChanges) => findAllShort(changes, quantityInStock, cellStock)
 
+/** The colours and sizes of which there is not enough stock. */
+export const shortCellsInStock = ({ cells = [] }: StockChanges) => findShortCells(cells, cellStock)
+
 /** The goods of which there is not enough stock once the reservations of other saved bills are deducted. */
 export const shortInUsableStock = (bill: string, changes: StockChanges) =>
   findAllShort(changes, usableStock(bill), usableCells(bill))

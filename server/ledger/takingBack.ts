@@ -1,12 +1,12 @@
 import { refusalCodes } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
-import { cellsOf } from './cells'
+import { cellsOf, type CellMove } from './cells'
 import { invoiceNumberOf } from './invoiced'
 import { settlementNumberOf } from './items'
 import { callingBillNumberOf } from './links'
 import { movementsOf } from './movements'
 import { serialsMovedAgain, type SerialMove } from './serials'
-import { shortInStock } from './shortage'
+import { shortCellsInStock, shortInStock } from './shortage'
 
 /**
  * The checks before a bill is un-audited or red-reversed. If later bills depend on it, it is refused, and the user has
@@ -23,7 +23,8 @@ const dependents: [find: (posting: number) => string | undefined, refusal: (numb
 ]
 
 export interface ReversalOptions {
-  nameOf(goods: string): string
+  /** The name of a goods, with those of its colours and sizes that are in `short`. */
+  nameOf(goods: string, short?: CellMove[]): string
   /** Stock below zero is forbidden in this account book, still needs the user's consent (`asks`), or is accepted. */
   negative: 'forbidden' | 'asks' | 'accepted'
 }
@@ -56,9 +57,11 @@ export function checkTakingBack(posting: number, { nameOf, negative }: ReversalO
   refuseDependents(posting)
   refuseUnavailableSerials(serialsMovedAgain(posting), nameOf)
 
-  const short = shortInStock({ moves: opposite(movementsOf(posting)), cells: opposite(cellsOf(posting)) })
+  const changes = { moves: opposite(movementsOf(posting)), cells: opposite(cellsOf(posting)) }
+  const short = shortInStock(changes)
   if (!short.length || negative === 'accepted') return
-  const names = short.map(nameOf).join('、')
+  const shortCells = shortCellsInStock(changes)
+  const names = short.map((goods) => nameOf(goods, shortCells)).join('、')
   // This code makes the phone ask the user for consent, so it is sent only where negative stock is allowed.
   if (negative === 'asks') throw new Refusal(names, goodsGone)
   const wayOut = '如果只是更正单据，请先在“系统配置”里打开“允许负库存”，更正后再关闭'
