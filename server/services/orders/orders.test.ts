@@ -162,6 +162,8 @@ test.each([
   ['墙砖5箱 3片地砖', ['墙砖5箱', '地砖3片']],
   // As many pieces as a box holds are no rest.
   ['墙砖5箱8片 地砖2箱', ['墙砖5箱', '8片8片', '地砖2箱']],
+  // Of goods that the book does not have, it knows no boxes.
+  ['雪花3箱5瓶 地砖2箱', ['雪花3箱', '5瓶5瓶', '地砖2箱']],
 ])('%j orders whole boxes and single pieces of the same goods', async (param, expected) => {
   const shop = createBusiness()
   const goodsManyNorms = [
@@ -169,7 +171,7 @@ test.each([
     { unit: '箱', scale: 8, retailPrice: 100 },
   ]
   for (const name of ['墙砖', '地砖']) shop.addGoods(`${name}300×600`, { goodsManyNorms })
-  shop.addGoods('水泥')
+  for (const name of ['水泥', '周转箱']) shop.addGoods(name)
   const { items } = await shop.ask('POST /gptAnalysis/textAnalysis', { param })
   const rows = items.map(({ goodsName, quantity, unit, price }: RecognisedRow) =>
     `${goodsName}${quantity}${unit} ${price}`.trim(),

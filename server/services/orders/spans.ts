@@ -119,13 +119,22 @@ export function spanFinder({
     return rest && !matchOf(name).goods.length && matchOf(rest).goods.length ? rest : name
   }
 
+  /** Whether a name is only a number with its unit. In 雪花3箱5瓶 the 3箱 does not mean a goods such as 周转箱. */
+  const isOnlyQuantity = ([first, ...others]: Token[], name: string) =>
+    isFigure(first) &&
+    first.unit !== '' &&
+    !others.length &&
+    first.certainty > certainty.measured &&
+    !varieties.isVariety(name) &&
+    !matchOf(name).goods.some(({ goodsName }) => goodsName.includes(name))
+
   /** Reads tokens as one name. */
   function readName(tokens: Token[]): Span | undefined {
     if (!tokens.some(({ kind }) => kind === 'words' || kind === 'figure')) return undefined
     if (tokens.some(({ kind }) => kind !== 'words' && kind !== 'figure' && kind !== 'gap')) return undefined
     const name = withoutRequest(plainName(textOf(tokens)))
     const baseScore = scoreOfName(name)
-    if (baseScore === undefined) return undefined
+    if (baseScore === undefined || isOnlyQuantity(tokens, name)) return undefined
     const scoresInside = tokens.map((token) => {
       if (token.kind === 'figure') return figureScores.size[token.certainty]
       return token.kind === 'gap' ? gapInNameScores[token.separator] : 0
