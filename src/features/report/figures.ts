@@ -31,6 +31,8 @@ export interface Figure {
   short?: boolean
   /** A long figure, which gets a whole line. */
   wide?: boolean
+  /** A quantity in the unit of its row, which stands behind it: 2.00箱. */
+  inUnit?: boolean
   /** Replaces the formatted value of the field. */
   text?(row: Record<string, unknown>): string
 }
@@ -48,15 +50,15 @@ export function refuseUnknown(marks: string[], isKnown: (mark: string) => boolea
   if (unknown) throw new Error(`"${unknown}" means nothing in the line "${line.join(' ')}".`)
 }
 
-const figureMarks = ['lead', 'short', 'wide']
+const figureMarks = ['lead', 'short', 'wide', 'inUnit']
 
-/** Figures written as text: each line has a label and a field, and may add a format, `lead`, `short` and `wide`. */
+/** Figures written as text: each line has a label and a field, and may add a format and the marks of `figureMarks`. */
 export const figures = (text: string, ...more: Figure[]): Figure[] => [
   ...wordsOfLines(text).map((line) => {
     const [label, field, ...marks] = line
     refuseUnknown(marks, (mark) => mark in formats || figureMarks.includes(mark), line)
-    const [lead, short, wide] = figureMarks.map((mark) => marks.includes(mark))
-    return { label, field, format: findFormat(marks), lead, short, wide }
+    const [lead, short, wide, inUnit] = figureMarks.map((mark) => marks.includes(mark))
+    return { label, field, format: findFormat(marks), lead, short, wide, inUnit }
   }),
   ...more,
 ]
@@ -69,9 +71,9 @@ export const rowCount = (label: string, word: string): Figure => ({
 })
 
 /** The text that is shown for a figure of a row. Amounts and prices get the sign ￥. */
-export function figureText({ field, format, text }: Figure, row: Record<string, unknown>): string {
+export function figureText({ field, format, inUnit, text }: Figure, row: Record<string, unknown>): string {
   if (text) return text(row)
   return format === 'price' || format === 'unitPrice'
     ? yuan(row[field], formats[format])
-    : formatFigure(row[field], format)
+    : `${formatFigure(row[field], format)}${inUnit ? (row.unit ?? '') : ''}`
 }

@@ -69,7 +69,7 @@ export function tradeLines(side: TradeSide, ...more: Filter[]): ReportDefinition
       figures: figures(`
         金额 allPrice price lead
         商品 goodsName
-        数量 number number
+        数量 number number inUnit
         单据类型 ${side.kindKey}_dictText short`),
     },
   }
@@ -105,7 +105,7 @@ export function orderLines(side: OrderSide, moreFigures = ''): ReportDefinition 
         金额 allPrice price lead
         商品 goodsName
         订单编号 orderNumber
-        数量 number number
+        数量 number number inUnit
         ${moreFigures}`),
     },
   }
