@@ -625,8 +625,9 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
     // Who has been asked about the better taps of the first washstands is not asked again about the next.
     const before = first ? (pieces * worthOf(former)) / first : byTemplate[0]
     // The rest of an old batch takes the place of materials, which are not among the needs then.
-    const reworked = sumUnits(product.pickings, ({ others }) => others.get(line.goodsId)?.value ?? 0)
-    const highest = byTemplate[1] + (reworked * pieces) / (product.planned || pieces)
+    const withOld = product.pickings.filter(({ others }) => others.has(line.goodsId))
+    const worthOfOld = sumUnits(withOld, ({ others }) => others.get(line.goodsId)!.value)
+    const highest = byTemplate[1] + (worthOfOld * pieces) / (sumUnits(withOld, (one) => one.pieces) || 1)
     if (byTemplate[1]) return [Math.min(byTemplate[0], before), Math.max(highest, before)]
     const cost =
       costByTemplate(line.goodsId)?.cost || (first ? worthOf(former) / first : steadyCost(line.goodsId, planId))

@@ -4000,6 +4000,21 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [async (shop) => shop.received(), [160, 4305], 0],
     ],
   },
+  'lamps of which the first ones are old ones with a new shade, which costs as usual': {
+    async open(shop) {
+      shop.addGoods(['灯座', '灯罩', '台灯'])
+      await shop.addTemplate('台灯', '台灯', { 灯座: 1, 灯罩: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 灯座: [200, 24], 灯罩: [200, 15] }), 7800, 0],
+      [(shop) => shop.plan({ 台灯: 50 }), 0, 0],
+      [(shop) => shop.pick({ 台灯: 50 }, { 灯座: 50, 灯罩: 50 }), 1950, 1950],
+      [(shop) => shop.receivePlanned({ 台灯: 50 }), 1950, 0],
+      [(shop) => shop.plan({ 台灯: 80 }), 0, 0],
+      [(shop) => shop.pick({ 台灯: 50 }, { 台灯: 50, 灯罩: 50 }), 2700, 2700],
+      [(shop) => shop.receivePlanned({ 台灯: 50 }, { compulsory: 0 }), 2700, 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
