@@ -189,10 +189,10 @@ export const audit: Command = {
     const doubts = [doubt, doubtAboutNewGoods(bill, moves), ...called, ...doubtsAboutCounted(...change)]
     checkSerials(serials, bill, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
-    const shortCells = shortCellsInStock(rows)
-    refuseShort(shortInStock(rows), consent, (short) =>
-      short.map((goods) => nameWithCells(goods, shortCells)).join('、'),
-    )
+    refuseShort(shortInStock(rows), consent, (short) => {
+      const cells = shortCellsInStock(rows)
+      return short.map((goods) => nameWithCells(goods, cells)).join('、')
+    })
     checkCosts(bill.id, moves, consent)
 
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
@@ -307,9 +307,7 @@ export const complete: Command = {
     if (bill.kind !== billTypes.plan) return changes
     // The products that are in bear what was picked for a few that are missing, or what a cancelled order has left of a common picking.
     bills.change(bill.id, changes)
-    const { question } = balancePlans(bill, call, consent, {
-      repriced: [...new Set([bill.id, ...plansPickedWith([bill.id])])],
-    })
+    const { question } = balancePlans(bill, call, consent, { repriced: [bill.id, ...plansPickedWith([bill.id])] })
     refuseDoubts([doubtAboutPickings(bill.id)], consent, question)
     return changes
   },

@@ -258,24 +258,30 @@ function formerPickings() {
     return taken
   })
   const returnedTo = memoize(returnsTo)
-  /** What all pickings for some lines of plans have taken, and what has come back of it. */
-  const totalsFor = memoize((planLines: string) => {
+  /** What some pickings have taken, and what has come back of it. */
+  function totalsOf(pickings: Iterable<string>) {
     const [taken, returned] = [new Map<string, Amount>(), new Map<string, Amount>()]
-    for (const id of new Set(planLines.split(',').flatMap(pickingsOf))) {
+    for (const id of pickings) {
       for (const [material, { number, value }] of takenBy(id)) add(taken, material, number, value)
       for (const { goods: material, number, value } of returnedTo(id)) add(returned, material, number, value)
     }
     return { taken, returned }
-  })
-  return { pickingsOf, plannedOf, takenBy, returnedTo, totalsFor }
+  }
+  /** The same for all pickings for some lines of plans. */
+  const totalsFor = memoize((planLines: string) => totalsOf(new Set(planLines.split(',').flatMap(pickingsOf))))
+  return { pickingsOf, plannedOf, takenBy, totalsOf, totalsFor }
 }
+
+/** How much of a material is among some that were picked or have come back. */
+export const numberIn = (some: { goods: string; number: number }[], material: string) =>
+  sumUnits(some, (one) => (one.goods === material ? one.number : 0))
 
 /** Returns a function that tells how much of a material a picking has taken, before anything came back. */
 const takenIn = (materials: Material[]) => (material: string) =>
   materials.find((one) => one.goods === material)?.taken ?? 0
 
 /** Returns a function for the materials of a picking. The rests of several pickings can have come back against one of them. */
-function materialsReader({ takenBy, returnedTo }: ReturnType<typeof formerPickings>) {
+function materialsReader({ takenBy, totalsOf }: ReturnType<typeof formerPickings>) {
   const productsIn = memoize((bill: string) =>
     bills
       .get<ProductionBill>(bill)!
@@ -297,11 +303,7 @@ function materialsReader({ takenBy, returnedTo }: ReturnType<typeof formerPickin
     return sumOf(same)
   })
   function sumOf(pickings: string[]) {
-    const [taken, returned, spare] = [new Map<string, Amount>(), new Map<string, Amount>(), new Map<string, Amount>()]
-    for (const id of pickings) {
-      for (const [material, { number, value }] of takenBy(id)) add(taken, material, number, value)
-      for (const { goods: material, number, value } of returnedTo(id)) add(returned, material, number, value)
-    }
+    const [{ taken, returned }, spare] = [totalsOf(pickings), new Map<string, Amount>()]
     if (returned.size)
       for (const id of pickings) for (const [material, number] of spareIn(id)) add(spare, material, number, 0)
     return { taken, returned, spare }
@@ -494,7 +496,7 @@ function withoutCancelled(products: ProductionLine[], materials: Material[]): Pr
   /** Which part of what they need of a material has not come back, but for the waste of the others. */
   function partLeft(material: string): number {
     const needed = neededBy(others, material)
-    const left = sumUnits(materials, (one) => (one.goods === material ? one.number : 0)) - needed
+    const left = numberIn(materials, material) - needed
     return left > 0.1 * needed ? Math.min(1, left / neededBy(cancelled, material)) : 0
   }
   return products.flatMap((one) => {
@@ -563,8 +565,6 @@ function wereCancelled(named: Named[], materials: Material[]): boolean {
   const returned = materials
     .filter((one) => one.kept < 1)
     .map(({ goods: material, taken, number, value }) => ({ goods: material, number: taken - number, value }))
-  const numberIn = (some: { goods: string; number: number }[], material: string) =>
-    some.find((one) => one.goods === material)?.number ?? 0
   return named.some((one) => {
     const needs = [...one.needs]
     // A cut board is never just what the template says.
@@ -605,9 +605,8 @@ function extrasOf(
   /** One badge for each piece, or two, costs a shirt as much as a suit. The rest of a bag or roll can have come back. */
   function isForEach(material: string): boolean {
     const pieces = sumUnits(products, (one) => one.pieces)
-    const number = materials.find((one) => one.goods === material)?.number ?? 0
     const isWhole = (all: number) => [1, 2, 3].some((each) => Math.abs(all / pieces - each) < 0.001)
-    return !neededOf(material) && (isWhole(takenOf(material)) || isWhole(number))
+    return !neededOf(material) && (isWhole(takenOf(material)) || isWhole(numberIn(materials, material)))
   }
   /** Which materials one has replaced altogether. Leather has other measures than cloth, and one cloth can replace two others. */
   function replacedAll(material: string): string[] {

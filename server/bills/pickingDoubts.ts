@@ -22,6 +22,7 @@ import {
   mostWaste,
   needsOf,
   notableFor,
+  numberIn,
   pickedOf,
   pickingsFor,
   productsOf,
@@ -36,6 +37,9 @@ import { steadyCost } from './workInProduction'
  * The questions before a picking or a return, where nobody can know later which of several products the materials are for. Who picks for
  * each product by itself gets exact costs.
  */
+
+/** The plan of a product, or the picking of a returned material. */
+const sourceOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
 
 /** The products of plans that a picking names, if its lines note what they need. */
 const productsWithNeeds = (lines: ProductionLine[]) =>
@@ -77,8 +81,7 @@ function werePickedTogether(products: ProductionLine[]): boolean {
 /** The goods that a picking names for several plans. */
 function namedForPlans(products: ProductionLine[]): string[] {
   const plans = new Map<string, Set<string | undefined>>()
-  for (const { goodsId, callDocumentId } of products)
-    plans.set(goodsId, (plans.get(goodsId) ?? new Set()).add(lineRowWithId(callDocumentId)?.bill))
+  for (const one of products) plans.set(one.goodsId, (plans.get(one.goodsId) ?? new Set()).add(sourceOf(one)))
   return [...plans].filter(([, { size }]) => size > 1).map(([goodsId]) => goodsId)
 }
 
@@ -88,7 +91,6 @@ function namedForPlans(products: ProductionLine[]): string[] {
  */
 function sharedByPlans(lines: ProductionLine[]): string[] {
   const products = lines.filter(({ callDocumentId, needs }) => callDocumentId && needs?.length)
-  const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
   const materials = [...new Set(products.flatMap(({ needs }) => needs!.map(([material]) => material)))]
   const neededOf = (material: string) => sumUnits(products, (one) => needsOf(one).get(material) ?? 0)
   const lackOf = (material: string) => neededOf(material) - pickedOf(lines, material)
@@ -111,7 +113,9 @@ function sharedByPlans(lines: ProductionLine[]): string[] {
   const shared = materials.flatMap((material) => {
     const takers = products.filter((one) => needsOf(one).has(material) && !isTrifle(one, material))
     const part = pickedOf(lines, material) / neededOf(material)
-    return new Set(takers.map(planOf)).size > 1 && part && (part < mostThrift || takers.some(lacksPieces)) ? takers : []
+    return new Set(takers.map(sourceOf)).size > 1 && part && (part < mostThrift || takers.some(lacksPieces))
+      ? takers
+      : []
   })
   return [...new Set(shared.map(({ goodsId }) => goodsId))]
 }
@@ -120,7 +124,7 @@ function sharedByPlans(lines: ProductionLine[]): string[] {
 function returnedBefore(planLines: string[]): (material: string) => number {
   const pickings = new Set(planLines.flatMap((line) => pickingsFor(line)?.map(({ bill }) => bill) ?? []))
   const returned = [...pickings].flatMap(returnsTo)
-  return (material) => sumUnits(returned, (one) => (one.goods === material ? one.number : 0))
+  return (material) => numberIn(returned, material)
 }
 
 /**
@@ -128,11 +132,10 @@ function returnedBefore(planLines: string[]): (material: string) => number {
  * customer has cancelled them, or his whole plan, but all these plans would cost less.
  */
 export function cancelledInPlans({ lines }: ProductionBill): string[] {
-  const sourceOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)
-  const pickings = new Set(lines.flatMap((line) => sourceOf(line)?.bill ?? []))
+  const pickings = new Set(lines.flatMap((line) => sourceOf(line) ?? []))
   return [...pickings].flatMap((id) => {
     const returned = lines
-      .filter((line) => sourceOf(line)?.bill === id)
+      .filter((line) => sourceOf(line) === id)
       .map((line) => ({
         goods: line.goodsId,
         number: basicUnits(line),
@@ -151,7 +154,7 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
     }
     const products = productsOf(picked)
       .filter((one) => one.callDocumentId)
-      .map((line) => ({ line, plan: sourceOf(line)?.bill, pieces: basicUnits(line), needs: needsHere(line) }))
+      .map((line) => ({ line, plan: sourceOf(line), pieces: basicUnits(line), needs: needsHere(line) }))
     const ofPlans = [...new Set(products.map(({ plan }) => plan))].map((plan) =>
       products.filter((one) => one.plan === plan),
     )
@@ -176,13 +179,12 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
       if (!isShared || areForPieces(returned) || areForPieces(withoutRests)) return isShared
       // Profiles, glass and fittings of a window can have been fetched apart, and are never just what the template says.
       const former = returnedBefore(some.map(({ line }) => line.callDocumentId))
-      const now = (material: string) => sumUnits(returned, (one) => (one.goods === material ? one.number : 0))
       const areBackWith = (numberOf: typeof former) =>
         materials.every((material) => {
           const parts = [0, restOf(material)].map((rest) => (numberOf(material) - rest) / neededBy(some, material))
           return parts.some((part) => part >= mostThrift && part <= 1 / mostThrift)
         })
-      return materials.length > 1 && !areBackWith(former) && areBackWith((one) => former(one) + now(one))
+      return materials.length > 1 && !areBackWith(former) && areBackWith((one) => former(one) + numberIn(returned, one))
     }
     const cancelled = [...products.map((one) => [one]), ...ofPlans].filter(areBack).flat()
     return cancelled.map(({ line }) => line.goodsId)
@@ -203,19 +205,19 @@ function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
 function differentProducts(lines: ProductionLine[]): ProductionLine[] {
   const products = productsWithNeeds(lines)
   // Two customers can have ordered the same washstand, but only one of them the better tap.
-  const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
-  const areDifferent = new Set(products.map((one) => `${one.goodsId}/${planOf(one)}`)).size > 1
+  const areDifferent = new Set(products.map((one) => `${one.goodsId}/${sourceOf(one)}`)).size > 1
   return areDifferent && products.every(({ needs }) => needs!.length) ? products : []
 }
 
-/** What other pickings have left of a material for these products, such as the rest of a bag of soles. */
-function leftBefore(products: ProductionLine[], material: string, here = ''): number {
+/** Whether a material is missing though other pickings for these products can have left some, such as an opened bag of soles. */
+function isStillMissing(products: ProductionLine[], missing: Map<string, number>, material = '', here = ''): boolean {
   const former = new Set(products.flatMap((one) => pickingsFor(one.callDocumentId)?.map(({ bill }) => bill) ?? []))
   former.delete(here)
-  return sumUnits([...former], (id) => {
+  const left = sumUnits([...former], (id) => {
     const { lines } = bills.get<ProductionBill>(id)!
     return pickedOf(lines, material) - sumUnits(productsWithNeeds(lines), (one) => needsOf(one).get(material) ?? 0)
   })
+  return left < mostThrift * (missing.get(material) ?? 0)
 }
 
 /** The materials of a picking that may be for only some of its products, which nobody can tell later. */
@@ -249,28 +251,26 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
       return isAsMuch(basicUnits(line), lack) || (isOnlyOne && part > 0.2 && part < 5)
     }),
   )
+  /** Whether there is enough of another material, which no template names, for what is missing of one. */
+  const isEnoughFor = (material: string, line: ProductionLine) =>
+    unitOf(material) === unitOf(line.goodsId) && basicUnits(line) > mostThrift * (missing.get(material) ?? 0)
   // Black silicone costs about as much as the clear one, so it does not matter who has got which.
   const isAlike =
     others.length === 1 &&
-    [...missing].some(([material, lack]) => {
+    [...missing.keys()].some((material) => {
       const gap = Math.abs(costOf(others[0].goodsId) - costOf(material))
       return (
-        unitOf(material) === unitOf(others[0].goodsId) &&
-        basicUnits(others[0]) > mostThrift * lack &&
+        isEnoughFor(material, others[0]) &&
         products.every((one) => (needsOf(one).get(material) ?? 0) * gap < notableFor([one]))
       )
     })
   const isNotable =
     !isForOne && !isAlike && Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor(products)
-  /** Spare frames don't take the place of zips if as many better zips were picked. */
-  const isReplaced = (material: string) =>
-    others.some(
-      ({ goodsId, ...line }) =>
-        unitOf(goodsId) === unitOf(material) && basicUnits(line) > mostThrift * (missing.get(material) ?? 0),
-    )
+  // Spare frames don't take the place of zips if as many better zips were picked.
+  const isReplaced = (material: string) => others.some((line) => isEnoughFor(material, line))
   const doubts = [
     doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
-    scarcer && !isReplaced(scarcer) && leftBefore(products, scarcer) < mostThrift * (missing.get(scarcer) ?? 0)
+    scarcer && !isReplaced(scarcer) && isStillMissing(products, missing, scarcer)
       ? doubtAboutSubstitute(substitute!, scarcer)
       : undefined,
   ]
@@ -282,7 +282,6 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
  * the picking: only what is left of them tells it.
  */
 export function doubtAboutLeftSubstitute({ lines }: ProductionBill): string | undefined {
-  const sourceOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
   const pickings = new Set(lines.flatMap((line) => sourceOf(line) ?? []))
   const doubts = [...pickings].flatMap((id) => {
     const picked = bills.get<ProductionBill>(id)!.lines
@@ -291,13 +290,11 @@ export function doubtAboutLeftSubstitute({ lines }: ProductionBill): string | un
       .filter((line) => sourceOf(line) === id)
       .map((line) => ({ goods: line.goodsId, number: basicUnits(line) }))
     const numberOf = (material: string) =>
-      pickedOf(picked, material) -
-      sumUnits([...returnsTo(id), ...returned], (one) => (one.goods === material ? one.number : 0))
+      pickedOf(picked, material) - numberIn([...returnsTo(id), ...returned], material)
     const { missing, replacedBy } = differenceFromNeeds(products, numberOf)
-    const isMissing = (scarcer = '') => leftBefore(products, scarcer, id) < mostThrift * (missing.get(scarcer) ?? 0)
     const substitute = products
       .flatMap((one) => [...needsOf(one).keys()])
-      .find((material) => numberOf(material) && isMissing(replacedBy(material)))
+      .find((material) => numberOf(material) && isStillMissing(products, missing, replacedBy(material), id))
     return substitute ? doubtAboutSubstituteLeft(substitute, replacedBy(substitute)!) : []
   })
   return doubts.at(0)
