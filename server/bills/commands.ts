@@ -298,26 +298,33 @@ export const redReverse: Command = {
   },
 }
 
+/** Ends an order by hand, before all of it has been executed. */
+function endOrder(
+  bill: StoredBill,
+  changes: Partial<StoredBill>,
+  { call, consent, time }: CommandContext,
+): Partial<StoredBill> {
+  const ended = { ...changes, finished: time.slice(0, 10) }
+  if (bill.kind !== billTypes.plan || bill.status !== audited) return ended
+  // The products that are in bear what was picked for a few that are missing, or what a cancelled order has left of a common picking.
+  bills.change(bill.id, ended)
+  const { question } = balancePlans(bill, call, consent, { repriced: [bill.id, ...plansPickedWith([bill.id])] })
+  refuseDoubts([doubtAboutPickings(bill.id)], consent, question)
+  return ended
+}
+
 export const complete: Command = {
   right: 'complete',
   name: '完成',
   allows: (bill) => bill.status === audited && bill.execution === open,
-  run(bill, { call, consent, time }) {
-    const changes = { execution: completed, completedByHand: true, finished: time.slice(0, 10) }
-    if (bill.kind !== billTypes.plan) return changes
-    // The products that are in bear what was picked for a few that are missing, or what a cancelled order has left of a common picking.
-    bills.change(bill.id, changes)
-    const { question } = balancePlans(bill, call, consent, { repriced: [bill.id, ...plansPickedWith([bill.id])] })
-    refuseDoubts([doubtAboutPickings(bill.id)], consent, question)
-    return changes
-  },
+  run: (bill, context) => endOrder(bill, { execution: completed, completedByHand: true }, context),
 }
 
 export const terminate: Command = {
   right: 'stop',
   name: '终止',
   allows: (bill) => [saved, audited].includes(bill.status) && bill.execution === open,
-  run: (_, { time }) => ({ execution: terminated, finished: time.slice(0, 10) }),
+  run: (bill, context) => endOrder(bill, { execution: terminated }, context),
 }
 
 /** The commands by the codes that the phone sends. */

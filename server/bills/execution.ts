@@ -13,7 +13,16 @@ import { quantitiesMoved, type Quantities } from './countDoubts'
 import { basicUnits } from './moves'
 import { familyOf } from './family'
 import { hasCalledPrice, sourceLine } from './prices'
-import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
+import {
+  bills,
+  lineRowsOf,
+  lineRowWithId,
+  setExecuted,
+  wasEndedByHand,
+  type BillColumns,
+  type Head,
+  type StoredBill,
+} from './store'
 
 /** Links lines to the bills from which they were called in (调单), and tracks how far orders and plans are executed. */
 
@@ -348,7 +357,7 @@ export function updateExecution(id: string, today: string, again = false): void 
     executed: calledInQuantity(id, line.id, executedBy[order.kind]),
   }))
   lines.forEach((line) => setExecuted(line.id, line.executed))
-  if (order.execution === execution.terminated || order.completedByHand) return
+  if (wasEndedByHand(order)) return
   const done = lines.every(({ number, executed }) => executed >= number)
   if (done === (order.execution === execution.completed)) return
   const { finished, formerlyFinished } = order

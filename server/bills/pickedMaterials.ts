@@ -1,6 +1,5 @@
 import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
-import { execution } from '@rules/bill/types'
 import { memoize } from '../core/memo'
 import { callsOf, linksTo } from '../ledger/links'
 import { knownCostOf } from '../ledger/movements'
@@ -13,7 +12,7 @@ import { findLastLine } from './lastLine'
 import { basicUnits } from './moves'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { quantityOnOrder } from './replenishment'
-import { bills, lineRowWithId } from './store'
+import { bills, lineRowWithId, wasEndedByHand } from './store'
 
 /** Which materials a picking took for each of its products, and for how many pieces. */
 
@@ -478,8 +477,7 @@ function hasAll(product: ProductionLine): boolean {
 function wasCancelled({ callDocumentId }: ProductionLine): boolean {
   const plan = lineRowWithId(callDocumentId)?.bill
   if (!plan || linksTo(plan, billTypes.finishedGoods).length) return false
-  const { completedByHand, execution: state } = bills.head(plan)!
-  return completedByHand === true || state === execution.terminated
+  return wasEndedByHand(bills.head(plan)!)
 }
 
 /**

@@ -15,7 +15,7 @@ import {
   type Picked,
 } from './pickedMaterials'
 import type { ProductionLine } from './productionLines'
-import { bills, lineRowsOf } from './store'
+import { bills, lineRowsOf, wasEndedByHand } from './store'
 
 /** The products of a plan, with what was picked for them, and for how many pieces. */
 
@@ -255,7 +255,7 @@ function earlyReceipts(pickings: Call[], receipts: Call[]): Call[] {
  */
 export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][] {
   const rows = lineRowsOf(planId)
-  const { completedByHand } = bills.head(planId)!
+  const isEnded = wasEndedByHand(bills.head(planId)!)
   const pickedBy = pickingReader()
   const pickingsOf = memoize((planLine: string) => callsInOrder(planId, planLine, picking))
   // The same dish can be planned for several days, and nobody cares from which line its materials were called in. But
@@ -283,8 +283,8 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
     if (pickings.every(({ materials, others }) => !materials.size && others.size))
       pickings.forEach((one) => (one.needs = new Map()))
     const [planned, made] = [sumUnits(lines, ({ number }) => number), piecesOf(receipts)]
-    // Nobody makes what is missing when a user completes the plan: it was spoiled, or a customer has cancelled it.
-    const isPoorYield = completedByHand && (made > 0 || pickings.some((one) => one.hasReturns))
+    // Nobody makes what is missing when a user ends the plan: it was spoiled, or a customer has cancelled it.
+    const isPoorYield = isEnded && (made > 0 || pickings.some((one) => one.hasReturns))
     return {
       ids,
       goods: lines[0].goods,

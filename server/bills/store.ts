@@ -1,7 +1,7 @@
 import type { BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
-import type { Bill, Side } from '@rules/bill/types'
+import { execution, type Bill, type Side } from '@rules/bill/types'
 import { defineSchema, onceInTransaction, sql } from '../core/database'
 import { noteEffect } from '../core/effects'
 import { countOnAfterReset } from '../core/reset'
@@ -169,6 +169,10 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
 
 export type StoredBill<B extends AnyBill = AnyBill> = B & State
 export type Head<B extends AnyBill = AnyBill> = Omit<B, 'lines'> & Bill & State
+
+/** Whether a user has completed or terminated an order, so that it stays ended even if not all of it has been executed. */
+export const wasEndedByHand = ({ completedByHand, execution: state }: Pick<Head, 'completedByHand' | 'execution'>) =>
+  Boolean(completedByHand) || state === execution.terminated
 
 /** Increases a counter and returns its new value. */
 export function increaseCounter(name: string, by = 1): number {

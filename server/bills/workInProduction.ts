@@ -49,7 +49,7 @@ import {
   type Receipts,
 } from './plannedProducts'
 import type { ProductionBill, ProductionLine } from './productionLines'
-import { bills, lineRowsOf, lineRowWithId, type StoredBill } from './store'
+import { bills, lineRowsOf, lineRowWithId, wasEndedByHand, type StoredBill } from './store'
 
 /**
  * What products are worth when they come out of production: what was picked for them. The materials of products that were
@@ -658,7 +658,7 @@ export function productValues(receipt: Pick<StoredBill<ProductionBill>, 'id' | '
   /** Bought goods and services of the plan stay open, because nobody makes them. */
   const isAllIn = memoize(
     (planId: string) =>
-      bills.head(planId)!.completedByHand ||
+      wasEndedByHand(bills.head(planId)!) ||
       heapsOf(planId)
         .flatMap((heap) => heap.products)
         .every(

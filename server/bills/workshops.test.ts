@@ -169,12 +169,12 @@ function openWorkshop(isOwner: boolean) {
       const line = (name: string) => ({ ...terms, ...customerTerms, ...calling(planned[name], plan) })
       return receive(linesOf(products, line), more)
     },
-    /** Ends the last plan by hand. */
-    complete: (more = {}) =>
+    /** Ends the last plan by hand. Both ways to do so give its products the same costs. */
+    endPlan: (more = {}) =>
       owner.ask(`GET ${path(plan)}/stopOrder`, {
         id: bills.find({ kinds: [plan] }).at(-1)!.id,
         ...codes,
-        code: commandCodes.complete,
+        code: isOwner ? commandCodes.complete : commandCodes.terminate,
         ...more,
       }),
     /** The receipts of the last plan, whose products may have been computed anew. */
@@ -1738,7 +1738,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 横幅: 4 }), 102.4, 51.2],
       [
         async (shop) => {
-          await shop.complete()
+          await shop.endPlan()
           return (await shop.received())[0]
         },
         153.6,
@@ -1849,7 +1849,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.giveBack({ 椅架: 10, 柚板: 10 }), 1510, 1818],
       [(shop) => shop.receivePlanned({ 桌子: 4 }), 1648, 170],
       // Without the mend, 170 stay in production.
-      [async (shop) => void (await shop.complete()), undefined, 0],
+      [async (shop) => void (await shop.endPlan()), undefined, 0],
       [async (shop) => (await shop.received())[0], 1818, 0],
     ],
   },
@@ -2080,7 +2080,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 蛋糕: 4 }), 64, 16],
       [
         async (shop) => {
-          await shop.complete()
+          await shop.endPlan()
           return shop.received()
         },
         [80],
@@ -2206,7 +2206,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 离心泵: 5, 管道泵: 2 }), undefined, 928.57],
       [
         async (shop) => {
-          await shop.complete()
+          await shop.endPlan()
           return (await shop.received())[0]
         },
         [9000, 1400],
@@ -2674,7 +2674,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 红漆大: 7, 红漆小: 40 }), [2240.7, 724.96], 1.04],
       [
         async (shop) => {
-          await shop.complete()
+          await shop.endPlan()
           return (await shop.received())[0]
         },
         [2240.7, 724.96],
@@ -2786,7 +2786,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 红漆桶: 5, 红漆罐: 60 }), [1400, 900], 0],
       [
         async (shop) => {
-          await shop.complete()
+          await shop.endPlan()
           return shop.received()
         },
         [2600, 2600, 1400, 900],
@@ -3231,7 +3231,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 鸡肉馅: 40, 韭菜馅: 40 }, { 鸡肉: 24, 香菇: 8, 猪肉: 20, 韭菜: 20 }), 1320, 1320],
       [(shop) => shop.receivePlanned({ 鸡肉馅: 41, 韭菜馅: 39.5 }), [640, 671.5], 8.5],
       [
-        async (shop) => void (await expect(shop.complete({ compulsory: 0 })).rejects.toThrow('香菇的领用数量远超所需')),
+        async (shop) => void (await expect(shop.endPlan({ compulsory: 0 })).rejects.toThrow('香菇的领用数量远超所需')),
         undefined,
         8.5,
       ],
@@ -3642,7 +3642,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         ],
         // Nothing asks. The roll had 27 m more than both need, of which the others have wasted 4.
         [(shop) => shop.giveBack({ 多层板: 7.5, 泡棉: 7.5, 皮革: 38 }, { compulsory: 0 }), 2104, 8156],
-        [async (shop) => void (await shop.complete()), undefined, 8156],
+        [async (shop) => void (await shop.endPlan()), undefined, 8156],
         [(shop) => shop.receivePlanned({ 加厚靠垫: 120 }), 8156, 0],
       ],
     },
@@ -3659,7 +3659,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 坐垫: 100, 靠垫: 40 }, { 多层板: 22 }), 1100, 1100],
       // The leather has not been fetched when the customer cancels.
       [(shop) => shop.giveBack({ 多层板: 12 }, { compulsory: 0 }), 600, 500],
-      [async (shop) => void (await shop.complete()), undefined, 500],
+      [async (shop) => void (await shop.endPlan()), undefined, 500],
       [(shop) => shop.pick({ 坐垫: 100 }, { 皮革: 25, 螺母: 400 }), 1200, 1700],
       [(shop) => shop.receivePlanned({ 坐垫: 100 }), 1700, 0],
     ],
@@ -3709,7 +3709,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 靠垫: 60, 坐垫: 40 }, { 多层板: 25, 皮革: 45 }), 3025, 3025],
       [(shop) => shop.giveBack({ 多层板: 1, 皮革: 2.5 }), 149, 2876],
       [(shop) => shop.receivePlanned({ 靠垫: 60, 坐垫: 30 }), [2082, 447], 347],
-      [async (shop) => void (await shop.complete()), undefined, 0],
+      [async (shop) => void (await shop.endPlan()), undefined, 0],
       // The materials of ten seats are not for the other thirty.
       [async (shop) => (await shop.received())[0], [2368, 508], 0],
     ],
@@ -3942,7 +3942,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 细面: 460 }), 1858.4, 181.6],
       [(shop) => shop.pick({ 荞麦面: 150 }, { 荞麦粉: 60, 面粉: 90, 盐: 3 }), 966, 1147.6],
       [(shop) => shop.receivePlanned({ 荞麦面: 138 }), 888.72, 258.88],
-      [async (shop) => void (await shop.complete()), undefined, 0],
+      [async (shop) => void (await shop.endPlan()), undefined, 0],
       [async (shop) => shop.received(), [2040, 966], 0],
     ],
   },
@@ -4060,7 +4060,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 拉格: 460, 艾尔: 460 }), undefined, 0],
       [
         async (shop) => {
-          await shop.complete()
+          await shop.endPlan()
           return (await shop.received())[1]
         },
         [700, 1200],
@@ -4083,7 +4083,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 拉格: 144, 艾尔: 1152 }), undefined, 60],
       [
         async (shop) => {
-          await shop.complete()
+          await shop.endPlan()
           return (await shop.received())[1]
         },
         [225, 2640],
