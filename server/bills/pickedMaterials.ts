@@ -657,6 +657,30 @@ function withReworked(lines: ProductionLine[], takenOf: (material: string) => nu
   })
 }
 
+/**
+ * What a product needs of the materials that were also picked for other plans: no cloth if another one was picked for it by itself, and
+ * about as much, and that is missing. Products of the same plan settle that among themselves.
+ */
+function withoutReplaced(line: ProductionLine, { pieces, needs }: Named, lackOf: (material: string) => number): Named {
+  const isOwn = ({ lines }: ProductionBill) =>
+    productsNamed(lines).every((one) => one.callDocumentId === line.callDocumentId)
+  const own = (pickingsFor(line.callDocumentId) ?? []).map((one) => bills.get<ProductionBill>(one.bill)!).filter(isOwn)
+  const taken = new Map<string, Amount>()
+  for (const { id, lines } of own) {
+    for (const one of lines) if (one.side === 'out') add(taken, one.goodsId, basicUnits(one), 0)
+    for (const { goods: material, number } of returnsTo(id)) add(taken, material, -number, 0)
+  }
+  const isReplaced = ([material, need]: [string, number]) =>
+    !taken.has(material) &&
+    lackOf(material) > 0.5 * need &&
+    [...taken].some(
+      ([other, { number }]) =>
+        !needs.has(other) && unitOf(other) === unitOf(material) && Math.abs(number / need - 1) < 1 / 3,
+    )
+  const left = [...needs].filter((one) => !isReplaced(one))
+  return { pieces, needs: left.length ? new Map(left) : needs }
+}
+
 function divide(
   id: string,
   lines: ProductionLine[],
@@ -666,7 +690,12 @@ function divide(
   const hasReturns = materials.some((one) => one.kept < 1)
   const isShared = lines.some(({ goodsId }) => goodsId !== lines[0].goodsId)
   const takenOf = takenIn(materials)
-  const named = withReworked(lines, takenOf)
+  const areOfPlans = new Set(lines.map((one) => lineRowWithId(one.callDocumentId)?.bill)).size > 1
+  const wanted = withReworked(lines, takenOf)
+  const lackOf = (material: string) =>
+    sumUnits(wanted, ({ needs }) => needs.get(material) ?? 0) -
+    sumUnits(materials, (one) => (one.goods === material ? one.number : 0))
+  const named = areOfPlans ? wanted.map((one, index) => withoutReplaced(lines[index], one, lackOf)) : wanted
   const partKept = partsKept(named, materials)
   const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
   const hasUnknown = piecesUnknown > 0

@@ -4015,6 +4015,56 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 台灯: 50 }, { compulsory: 0 }), 2700, 0],
     ],
   },
+  'tables of one restaurant that shall have oak after the pine was fetched for two': {
+    async open(shop) {
+      shop.addGoods(['松木板', '橡木板'], { baseUnit: '平方米' })
+      shop.addGoods(['椅架', '桌架', '餐椅', '方桌'])
+      await shop.addTemplate('餐椅', '餐椅', { 椅架: 1, 松木板: 0.22 })
+      await shop.addTemplate('方桌', '方桌', { 桌架: 1, 松木板: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 椅架: [40, 40], 桌架: [12, 66], 松木板: [100, 110], 橡木板: [50, 340] }), 30_392, 0],
+      [(shop) => shop.plan({ 餐椅: 40 }), 0, 0],
+      [(shop) => shop.plan({ 方桌: 12 }), 0, 0],
+      [(shop) => shop.pick({ 餐椅: 40, 方桌: 12 }, { 椅架: 40, 桌架: 12, 松木板: 14.8 }), 4020, 4020],
+      [(shop) => shop.giveBack({ 松木板: 6 }), 660, 3360],
+      [(shop) => shop.pick({ 方桌: 12 }, { 橡木板: 6 }), 2040, 5400],
+      [(shop) => shop.receivePlanned({ 餐椅: 40, 方桌: 12 }), [2568, 2832], 0],
+    ],
+  },
+  'blinds of one order in another cloth, picked by itself, whose usual cloth was fetched in whole rolls with that of another order': {
+    async open(shop) {
+      shop.addGoods(['卷帘布', '阳光布'], { baseUnit: '米' })
+      shop.addGoods(['制头', '卷帘', '大卷帘'])
+      await shop.addTemplate('卷帘', '卷帘', { 卷帘布: 1.8, 制头: 1 })
+      await shop.addTemplate('大卷帘', '大卷帘', { 卷帘布: 2.7, 制头: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 卷帘布: [100, 22], 阳光布: [100, 39], 制头: [100, 6] }), 6700, 0],
+      [(shop) => shop.plan({ 卷帘: 10 }), 0, 0],
+      [(shop) => shop.plan({ 大卷帘: 10 }), 0, 0],
+      [(shop) => shop.pick({ 卷帘: 10, 大卷帘: 10 }, { 卷帘布: 60, 制头: 20 }), 1440, 1440],
+      [(shop) => shop.pick({ 卷帘: 10 }, { 阳光布: 30 }), 1170, 2610],
+      [(shop) => shop.giveBack({ 卷帘布: 33, 阳光布: 11.5 }), 1174.5, 1435.5],
+      [(shop) => shop.receivePlanned({ 卷帘: 10, 大卷帘: 10 }), [781.5, 654], 0],
+    ],
+  },
+  'rails for the blinds of one order, picked by themselves, whose cloth was fetched with that of another order': {
+    async open(shop) {
+      shop.addGoods(['卷帘布', '侧轨'], { baseUnit: '米' })
+      shop.addGoods(['制头', '卷帘', '大卷帘'])
+      await shop.addTemplate('卷帘', '卷帘', { 卷帘布: 1.8, 制头: 1 })
+      await shop.addTemplate('大卷帘', '大卷帘', { 卷帘布: 2.7, 制头: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 卷帘布: [100, 22], 侧轨: [100, 16], 制头: [100, 6] }), 4400, 0],
+      [(shop) => shop.plan({ 卷帘: 10 }), 0, 0],
+      [(shop) => shop.plan({ 大卷帘: 10 }), 0, 0],
+      [(shop) => shop.pick({ 卷帘: 10, 大卷帘: 10 }, { 卷帘布: 45, 制头: 20 }), 1110, 1110],
+      [(shop) => shop.pick({ 大卷帘: 10 }, { 侧轨: 32 }), 512, 1622],
+      [(shop) => shop.receivePlanned({ 卷帘: 10, 大卷帘: 10 }), [456, 1166], 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
