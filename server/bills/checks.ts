@@ -141,6 +141,12 @@ export const doubtAboutSpare = (materials: string[]): string | undefined =>
     ? `${goodsNames(materials)}的领用数量远超所需，将全部计入成品成本。如果有剩余，请先退料；如果其他成品也用了，请反审核领料单，按各成品的实际用量分别领料。`
     : undefined
 
+/** Nothing has come in for a plan that ends. */
+export const doubtAboutLeft = (materials: string[]): string | undefined =>
+  materials.length
+    ? `${goodsNames(materials)}已领用，但没有成品入库，其成本将留在生产中。如果没有用掉，请退料。`
+    : undefined
+
 /** Either the picking or the template is wrong if there is enough of the other materials. */
 export const doubtAboutScarce = (materials: string[]): string | undefined =>
   materials.length

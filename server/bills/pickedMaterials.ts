@@ -76,6 +76,9 @@ export const pickedOf = (lines: ProductionLine[], material: string) =>
     basicUnits,
   )
 
+/** How much more of a part than needed is fetched, as by the whole box. */
+const mostSpare = 1.2
+
 /**
  * Whether bought goods were fetched with the materials of the others, such as unprinted shirts that a customer has ordered beside
  * printed ones: there is enough for both. A product without a template is taken to need one.
@@ -87,7 +90,7 @@ function wasFetchedToo({ goodsId }: ProductionLine, products: ProductionLine[], 
     return needs.size ? (needs.get(goodsId) ?? 0) : basicUnits(one)
   })
   const [picked, pieces] = [pickedOf(lines, goodsId), sumUnits(own, basicUnits)]
-  return needed > 0 && picked >= needed + mostThrift * pieces && picked <= mostWaste * (needed + pieces)
+  return needed > 0 && picked >= needed + mostThrift * pieces && picked <= mostSpare * (needed + pieces)
 }
 
 /**
@@ -473,35 +476,44 @@ function hasAll(product: ProductionLine): boolean {
   })
 }
 
-/** Whether the plan of a product has ended before anything came in for it, since the customer has cancelled his order. */
-function wasCancelled({ callDocumentId }: ProductionLine): boolean {
-  const plan = lineRowWithId(callDocumentId)?.bill
-  if (!plan || linksTo(plan, billTypes.finishedGoods).length) return false
-  return wasEndedByHand(bills.head(plan)!)
+/** Which part of these pieces the customer has cancelled: those that were missing when their plan ended. */
+function partCancelled(product: ProductionLine): number {
+  const planned = lineRowWithId(product.callDocumentId)
+  if (!planned || !needsOf(product).size || !wasEndedByHand(bills.head(planned.bill)!)) return 0
+  const receipts = callsOf(planned.bill, planned.id, billTypes.finishedGoods)
+  const missing = planned.number - sumUnits(receipts, ({ number }) => number)
+  return Math.max(0, Math.min(1, missing / basicUnits(product)))
 }
 
 /**
- * The products of a picking of which something has come back, without those of cancelled orders. What the others don't need of it, such as
- * cut tubes, is left to these.
+ * The products of a picking of which something has come back, without the pieces that were cancelled. What the others don't need of it, such
+ * as cut tubes, is left to these.
  */
 function withoutCancelled(products: ProductionLine[], materials: Material[]): ProductionLine[] {
-  const cancelled = products.filter((one) => needsOf(one).size && wasCancelled(one))
-  if (!cancelled.length || cancelled.length === products.length || materials.every((one) => one.kept === 1))
-    return products
-  const neededBy = (some: ProductionLine[], material: string) =>
-    sumUnits(some, (one) => needsOf(one).get(material) ?? 0)
-  const others = products.filter((one) => !cancelled.includes(one))
+  if (products.length < 2 || materials.every((one) => one.kept === 1)) return products
+  const parts = new Map(products.map((one) => [one, partCancelled(one)]))
+  if ([...parts.values()].every((part) => !part) || [...parts.values()].every((part) => part === 1)) return products
+  const neededBy = (material: string, partOf: (one: ProductionLine) => number) =>
+    sumUnits(products, (one) => partOf(one) * (needsOf(one).get(material) ?? 0))
   /** Which part of what they need of a material has not come back, but for the waste of the others. */
   function partLeft(material: string): number {
-    const needed = neededBy(others, material)
+    const needed = neededBy(material, (one) => 1 - parts.get(one)!)
+    const cancelled = neededBy(material, (one) => parts.get(one)!)
     const left = numberIn(materials, material) - needed
-    return left > 0.1 * needed ? Math.min(1, left / neededBy(cancelled, material)) : 0
+    return left > Math.min(0.1 * needed, 0.5 * cancelled) ? Math.min(1, left / cancelled) : 0
   }
   return products.flatMap((one) => {
-    if (!cancelled.includes(one)) return one
-    const needs = [...needsOf(one)].map(([material, need]): [string, number] => [material, need * partLeft(material)])
+    const part = parts.get(one)!
+    if (!part) return one
+    // Some more waste than usual is none of the cancelled pieces.
+    const isAllBack = part < 1 && [...needsOf(one).keys()].every((material) => partLeft(material) < 0.5)
+    const needs = [...needsOf(one)].map(([material, need]): [string, number] => [
+      material,
+      need * (1 - part + (isAllBack ? 0 : part * partLeft(material))),
+    ])
     const left = needs.filter(([, need]) => need > 0)
-    return left.length ? { ...one, needs: left, weight: 0 } : []
+    if (part === 1) return left.length ? { ...one, needs: left, weight: 0 } : []
+    return { ...one, needs: left, ...(isAllBack && { number: one.number * (1 - part) }) }
   })
 }
 
@@ -576,6 +588,23 @@ function wereCancelled(named: Named[], materials: Material[]): boolean {
 }
 
 /**
+ * Whether something that no template names can have taken the place of a missing material. What there is too much of the lining is waste, if
+ * there is as much grey cloth as black is missing.
+ */
+export const hasSubstitute = (
+  lacking: string,
+  missing: Map<string, number>,
+  neededOf: (material: string) => number,
+  materials: { goods: string; number: number }[],
+): boolean =>
+  materials.some(
+    ({ goods: material, number }) =>
+      !neededOf(material) &&
+      unitOf(material) === unitOf(lacking) &&
+      number >= mostThrift * (missing.get(lacking) ?? Infinity),
+  )
+
+/**
  * What a picking has beside the materials that the templates of its products name, or instead of these. If all cloth is leather, this went
  * where the cloth would have gone. Other extras make up for what is missing, and the rest is shared by what the products cost. The picking
  * has asked if only some of them can have got it.
@@ -588,7 +617,12 @@ function extrasOf(
   const neededOf = (material: string) => sumUnits(products, ({ needs }) => needs.get(material) ?? 0)
   const takenOf = takenIn(materials)
   const lines = products.map(({ line }) => line)
-  const { missing, replacedBy } = differenceFromNeeds(lines, takenOf, former)
+  const { missing, replacedBy: similarTo } = differenceFromNeeds(lines, (one) => numberIn(materials, one), former)
+  function replacedBy(material: string): string | undefined {
+    const replaced = similarTo(material)
+    const isOther = replaced && neededOf(material) && hasSubstitute(replaced, missing, neededOf, materials)
+    return isOther ? undefined : replaced
+  }
   const extras = materials.filter((one) => !neededOf(one.goods) || replacedBy(one.goods))
   const numberOf = (one: Material) => (extras.includes(one) ? Math.max(0, one.number - neededOf(one.goods)) : 0)
   // Nobody notes a few screws.
@@ -604,7 +638,14 @@ function extrasOf(
   function isForEach(material: string): boolean {
     const pieces = sumUnits(products, (one) => one.pieces)
     const isWhole = (all: number) => [1, 2, 3].some((each) => Math.abs(all / pieces - each) < 0.001)
-    return !neededOf(material) && (isWhole(takenOf(material)) || isWhole(numberIn(materials, material)))
+    // A hundred metres of grey cloth are no badges, if all of the black one is missing.
+    const isByPart = (part: number) => Math.abs(part - Math.round(part)) > 0.001
+    const isCloth = unpicked.some(
+      (one) =>
+        unitOf(one) === unitOf(material) &&
+        products.some(({ needs, pieces }) => isByPart((needs.get(one) ?? 0) / pieces)),
+    )
+    return !neededOf(material) && !isCloth && (isWhole(takenOf(material)) || isWhole(numberIn(materials, material)))
   }
   /** Which materials one has replaced altogether. Leather has other measures than cloth, and one cloth can replace two others. */
   function replacedAll(material: string): string[] {
@@ -614,6 +655,14 @@ function extrasOf(
     if (isOnlyOne && areAlike) return unpicked
     const replaced = replacedBy(material)
     if (replaced && !takenOf(replaced)) return [replaced]
+    // A hundred printed tins are for the hundred that are missing of the usual ones, not for couverture that another picking has fetched.
+    const alike = [...missing].find(
+      ([one, number]) =>
+        unitOf(one) === unitOf(material) &&
+        Math.abs(takenOf(material) - number) < 0.05 * number &&
+        products.filter(({ needs }) => needs.has(one)).length === 1,
+    )
+    if (alike && !neededOf(material)) return [alike[0]]
     return isOnlyOne && unpicked.length === 1 ? unpicked : []
   }
   const replaced = new Set(extras.flatMap((one) => replacedAll(one.goods)))
@@ -638,6 +687,13 @@ function extrasOf(
   return { numberOf, weightsOf }
 }
 
+/** The lines for which finished pieces of the same product were picked: six old lamps are for the order of six, not for that of fifty. */
+function linesToRework(lines: ProductionLine[], material: string, taken: number): ProductionLine[] {
+  const own = lines.filter(({ goodsId }) => goodsId === material)
+  const exact = own.filter((one) => isAsMuch(taken, basicUnits(one)))
+  return exact.length ? exact : own
+}
+
 /**
  * The products that a picking names, and what they need. Finished ones that go into them again, such as the rest of an old batch of paint or
  * boards that are repaired, take the place of what is missing.
@@ -647,10 +703,17 @@ function withReworked(lines: ProductionLine[], takenOf: (material: string) => nu
   const neededOf = (material: string) => sumUnits(needs, (one) => one.get(material) ?? 0)
   return lines.map((line, index) => {
     const pieces = basicUnits(line)
-    const reworked = neededOf(line.goodsId) ? 0 : Math.min(1, takenOf(line.goodsId) / pieces)
+    const isReworked = linesToRework(lines, line.goodsId, takenOf(line.goodsId)).includes(line)
+    const reworked = neededOf(line.goodsId) || !isReworked ? 0 : Math.min(1, takenOf(line.goodsId) / pieces)
     if (!reworked) return { pieces, needs: needs[index] }
+    const isMissing = ([material, need]: [string, number]) =>
+      neededOf(material) - takenOf(material) >= 0.8 * reworked * need
+    const hasSpare = ([material]: [string, number]) => takenOf(material) > mostWaste * neededOf(material)
+    // The rest of an old batch saves something of each material, also of one that was fetched by the block.
+    const isOldBatch =
+      [...needs[index]].some(isMissing) && [...needs[index]].every((one) => isMissing(one) || hasSpare(one))
     const ofOthers = [...needs[index]].map(([material, need]): [string, number] => {
-      const missing = Math.max(0, neededOf(material) - takenOf(material))
+      const missing = isOldBatch ? Infinity : Math.max(0, neededOf(material) - takenOf(material))
       return [material, need - Math.min(missing, reworked * need)]
     })
     return { pieces, needs: new Map(ofOthers.filter(([, need]) => need > 0)) }
@@ -730,7 +793,8 @@ function divide(
     const weights = extras?.weightsOf(material) ?? products.map(({ weight }) => weight)
     const isOwn = lines.map(({ goodsId }) => goodsId === material)
     // Old paint goes into the new one.
-    if (!hasUnknown && isOwn.some(Boolean)) return isOwn.map(Number)
+    const reworked = linesToRework(lines, material, takenOf(material))
+    if (!hasUnknown && reworked.length) return lines.map((line) => Number(reworked.includes(line)))
     // Parts that are made by the same plan, such as the legs of tables, are for the other products. Bought ones are worked on.
     const isMade = !findLastLine({ goods: material, kind: billTypes.receipt })
     const ofOthers = weights.map((weight, index) => (isMade && isOwn[index] ? 0 : weight))

@@ -21,6 +21,7 @@ import {
   mostThrift,
   mostWaste,
   needsOf,
+  hasSubstitute,
   notableFor,
   numberIn,
   pickedOf,
@@ -30,7 +31,7 @@ import {
   unitOf,
 } from './pickedMaterials'
 import type { ProductionBill, ProductionLine } from './productionLines'
-import { bills, lineRowWithId } from './store'
+import { bills, lineRowWithId, wasEndedByHand } from './store'
 import { steadyCost } from './workInProduction'
 
 /**
@@ -158,6 +159,13 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
     const ofPlans = [...new Set(products.map(({ plan }) => plan))].map((plan) =>
       products.filter((one) => one.plan === plan),
     )
+    const neededBy = (those: typeof products, material: string) =>
+      sumUnits(those, ({ needs }) => needs.get(material) ?? 0)
+    /** What the picking had beyond its needs, such as the rest of a roll. It comes back with the cloth of the cancelled blinds. */
+    const restOf = (material: string) => Math.max(0, pickedOf(picked.lines, material) - neededBy(products, material))
+    const withoutRests = returned
+      .map((one) => ({ ...one, number: one.number - restOf(one.goods) }))
+      .filter(({ number }) => number > 0)
     function areBack(some: typeof products): boolean {
       const materials = [...new Set(some.flatMap(({ needs }) => [...needs.keys()]))]
       // A single material can be the rest of a roll.
@@ -167,13 +175,6 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
           (line.goodsId === some[0].line.goodsId ||
             (materials.length > 1 && materials.some((material) => needs.has(material)))),
       )
-      const neededBy = (those: typeof products, material: string) =>
-        sumUnits(those, ({ needs }) => needs.get(material) ?? 0)
-      /** What the picking had beyond its needs, such as the rest of a roll. It comes back with the cloth of the cancelled blinds. */
-      const restOf = (material: string) => Math.max(0, pickedOf(picked.lines, material) - neededBy(products, material))
-      const withoutRests = returned
-        .map((one) => ({ ...one, number: one.number - restOf(one.goods) }))
-        .filter(({ number }) => number > 0)
       const areForPieces = (back: typeof returned) =>
         materials.every((material) => back.some((one) => one.goods === material)) && areForWholePieces(some, back)
       if (!isShared || areForPieces(returned) || areForPieces(withoutRests)) return isShared
@@ -186,7 +187,20 @@ export function cancelledInPlans({ lines }: ProductionBill): string[] {
         })
       return materials.length > 1 && !areBackWith(former) && areBackWith((one) => former(one) + numberIn(returned, one))
     }
-    const cancelled = [...products.map((one) => [one]), ...ofPlans].filter(areBack).flat()
+    /**
+     * Whether much of nearly all its materials has come back: a table is cancelled with its chairs, and nobody cuts boards, or brings back
+     * opened lacquer, just as the template says.
+     */
+    function isPartBack({ line }: (typeof products)[number]): boolean {
+      const needs = [...needsOf(line)]
+      const back = needs.filter(([material, need]) => numberIn(withoutRests, material) > (1 - mostThrift) * need)
+      const worthOf = (those: typeof needs) => sumUnits(those, ([material, need]) => need * costOf(material))
+      return ofPlans.length > 1 && back.length > 1 && worthOf(back) > mostThrift * worthOf(needs)
+    }
+    const whole = [...products.map((one) => [one]), ...ofPlans].filter(areBack).flat()
+    const cancelled = whole.length ? whole : products.filter(isPartBack)
+    // What was cancelled of a plan that has ended is left out of the costs of the others.
+    if (cancelled.some(({ plan }) => plan && wasEndedByHand(bills.head(plan)!))) return []
     return cancelled.map(({ line }) => line.goodsId)
   })
 }
@@ -261,6 +275,8 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
       const gap = Math.abs(costOf(others[0].goodsId) - costOf(material))
       return (
         isEnoughFor(material, others[0]) &&
+        // It does not take the place of a single grip that is missing, too.
+        missing.get(material)! > 0.2 * basicUnits(others[0]) &&
         products.every((one) => (needsOf(one).get(material) ?? 0) * gap < notableFor([one]))
       )
     })
@@ -292,9 +308,17 @@ export function doubtAboutLeftSubstitute({ lines }: ProductionBill): string | un
     const numberOf = (material: string) =>
       pickedOf(picked, material) - numberIn([...returnsTo(id), ...returned], material)
     const { missing, replacedBy } = differenceFromNeeds(products, numberOf)
+    const neededOf = (material: string) => sumUnits(products, (one) => needsOf(one).get(material) ?? 0)
+    const left = picked
+      .filter(({ side }) => side === 'out')
+      .map(({ goodsId }) => ({ goods: goodsId, number: numberOf(goodsId) }))
     const substitute = products
       .flatMap((one) => [...needsOf(one).keys()])
-      .find((material) => numberOf(material) && isStillMissing(products, missing, replacedBy(material), id))
+      .find((material) => {
+        const replaced = replacedBy(material)
+        const isOther = replaced && hasSubstitute(replaced, missing, neededOf, left)
+        return numberOf(material) && !isOther && isStillMissing(products, missing, replaced, id)
+      })
     return substitute ? doubtAboutSubstituteLeft(substitute, replacedBy(substitute)!) : []
   })
   return doubts.at(0)

@@ -10,9 +10,9 @@ import { bookedMoves, postingOf, revalue } from '../ledger/postings'
 import { stockOf } from '../ledger/stock'
 import { fromUnits, roundToCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { atComputedValue, isUnpriced } from './computedCosts'
-import { doubtAboutForgotten, doubtAboutSpare, doubtAboutUnpicked } from './checks'
+import { doubtAboutForgotten, doubtAboutLeft, doubtAboutSpare, doubtAboutUnpicked } from './checks'
 import { basicUnits } from './moves'
-import { mostWaste } from './pickedMaterials'
+import { mostWaste, type Picked } from './pickedMaterials'
 import { needsBetween, partOfLayers, type Call as Moved } from './plannedProducts'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { replaceLines } from './saving'
@@ -164,13 +164,21 @@ function isOff({ products, isDone }: Heap, isUsual: boolean): boolean {
 
 const heapsOf = (planId: string) => productValues({ id: '', lines: [] }).heapsOf(planId)
 
+/** The materials of a picking that have not come back. */
+const leftOf = ({ materials, others }: Picked): string[] =>
+  [...materials, ...others].flatMap(([id, { value }]) => (value > toUnits(1) ? id : []))
+
 /** The question about what nobody has picked for a plan, or too much, before a user completes it. */
 export function doubtAboutPickings(planId: string): string | undefined {
   const { unpickedOf, forgottenOf, heapsOf: heapsIn } = productValues({ id: '', lines: [] })
   // The last receipt has asked about the others.
   const short = heapsIn(planId).filter(({ products }) => products.some(({ made, planned }) => made < planned))
   const spare = short.flatMap((one) => one.spare)
+  const products = short.flatMap((one) => one.products)
+  // Nothing writes off the materials of a cancelled order, unless they come back.
+  const left = products.some(({ made }) => made) ? [] : products.flatMap(({ pickings }) => pickings).flatMap(leftOf)
   return (
+    doubtAboutLeft([...new Set(left)]) ??
     doubtAboutUnpicked(unpickedOf(planId)) ??
     doubtAboutForgotten(forgottenOf(planId)) ??
     doubtAboutSpare([...new Set(spare)])

@@ -307,7 +307,8 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const areBack = shares.some(
       ({ one }) => one.made < one.planned - crumb && one.pickings.some(({ hasReturns }) => hasReturns),
     )
-    const weightOf = areEnough && !areBack && shares.some((one) => one.picked) ? 'picked' : wanted
+    if (areBack) for (const one of shares) one.picked *= Math.min(1, one.one.made / one.one.planned)
+    const weightOf = areEnough && shares.some((one) => one.picked) ? 'picked' : wanted
     // Cloth that was forgotten is picked for the products that are still open, also for those that are in.
     const spareOf = ({ own, need }: (typeof shares)[number]) => positive(own.number - need)
     const isForOthers = allMissing - shared > (1 - mostThrift) * allMissing

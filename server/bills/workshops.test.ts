@@ -278,6 +278,27 @@ const valuesOf = (bill: unknown) =>
   )
 
 const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: Step[] }> = {
+  'rods whose order is cancelled after their materials were picked': {
+    async open(shop) {
+      shop.addGoods(['竿坯', '缠线', '手竿'])
+      await shop.addTemplate('手竿', '手竿', { 竿坯: 1, 缠线: 4 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 竿坯: [50, 16], 缠线: [500, 0.12] }), 860, 0],
+      [(shop) => shop.plan({ 手竿: 20 }), 0, 0],
+      [(shop) => shop.pick({ 手竿: 20 }, { 竿坯: 20, 缠线: 80 }), 329.6, 329.6],
+      [
+        async (shop) => {
+          await expect(shop.endPlan({ compulsory: 0 })).rejects.toThrow('竿坯、缠线已领用，但没有成品入库')
+          const returned = await shop.giveBack({ 竿坯: 20, 缠线: 80 })
+          await shop.endPlan({ compulsory: 0 })
+          return returned
+        },
+        329.6,
+        0,
+      ],
+    ],
+  },
   'sauces that are filled each day, when a few bottles have broken and others have taken their place': {
     async open(shop) {
       shop.addGoods(['酱底', '玻璃瓶', '标签', '辣酱'])
@@ -2902,7 +2923,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         3020,
         3020,
       ],
-      [(shop) => shop.receivePlanned({ 充电板: 300, 控制板: 10 }), [2793.34, 226.66], 0], // an estimate after 继续; right: 2850, 170
+      [(shop) => shop.receivePlanned({ 充电板: 300, 控制板: 10 }), [2850, 170], 0],
     ],
   },
   'code locks in the place of all plain ones, for lockers with six and cupboards with one, picked apart as the question advises':
@@ -3640,8 +3661,8 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
           10_260,
           10_260,
         ],
-        // Nothing asks. The roll had 27 m more than both need, of which the others have wasted 4.
-        [(shop) => shop.giveBack({ 多层板: 7.5, 泡棉: 7.5, 皮革: 38 }, { compulsory: 0 }), 2104, 8156],
+        // The roll had 27 m more than both need, of which the others have wasted 4.
+        [(shop) => shop.giveBack({ 多层板: 7.5, 泡棉: 7.5, 皮革: 38 }), 2104, 8156],
         [async (shop) => void (await shop.endPlan()), undefined, 8156],
         [(shop) => shop.receivePlanned({ 加厚靠垫: 120 }), 8156, 0],
       ],
@@ -4032,23 +4053,24 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 餐椅: 40, 方桌: 12 }), [2568, 2832], 0],
     ],
   },
-  'blinds of one order in another cloth, picked by itself, whose usual cloth was fetched in whole rolls with that of another order': {
-    async open(shop) {
-      shop.addGoods(['卷帘布', '阳光布'], { baseUnit: '米' })
-      shop.addGoods(['制头', '卷帘', '大卷帘'])
-      await shop.addTemplate('卷帘', '卷帘', { 卷帘布: 1.8, 制头: 1 })
-      await shop.addTemplate('大卷帘', '大卷帘', { 卷帘布: 2.7, 制头: 1 })
+  'blinds of one order in another cloth, picked by itself, whose usual cloth was fetched in whole rolls with that of another order':
+    {
+      async open(shop) {
+        shop.addGoods(['卷帘布', '阳光布'], { baseUnit: '米' })
+        shop.addGoods(['制头', '卷帘', '大卷帘'])
+        await shop.addTemplate('卷帘', '卷帘', { 卷帘布: 1.8, 制头: 1 })
+        await shop.addTemplate('大卷帘', '大卷帘', { 卷帘布: 2.7, 制头: 1 })
+      },
+      steps: [
+        [(shop) => shop.buy({ 卷帘布: [100, 22], 阳光布: [100, 39], 制头: [100, 6] }), 6700, 0],
+        [(shop) => shop.plan({ 卷帘: 10 }), 0, 0],
+        [(shop) => shop.plan({ 大卷帘: 10 }), 0, 0],
+        [(shop) => shop.pick({ 卷帘: 10, 大卷帘: 10 }, { 卷帘布: 60, 制头: 20 }), 1440, 1440],
+        [(shop) => shop.pick({ 卷帘: 10 }, { 阳光布: 30 }), 1170, 2610],
+        [(shop) => shop.giveBack({ 卷帘布: 33, 阳光布: 11.5 }), 1174.5, 1435.5],
+        [(shop) => shop.receivePlanned({ 卷帘: 10, 大卷帘: 10 }), [781.5, 654], 0],
+      ],
     },
-    steps: [
-      [(shop) => shop.buy({ 卷帘布: [100, 22], 阳光布: [100, 39], 制头: [100, 6] }), 6700, 0],
-      [(shop) => shop.plan({ 卷帘: 10 }), 0, 0],
-      [(shop) => shop.plan({ 大卷帘: 10 }), 0, 0],
-      [(shop) => shop.pick({ 卷帘: 10, 大卷帘: 10 }, { 卷帘布: 60, 制头: 20 }), 1440, 1440],
-      [(shop) => shop.pick({ 卷帘: 10 }, { 阳光布: 30 }), 1170, 2610],
-      [(shop) => shop.giveBack({ 卷帘布: 33, 阳光布: 11.5 }), 1174.5, 1435.5],
-      [(shop) => shop.receivePlanned({ 卷帘: 10, 大卷帘: 10 }), [781.5, 654], 0],
-    ],
-  },
   'rails for the blinds of one order, picked by themselves, whose cloth was fetched with that of another order': {
     async open(shop) {
       shop.addGoods(['卷帘布', '侧轨'], { baseUnit: '米' })
@@ -4063,6 +4085,256 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.pick({ 卷帘: 10, 大卷帘: 10 }, { 卷帘布: 45, 制头: 20 }), 1110, 1110],
       [(shop) => shop.pick({ 大卷帘: 10 }, { 侧轨: 32 }), 512, 1622],
       [(shop) => shop.receivePlanned({ 卷帘: 10, 大卷帘: 10 }), [456, 1166], 0],
+    ],
+  },
+  'a restaurant that orders two tables with their eight chairs less, after materials were fetched for two': {
+    async open(shop) {
+      shop.addGoods(['松木板'], { baseUnit: '平方米' })
+      shop.addGoods(['椅架', '桌架', '餐椅', '方桌'])
+      await shop.addTemplate('餐椅', '餐椅', { 椅架: 1, 松木板: 0.22 })
+      await shop.addTemplate('方桌', '方桌', { 桌架: 1, 松木板: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 椅架: [40, 40], 桌架: [12, 66], 松木板: [100, 110] }), 13_392, 0],
+      [(shop) => shop.plan({ '餐椅#2': 24, '方桌#2': 4 }), 0, 0],
+      [(shop) => shop.plan({ 餐椅: 16, 方桌: 8 }), 0, 0],
+      [
+        (shop) => shop.pick({ 餐椅: 16, 方桌: 8, '餐椅#2': 24, '方桌#2': 4 }, { 椅架: 40, 桌架: 12, 松木板: 14.8 }),
+        4020,
+        4020,
+      ],
+      [
+        async (shop) => {
+          const back = shop.giveBack({ 椅架: 8, 桌架: 2, 松木板: 2.76 }, { compulsory: 0 })
+          await expect(back).rejects.toThrow('如果是其中一张计划取消了餐椅、方桌，请不要退料')
+        },
+        undefined,
+        4020,
+      ],
+    ],
+  },
+  'cables of an order that is cancelled in part, whose materials come back with the rests of the drum and bags': {
+    async open(shop) {
+      shop.addGoods(['电缆', '插头', '端子', '插座', '电源线', '延长线'])
+      await shop.addTemplate('电源线', '电源线', { 电缆: 1.8, 插头: 1, 端子: 3 })
+      await shop.addTemplate('延长线', '延长线', { 电缆: 5, 插头: 1, 插座: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 电缆: [1000, 2.6], 插头: [500, 0.9], 端子: [1000, 0.12], 插座: [200, 2.2] }), 3610, 0],
+      [(shop) => shop.plan({ 电源线: 100 }), 0, 0],
+      [(shop) => shop.plan({ 延长线: 50 }), 0, 0],
+      [(shop) => shop.pick({ 电源线: 100, 延长线: 50 }, { 电缆: 500, 插头: 200, 端子: 300, 插座: 100 }), 1736, 1736],
+      [(shop) => shop.giveBack({ 电缆: 220, 插头: 80, 插座: 80 }), 820, 916],
+      [
+        async (shop) => {
+          await shop.receivePlanned({ 延长线: 20 })
+          await shop.endPlan()
+          return shop.received()
+        },
+        322,
+        594,
+      ],
+      [(shop) => shop.receivePlanned({ 电源线: 100 }, { compulsory: 0 }), 594, 0],
+    ],
+  },
+  'lamps that are repaired with a second battery, beside the new ones of another customer': {
+    async open(shop) {
+      shop.addGoods(['电池', '灯壳', '壁灯'])
+      await shop.addTemplate('壁灯', '壁灯', { 电池: 1, 灯壳: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 电池: [60, 26], 灯壳: [50, 70], 壁灯: [6, 96] }), 5636, 0],
+      [(shop) => shop.plan({ '壁灯#2': 6 }), 0, 0],
+      [(shop) => shop.plan({ 壁灯: 50 }), 0, 0],
+      [(shop) => shop.pick({ '壁灯#2': 6, 壁灯: 50 }, { 壁灯: 6, 电池: 56, 灯壳: 50 }), 5532, 5532],
+      [(shop) => shop.receivePlanned({ '壁灯#2': 6 }), [732], 4800],
+      [(shop) => shop.receivePlanned({ 壁灯: 50 }), [4800], 0],
+    ],
+  },
+  'housings of two kinds from the same plastic, when one was spoiled and the rest of a bag has come back': {
+    async open(shop) {
+      shop.addGoods(['塑料粒', '泵壳', '灯壳'])
+      await shop.addTemplate('泵壳', '泵壳', { 塑料粒: 0.45 })
+      await shop.addTemplate('灯壳', '灯壳', { 塑料粒: 0.6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 塑料粒: [200, 10] }), 2000, 0],
+      [(shop) => shop.plan({ 泵壳: 185, 灯壳: 25 }), 0, 0],
+      [(shop) => shop.pick({ 泵壳: 185, 灯壳: 13 }, { 塑料粒: 125 }), 1250, 1250],
+      [(shop) => shop.pick({ 灯壳: 12 }, { 塑料粒: 8 }), 80, 1330],
+      [(shop) => shop.giveBack({ 塑料粒: 25 }), 250, 1080],
+      [(shop) => shop.receivePlanned({ 泵壳: 185, 灯壳: 24 }), undefined, 103.5],
+      [async (shop) => void (await shop.endPlan()), undefined, 0],
+      [(shop) => shop.received(), [917.48, 162.52], 0],
+    ],
+  },
+  'spare reels beside rod sets, when one more than needed is fetched': {
+    async open(shop) {
+      shop.addGoods(['竿坯', '渔轮', '套装'])
+      await shop.addTemplate('套装', '套装', { 竿坯: 1, 渔轮: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 竿坯: [50, 40], 渔轮: [50, 36] }), 3800, 0],
+      [(shop) => shop.plan({ 套装: 10, 渔轮: 9 }), 0, 0],
+      [(shop) => shop.pick({ 套装: 10, 渔轮: 9 }, { 竿坯: 10, 渔轮: 20 }), 1120, 1120],
+      // Now it says "渔轮是采购的商品，没有为它领料", and books 1120 and 324.
+      [(shop) => shop.receivePlanned({ 套装: 10, 渔轮: 9 }, { compulsory: 0 }), 1120, 0],
+    ],
+  },
+  'stickers on another foil beside many paper bags with some waste': {
+    async open(shop) {
+      shop.addGoods(['牛皮纸', '不干胶纸', '透明不干胶'], { baseUnit: '米' })
+      shop.addGoods(['纸袋', '封口贴'])
+      await shop.addTemplate('纸袋', '纸袋', { 牛皮纸: 0.75 })
+      await shop.addTemplate('封口贴', '封口贴', { 不干胶纸: 0.01 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 牛皮纸: [1000, 1], 不干胶纸: [10, 2], 透明不干胶: [10, 5] }), 1070, 0],
+      [(shop) => shop.plan({ 纸袋: 600, 封口贴: 300 }), 0, 0],
+      [(shop) => shop.pick({ 纸袋: 600, 封口贴: 300 }, { 牛皮纸: 485, 透明不干胶: 3 }), 500, 500],
+      // Before: [450, 50]
+      [(shop) => shop.receivePlanned({ 纸袋: 600, 封口贴: 300 }), [485, 15], 0],
+    ],
+  },
+  'spare inserts that are fetched with those for gift boxes by the whole bag, whose rest comes back': {
+    async open(shop) {
+      shop.addGoods(['灰板', '内托', '礼盒'])
+      await shop.addTemplate('礼盒', '礼盒', { 灰板: 0.5, 内托: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 灰板: [1000, 3], 内托: [1000, 1.2] }), 4200, 0],
+      [(shop) => shop.plan({ 礼盒: 500, 内托: 60 }), 0, 0],
+      [(shop) => shop.pick({ 礼盒: 500, 内托: 60 }, { 灰板: 250, 内托: 600 }, '礼盒'), 1470, 1470],
+      [(shop) => shop.giveBack({ 内托: 40 }), 48, 1422],
+      [(shop) => shop.receivePlanned({ 礼盒: 500, 内托: 60 }, { compulsory: 0 }), [1350, 72], 0],
+    ],
+  },
+  'waist bags in another colour, beside school bags whose lining has some waste': {
+    async open(shop) {
+      shop.addGoods(['黑布', '灰布', '里布', '牛津布', '腰包', '书包'])
+      await shop.addTemplate('腰包', '腰包', { 黑布: 0.3, 里布: 0.3 })
+      await shop.addTemplate('书包', '书包', { 牛津布: 0.9, 里布: 0.7 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 黑布: [10, 14], 灰布: [16, 14], 里布: [170, 4], 牛津布: [180, 10] }), 2844, 0],
+      [(shop) => shop.plan({ 腰包: 50, 书包: 200 }), 0, 0],
+      [(shop) => shop.pick({ 腰包: 50, 书包: 200 }, { 灰布: 16, 里布: 170, 牛津布: 180 }), 2704, 2704],
+      // 170 m of lining for 155: the waste is shared by the needs.
+      [(shop) => shop.receivePlanned({ 腰包: 50, 书包: 200 }), [289.81, 2414.19], 0],
+    ],
+  },
+  'travel bags of which a customer cancels some, after they were picked for with the backpacks of another': {
+    async open(shop) {
+      shop.addGoods(['尼龙布', '织带', '插扣', '双肩包', '旅行包'])
+      await shop.addTemplate('双肩包', '双肩包', { 尼龙布: 1, 织带: 2, 插扣: 2 })
+      await shop.addTemplate('旅行包', '旅行包', { 尼龙布: 2, 织带: 4, 插扣: 2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 尼龙布: [250, 14], 织带: [500, 1], 插扣: [300, 1] }), 4300, 0],
+      [(shop) => shop.plan({ 双肩包: 100 }), 0, 0],
+      [(shop) => shop.plan({ 旅行包: 50 }), 0, 0],
+      [(shop) => shop.pick({ 双肩包: 100, 旅行包: 50 }, { 尼龙布: 250, 织带: 450, 插扣: 300 }), 4250, 4250],
+      // The materials of 20 travel bags, and the rests of the rolls.
+      [(shop) => shop.giveBack({ 尼龙布: 88.7, 织带: 127.5, 插扣: 40 }), 1409.3, 2840.7],
+      [
+        async (shop) => {
+          await shop.receivePlanned({ 双肩包: 100, 旅行包: 30 })
+          await shop.endPlan()
+          return shop.received()
+        },
+        [1812.94, 1027.76],
+        0,
+      ],
+    ],
+  },
+  'a roll of grey cloth in the place of the black one, with as many metres as there are products': {
+    async open(shop) {
+      shop.addGoods(['黑布', '灰布', '帆布', '旅行包', '帆布袋'])
+      await shop.addTemplate('旅行包', '旅行包', { 黑布: 1.4 })
+      await shop.addTemplate('帆布袋', '帆布袋', { 帆布: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 黑布: [10, 14], 灰布: [100, 14], 帆布: [25, 16] }), 1940, 0],
+      [(shop) => shop.plan({ 旅行包: 50, 帆布袋: 50 }), 0, 0],
+      [(shop) => shop.pick({ 旅行包: 50, 帆布袋: 50 }, { 灰布: 100, 帆布: 25 }), 1800, 1800],
+      [(shop) => shop.receivePlanned({ 旅行包: 50, 帆布袋: 50 }), [1400, 400], 0],
+    ],
+  },
+  'rods of which some get better seats, when a grip that costs about as much is missing for others': {
+    async open(shop) {
+      shop.addGoods(['竿坯', '轮座', '进口轮座', '软木握把', '溪流竿', '路亚竿'])
+      await shop.addTemplate('溪流竿', '溪流竿', { 竿坯: 1, 轮座: 1 })
+      await shop.addTemplate('路亚竿', '路亚竿', { 竿坯: 4, 轮座: 1, 软木握把: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 竿坯: [300, 25], 轮座: [100, 5], 进口轮座: [50, 14], 软木握把: [60, 13] }), 9480, 0],
+      [(shop) => shop.plan({ 溪流竿: 20, 路亚竿: 50 }), 0, 0],
+      [
+        async (shop) => {
+          const materials = { 竿坯: 220, 轮座: 50, 进口轮座: 20, 软木握把: 49 }
+          const together = shop.pick({ 溪流竿: 20, 路亚竿: 50 }, materials, '', '1', { compulsory: 0 })
+          await expect(together).rejects.toThrow('进口轮座不在生产模板中')
+        },
+        undefined,
+        0,
+      ],
+    ],
+  },
+  'ganache with the rest of an old batch, whose whole block of chocolate was enough for other coats, too': {
+    async open(shop) {
+      shop.addGoods(['黑巧', '奶油', '杏仁膏', '小袋', '黑甘纳许', '黑松露袋', '杏仁巧袋'], { baseUnit: '千克' })
+      await shop.addTemplate('黑甘纳许', '黑甘纳许', { 黑巧: 0.55, 奶油: 0.45 })
+      await shop.addTemplate('黑松露袋', '黑松露袋', { 黑甘纳许: 0.07, 黑巧: 0.03, 小袋: 1 })
+      await shop.addTemplate('杏仁巧袋', '杏仁巧袋', { 杏仁膏: 0.07, 黑巧: 0.03, 小袋: 1 })
+    },
+    steps: [
+      [
+        (shop) =>
+          shop.buy({ 黑巧: [200, 95], 奶油: [100, 28], 杏仁膏: [50, 40], 小袋: [1000, 0.4], 黑甘纳许: [10, 65] }),
+        24_850,
+        0,
+      ],
+      [(shop) => shop.plan({ 黑甘纳许: 10, 黑松露袋: 100, 杏仁巧袋: 300 }), 0, 0],
+      [(shop) => shop.pick({ 黑甘纳许: 10 }, { 黑巧: 10, 奶油: 3.15, 黑甘纳许: 3 }), 1233.2, 1233.2],
+      [(shop) => shop.receivePlanned({ 黑甘纳许: 10 }), 1233.2, 0],
+      [
+        (shop) => shop.pick({ 黑松露袋: 100, 杏仁巧袋: 300 }, { 黑甘纳许: 7, 黑巧: 5.85, 杏仁膏: 21, 小袋: 400 }),
+        undefined,
+        2250.89,
+      ],
+      [(shop) => shop.receivePlanned({ 黑松露袋: 100, 杏仁巧袋: 300 }), undefined, 0],
+      // Now 805.70, 804.92 and 1697.44.
+      [async (shop) => shop.received(), [648.95, 779.57, 1815], 0],
+    ],
+  },
+  'pralines of which half get a printed tin, when another picking has fetched the couverture for the bags': {
+    async open(shop) {
+      shop.addGoods(['黑巧', '奶油', '牛奶巧', '黑甘纳许', '奶甘纳许'], { baseUnit: '千克' })
+      shop.addGoods(['小袋', '铁盒', '印刷铁盒', '黑松露袋', '奶松露罐'], { baseUnit: '个' })
+      await shop.addTemplate('黑甘纳许', '黑甘纳许', { 黑巧: 0.5, 奶油: 0.5 })
+      await shop.addTemplate('黑松露袋', '黑松露袋', { 黑甘纳许: 0.075, 黑巧: 0.025, 小袋: 1 })
+      await shop.addTemplate('奶松露罐', '奶松露罐', { 奶甘纳许: 0.2, 牛奶巧: 0.05, 铁盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 黑巧: [100, 100], 奶油: [100, 30], 牛奶巧: [100, 80], 奶甘纳许: [100, 60] }), 27_000, 0],
+      [(shop) => shop.buy({ 小袋: [1000, 0.5], 铁盒: [1000, 6.5], 印刷铁盒: [1000, 8] }), 15_000, 0],
+      [(shop) => shop.plan({ 黑甘纳许: 20, 黑松露袋: 200, 奶松露罐: 200 }), 0, 0],
+      [(shop) => shop.pick({ 黑甘纳许: 20 }, { 黑巧: 15, 奶油: 10 }), 1800, 1800],
+      [(shop) => shop.receivePlanned({ 黑甘纳许: 20 }), 1800, 0],
+      [
+        (shop) =>
+          shop.pick(
+            { 黑松露袋: 200, 奶松露罐: 200 },
+            { 黑甘纳许: 15, 小袋: 200, 奶甘纳许: 40, 牛奶巧: 10, 铁盒: 100, 印刷铁盒: 100 },
+            '',
+            '1',
+            { compulsory: 0 },
+          ),
+        6100,
+        6100,
+      ],
+      [(shop) => shop.receivePlanned({ 黑松露袋: 200, 奶松露罐: 200 }), undefined, 0],
+      [async (shop) => shop.received(), [1300, 1575, 4650], 0],
     ],
   },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
