@@ -19,6 +19,7 @@ import { billFor } from './access'
 import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
 import {
   checkLinks,
+  doubtAboutCollected,
   doubtAboutFollowers,
   doubtAboutMade,
   doubtAboutReturned,
@@ -183,6 +184,7 @@ export const audit: Command = {
       bill.kind === billTypes.materialReturn ? doubtAboutLeftSubstitute(bill as StoredBill<ProductionBill>) : undefined,
       doubtAboutUncalledPlans(bill),
       doubtAboutSources(bill),
+      doubtAboutCollected(bill),
       doubtAboutFollowers(...change),
       ...linesCalledSince(bill.kind, bill.lines, bill.id),
     ]

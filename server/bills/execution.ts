@@ -1,5 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
-import { billGroups, billTypes, executedBy, executedKind } from '@rules/bill/numbers'
+import { billGroups, billTypes, carrierItems, executedBy, executedKind } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus, execution, type BillLine, type TradeBill } from '@rules/bill/types'
 import { round } from '@rules/exact'
@@ -7,7 +7,9 @@ import { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { memoize } from '../core/memo'
 import { fromUnits, sumUnits, toUnits } from '../ledger/units'
+import { debtOf, findItem } from '../ledger/items'
 import { calledInQuantity, type Link } from '../ledger/links'
+import { carrierName } from '../records/carriers'
 import { goodsName } from './checks'
 import { quantitiesMoved, type Quantities } from './countDoubts'
 import { basicUnits } from './moves'
@@ -341,6 +343,26 @@ export function doubtAboutUncalledPlans({ kind, lines }: StoredBill): string | u
   })
   return doubts.length
     ? `${[...new Set(doubts)].join('、')}有未完工的生产计划。如果本单用于该计划，请用“调单”调用该计划，否则领用的材料不会计入成品成本。`
+    : undefined
+}
+
+/**
+ * A customer who refuses a delivery has not paid the carrier, but his return would give him credit for it. Returns a question that
+ * names the deliveries for which a carrier still has to hand over the money, unless the return only lowers what is owed on them.
+ */
+export function doubtAboutCollected(bill: StoredBill): string | undefined {
+  if (bill.kind !== billTypes.salesReturn) return undefined
+  const deliveries = [...new Set(linksOf(bill.lines as BillLine[], billTypes.delivery).map((link) => link.sourceBill))]
+  const owed = sumUnits(deliveries, (id) => Math.max(debtOf(id)?.rest ?? 0, 0))
+  if (toUnits(familyOf(bill.kind).columns(bill).owed ?? 0) <= owed) return undefined
+  const doubts = deliveries.flatMap((id) => {
+    const { orderNumber, logistics } = bills.head<TradeBill>(id)!
+    const carrier = logistics?.hmxExpressId ?? ''
+    const { rest = 0 } = findItem('carrierReceivable', carrier, { bill: id, type: carrierItems.collects }) ?? {}
+    return rest > 0 ? `${orderNumber}（${carrierName(carrier)}代收${fromUnits(rest)}元）` : []
+  })
+  return doubts.length
+    ? `${doubts.join('、')}的代收款还没有结算。如果客户拒收、没有付款，请在本单的物流信息中选择该物流公司并填写物流代付，否则会多记欠客户的钱。`
     : undefined
 }
 

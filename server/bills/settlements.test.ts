@@ -26,6 +26,17 @@ function start(receivableQuota = '') {
   const partner = shop.addPartner('甲', { receivableQuota })
   const carrier = carriers.add({ expressName: '快运', expressStatus: '0' } as never).id
 
+  const carried = (expressPrice: number, expressPayPrice: number): { logistics: Logistics } => ({
+    logistics: {
+      hmxExpressId: carrier,
+      expressNumber: '',
+      expressPayStatus: false,
+      accounts: [],
+      expressPrice,
+      expressPayPrice,
+    },
+  })
+
   function trade(kind: number, price: number, more: Partial<TradeBill> = {}) {
     const side = ({ 2: 'in', 3: 'out', 5: 'none', 6: 'out', 7: 'in' } as const)[kind as 2]
     return shop.command(
@@ -62,7 +73,7 @@ function start(receivableQuota = '') {
     return saved
   }
 
-  return { shop, partner, carrier, trade, open, save, command, settle }
+  return { shop, partner, service, carrier, carried, trade, open, save, command, settle }
 }
 
 test('a customer’s opening, deposit, delivery, return and prepayment are listed and settled together', async () => {
@@ -160,17 +171,7 @@ test.for([
   { kind: 30, type: '8', listed: [-500, 200], amounts: [-100, 200], money: 102, account: -102, debts: [400, 55] },
   { kind: 31, type: '9', listed: [30, 25], money: 57, account: -57, debts: [500, 200] },
 ])('a carrier is settled with its fee and a discount: $kind', async ({ kind, type, listed, money, ...expected }) => {
-  const { carrier, trade, open, settle } = start()
-  const carried = (expressPrice: number, expressPayPrice: number): { logistics: Logistics } => ({
-    logistics: {
-      hmxExpressId: carrier,
-      expressNumber: '',
-      expressPayStatus: false,
-      accounts: [],
-      expressPrice,
-      expressPayPrice,
-    },
-  })
+  const { carrier, carried, trade, open, settle } = start()
   trade(6, 500, carried(30, 500))
   trade(2, 300, carried(25, 200))
   expect((await open(type)).map(({ surplusPrice }: Open) => surplusPrice)).toEqual(listed)
@@ -180,6 +181,30 @@ test.for([
   expect([balanceOf('account', '2'), balanceOf('expense', 'fee')]).toEqual([expected.account, 6])
   expect(findLedgerFaults()).toEqual([])
 })
+
+test.for([
+  { collected: 500, returned: 500, asks: true },
+  { collected: 200, returned: 301, asks: true },
+  { collected: 200, returned: 300, asks: false },
+  { collected: 500, returned: 500, handedOver: true, asks: false },
+  { collected: 500, returned: 500, paidBack: 500, asks: false },
+])(
+  'a return asks if it gives credit for money that the carrier may never have got: %o',
+  async ({ collected, returned, paidBack = 0, handedOver, asks }) => {
+    const { shop, partner, service, carrier, carried, trade, settle } = start()
+    const [delivered] = trade(6, 500, carried(0, collected)).lines
+    if (handedOver) await settle(29, '7', collected, [collected])
+    const more = { side: 'in', callDocumentId: delivered.id, callDocumentType: '6' } as const
+    const { id } = shop.save(7, bill(partner, [line(service, 1, returned, more)], carried(0, paidBack)))
+    const audit = () => shop.command(id, commandCodes.audit)
+    if (asks) return expect(audit).toThrow(`快运代收${collected}元`)
+    audit()
+    if (!paidBack) return
+    expect(balanceOf('receivable', partner)).toBe(0)
+    await settle(29, '7', 0, [500, -500])
+    expect([balanceOf('carrierReceivable', carrier), balanceOf('carrierPayable', carrier)]).toEqual([0, 0])
+  },
+)
 
 test('open bills can be listed by handler, including those without one', async () => {
   const { shop, trade, open } = start()

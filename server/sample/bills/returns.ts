@@ -68,7 +68,8 @@ export default ((call) => {
       const source = daysLeft % everyDays === 0 && recentBill(sourceKind)
       if (!source) continue
       const { id } = writeTrade(call, random, kind, { ...source, ...createDeal(source) }, timeAt(16))
-      if (daysLeft) changeStatus(call, id, audited, {}, timeAt(16))
+      // Customers had accepted and paid what they return, also if the carrier has not handed over the money yet.
+      if (daysLeft) changeStatus(call, id, audited, { compulsory: true }, timeAt(16))
     }
   }
 }) satisfies SampleBills
