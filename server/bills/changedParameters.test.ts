@@ -3,6 +3,7 @@ import { changeLine } from '@/features/lines/billLine'
 import { loss } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
+import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import { emitToTop } from '@/platform/events'
 import { noteForegroundReturn } from '@/platform/page'
@@ -81,6 +82,28 @@ test('goods without a cost are no longer sold at a cost of 0 once the parameter 
   await settled()
 
   expect(topPage.value!.path).toContain('CostPriceInput')
+  expect(bills.get(saved.id)!.status).toBe(billStatus.saved)
+})
+
+test('who un-audits a receipt with a gift is asked for no cost, which the gift would keep', async () => {
+  const { id, call, addGoods, addPartner, save, command } = createBusiness()
+  const gift = line(addGoods('营养土'), 5, 8.5, { side: 'in', isGive: true })
+  const saved = save(
+    billTypes.receipt,
+    bill(addPartner('农资'), [line(addGoods('复合肥'), 2, 96, { side: 'in' }), gift]),
+  )
+  command(saved.id, 5)
+
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(call.user, startSession(call.user.id), id, send)
+  const { page } = billKinds[billTypes.receipt]
+  type Page = { editor: BillEditor<Trade> }
+  const props = { definition: receipt }
+  const { editor } = await open<Page>(page, { id: saved.id }, TradeBill, props, [Inside, {}])
+  void editor.updateOrder(editor.definition.commands.unaudit!)
+  await settled()
+
+  expect(topPage.value!.path).not.toContain('CostPriceInput')
   expect(bills.get(saved.id)!.status).toBe(billStatus.saved)
 })
 

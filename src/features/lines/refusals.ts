@@ -75,7 +75,11 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
     // Another user may have forbidden it since the phone read the parameters.
     if (sysConfig().allow_zero_cost) await loadParameters()
     if (sysConfig().allow_zero_cost) return { allowZeroCost: true }
-    const goods = lines().filter(({ side, goodsNatureId }) => side === checked[code] && goodsNatureId === nature.goods)
+    // A gift has rightly come in at 0. Who takes its receipt back would enter a cost that stays with these goods.
+    const isReceivedGift = ({ side, isGive }: BillLine) => side === 'in' && isGive
+    const goods = lines().filter(
+      (line) => line.side === checked[code] && line.goodsNatureId === nature.goods && !isReceivedGift(line),
+    )
     if (!goods.length) return {}
     const { success, message, result } = await readCosts(goods)
     if (!success) return showText(message)
