@@ -392,9 +392,10 @@ interface Difference {
 /** `former` is given if the costs of a plan are worked out, so that all its pickings are known. A question comes before the next ones. */
 export function differenceFromNeeds(
   products: ProductionLine[],
-  numberOf: (material: string) => number,
+  picked: { goods: string; number: number }[],
   former?: ReturnType<typeof formerPickings>,
 ): Difference {
+  const numberOf = (material: string) => numberIn(picked, material)
   const { pickingsOf, plannedOf, takenBy, totalsFor } = former ?? formerPickings()
   // The flour of yesterday's dough is not missing.
   const needs = withReworked(products, numberOf).map((one) => one.needs)
@@ -427,10 +428,17 @@ export function differenceFromNeeds(
     const [needed, fetched] = [neededOf(material), fetchedOf(material)]
     if (fetched < mostThrift * needed) missing.set(material, needed - numberOf(material) - fetched)
   }
+  /** Whether something that no template names took the place of a missing material: if black cloth is grey, the lining is waste. */
+  const hasSubstitute = (material: string, lack: number) =>
+    picked.some(
+      ({ goods: other }) =>
+        !neededOf(other) && unitOf(other) === unitOf(material) && numberOf(other) > mostThrift * lack,
+    )
   function replacedBy(material: string, isAnySize = false): string | undefined {
     const more = numberOf(material) - neededOf(material)
     if (more <= 0) return undefined
     const found = [...missing].find(([one, lack]) => {
+      if (neededOf(material) && hasSubstitute(one, lack)) return false
       // Whole sheets and boxes are fetched. If there is nothing of the other material, the last one hides nothing.
       const waste = 0.1 * (neededOf(material) + numberOf(one)) + (numberOf(one) ? 0 : piece)
       const isNotable = more > (mostWaste - 1) * neededOf(material) && lack > 0.1 * neededOf(one)
@@ -588,23 +596,6 @@ function wereCancelled(named: Named[], materials: Material[]): boolean {
 }
 
 /**
- * Whether something that no template names can have taken the place of a missing material. What there is too much of the lining is waste, if
- * there is as much grey cloth as black is missing.
- */
-export const hasSubstitute = (
-  lacking: string,
-  missing: Map<string, number>,
-  neededOf: (material: string) => number,
-  materials: { goods: string; number: number }[],
-): boolean =>
-  materials.some(
-    ({ goods: material, number }) =>
-      !neededOf(material) &&
-      unitOf(material) === unitOf(lacking) &&
-      number >= mostThrift * (missing.get(lacking) ?? Infinity),
-  )
-
-/**
  * What a picking has beside the materials that the templates of its products name, or instead of these. If all cloth is leather, this went
  * where the cloth would have gone. Other extras make up for what is missing, and the rest is shared by what the products cost. The picking
  * has asked if only some of them can have got it.
@@ -617,12 +608,7 @@ function extrasOf(
   const neededOf = (material: string) => sumUnits(products, ({ needs }) => needs.get(material) ?? 0)
   const takenOf = takenIn(materials)
   const lines = products.map(({ line }) => line)
-  const { missing, replacedBy: similarTo } = differenceFromNeeds(lines, (one) => numberIn(materials, one), former)
-  function replacedBy(material: string): string | undefined {
-    const replaced = similarTo(material)
-    const isOther = replaced && neededOf(material) && hasSubstitute(replaced, missing, neededOf, materials)
-    return isOther ? undefined : replaced
-  }
+  const { missing, replacedBy } = differenceFromNeeds(lines, materials, former)
   const extras = materials.filter((one) => !neededOf(one.goods) || replacedBy(one.goods))
   const numberOf = (one: Material) => (extras.includes(one) ? Math.max(0, one.number - neededOf(one.goods)) : 0)
   // Nobody notes a few screws.
@@ -779,7 +765,7 @@ function divide(
   // The better cables of a hundred lamps are not for the one sample without a template that was picked with them.
   const { replacedBy } = differenceFromNeeds(
     hasUnknown && !isForAll ? lines.filter((_, index) => named[index].needs.size) : [],
-    takenOf,
+    materials.map(({ goods: material, taken }) => ({ goods: material, number: taken })),
     former,
   )
   /** Who gets what no template names, or what is left of a material. */

@@ -21,7 +21,6 @@ import {
   mostThrift,
   mostWaste,
   needsOf,
-  hasSubstitute,
   notableFor,
   numberIn,
   pickedOf,
@@ -215,6 +214,8 @@ function takersOfRests(lines: ProductionLine[]): ProductionLine[] {
   return takers.length < products.length && !werePickedTogether(products) ? takers : []
 }
 
+const amountsOf = (lines: ProductionLine[]) => lines.map((line) => ({ goods: line.goodsId, number: basicUnits(line) }))
+
 /** The products of a picking, if these are different ones that all have a template. */
 function differentProducts(lines: ProductionLine[]): ProductionLine[] {
   const products = productsWithNeeds(lines)
@@ -238,8 +239,8 @@ function isStillMissing(products: ProductionLine[], missing: Map<string, number>
 function forSomeProducts(lines: ProductionLine[]): string | undefined {
   const products = differentProducts(lines)
   if (!products.length) return undefined
-  const { missing, replacedBy } = differenceFromNeeds(products, (material) => pickedOf(lines, material))
   const materials = lines.filter(({ side }) => side === 'out')
+  const { missing, replacedBy } = differenceFromNeeds(products, amountsOf(materials))
   const isNeeded = ({ goodsId }: ProductionLine) => products.some((one) => needsOf(one).has(goodsId))
   const substitute = materials.find((one) => isNeeded(one) && replacedBy(one.goodsId, true))?.goodsId
   const scarcer = substitute && replacedBy(substitute, true)
@@ -282,13 +283,9 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
     })
   const isNotable =
     !isForOne && !isAlike && Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor(products)
-  // Spare frames don't take the place of zips if as many better zips were picked.
-  const isReplaced = (material: string) => others.some((line) => isEnoughFor(material, line))
   const doubts = [
     doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
-    scarcer && !isReplaced(scarcer) && isStillMissing(products, missing, scarcer)
-      ? doubtAboutSubstitute(substitute!, scarcer)
-      : undefined,
+    scarcer && isStillMissing(products, missing, scarcer) ? doubtAboutSubstitute(substitute!, scarcer) : undefined,
   ]
   return doubts.filter(Boolean).join('\n') || undefined
 }
@@ -302,23 +299,13 @@ export function doubtAboutLeftSubstitute({ lines }: ProductionBill): string | un
   const doubts = [...pickings].flatMap((id) => {
     const picked = bills.get<ProductionBill>(id)!.lines
     const products = differentProducts(picked)
-    const returned = lines
-      .filter((line) => sourceOf(line) === id)
-      .map((line) => ({ goods: line.goodsId, number: basicUnits(line) }))
-    const numberOf = (material: string) =>
-      pickedOf(picked, material) - numberIn([...returnsTo(id), ...returned], material)
-    const { missing, replacedBy } = differenceFromNeeds(products, numberOf)
-    const neededOf = (material: string) => sumUnits(products, (one) => needsOf(one).get(material) ?? 0)
-    const left = picked
-      .filter(({ side }) => side === 'out')
-      .map(({ goodsId }) => ({ goods: goodsId, number: numberOf(goodsId) }))
+    const returned = amountsOf(lines.filter((line) => sourceOf(line) === id))
+    const back = [...returnsTo(id), ...returned].map(({ goods, number }) => ({ goods, number: -number }))
+    const left = [...amountsOf(picked.filter(({ side }) => side === 'out')), ...back]
+    const { missing, replacedBy } = differenceFromNeeds(products, left)
     const substitute = products
       .flatMap((one) => [...needsOf(one).keys()])
-      .find((material) => {
-        const replaced = replacedBy(material)
-        const isOther = replaced && hasSubstitute(replaced, missing, neededOf, left)
-        return numberOf(material) && !isOther && isStillMissing(products, missing, replaced, id)
-      })
+      .find((material) => numberIn(left, material) && isStillMissing(products, missing, replacedBy(material), id))
     return substitute ? doubtAboutSubstituteLeft(substitute, replacedBy(substitute)!) : []
   })
   return doubts.at(0)
