@@ -507,8 +507,13 @@ function withoutCancelled(products: ProductionLine[], materials: Material[]): Pr
   function partLeft(material: string): number {
     const needed = neededBy(material, (one) => 1 - parts.get(one)!)
     const cancelled = neededBy(material, (one) => parts.get(one)!)
-    const left = numberIn(materials, material) - needed
-    return left > Math.min(0.1 * needed, 0.5 * cancelled) ? Math.min(1, left / cancelled) : 0
+    const [left, back] = [
+      numberIn(materials, material) - needed,
+      takenIn(materials)(material) - numberIn(materials, material),
+    ]
+    return left > Math.min(0.1 * needed, 0.5 * cancelled) && !isAsMuch(back, cancelled)
+      ? Math.min(1, left / cancelled)
+      : 0
   }
   return products.flatMap((one) => {
     const part = parts.get(one)!
@@ -708,25 +713,35 @@ function withReworked(lines: ProductionLine[], takenOf: (material: string) => nu
 
 /**
  * What a product needs of the materials that were also picked for other plans: no cloth if another one was picked for it by itself, and
- * about as much, and that is missing. Products of the same plan settle that among themselves.
+ * about as much, and that is missing. If red wool was exchanged for as much black one, it needs less of the common wool. Products of the same
+ * plan settle that among themselves.
  */
 function withoutReplaced(line: ProductionLine, { pieces, needs }: Named, lackOf: (material: string) => number): Named {
+  const pickings = pickingsFor(line.callDocumentId) ?? []
   const isOwn = ({ lines }: ProductionBill) =>
     productsNamed(lines).every((one) => one.callDocumentId === line.callDocumentId)
-  const own = (pickingsFor(line.callDocumentId) ?? []).map((one) => bills.get<ProductionBill>(one.bill)!).filter(isOwn)
+  const own = pickings.map((one) => bills.get<ProductionBill>(one.bill)!).filter(isOwn)
   const taken = new Map<string, Amount>()
   for (const { id, lines } of own) {
     for (const one of lines) if (one.side === 'out') add(taken, one.goodsId, basicUnits(one), 0)
     for (const { goods: material, number } of returnsTo(id)) add(taken, material, -number, 0)
   }
+  const isAbout = (number: number, other: number) => Math.abs(number / other - 1) < 1 / 3
   const isReplaced = ([material, need]: [string, number]) =>
     !taken.has(material) &&
     lackOf(material) > 0.5 * need &&
     [...taken].some(
-      ([other, { number }]) =>
-        !needs.has(other) && unitOf(other) === unitOf(material) && Math.abs(number / need - 1) < 1 / 3,
+      ([other, { number }]) => !needs.has(other) && unitOf(other) === unitOf(material) && isAbout(number, need),
     )
-  const left = [...needs].filter((one) => !isReplaced(one))
+  // Else the second picking is for other pieces.
+  const areNamedTwice = sumUnits(pickings, ({ number }) => number) > lineRowWithId(line.callDocumentId)!.number + crumb
+  const exchanged = (material: string) => {
+    const number = taken.get(material)?.number ?? 0
+    return areNamedTwice && isAbout(number, lackOf(material)) ? number : 0
+  }
+  const left = [...needs]
+    .filter((one) => !isReplaced(one))
+    .map(([material, need]): [string, number] => [material, Math.max(0, need - exchanged(material))])
   return { pieces, needs: left.length ? new Map(left) : needs }
 }
 

@@ -303,11 +303,6 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const wanted = 2 * shared > needed + allMissing || !allMissing ? 'need' : 'missing'
     // The pickings tell who got more, such as the malt of a brew that was spoiled.
     const areEnough = shares.every((one) => one.picked >= 0.999 * one.missing)
-    // But what a customer has cancelled is not for the rest of his pieces, if its materials have come back.
-    const areBack = shares.some(
-      ({ one }) => one.made < one.planned - crumb && one.pickings.some(({ hasReturns }) => hasReturns),
-    )
-    if (areBack) for (const one of shares) one.picked *= Math.min(1, one.one.made / one.one.planned)
     const weightOf = areEnough && shares.some((one) => one.picked) ? 'picked' : wanted
     // Cloth that was forgotten is picked for the products that are still open, also for those that are in.
     const spareOf = ({ own, need }: (typeof shares)[number]) => positive(own.number - need)

@@ -4165,7 +4165,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.giveBack({ 塑料粒: 25 }), 250, 1080],
       [(shop) => shop.receivePlanned({ 泵壳: 185, 灯壳: 24 }), undefined, 103.5],
       [async (shop) => void (await shop.endPlan()), undefined, 0],
-      [(shop) => shop.received(), [917.48, 162.52], 0],
+      [(shop) => shop.received(), [914.33, 165.67], 0],
     ],
   },
   'spare reels beside rod sets, when one more than needed is fetched': {
@@ -4335,6 +4335,61 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
       [(shop) => shop.receivePlanned({ 黑松露袋: 200, 奶松露罐: 200 }), undefined, 0],
       [async (shop) => shop.received(), [1300, 1575, 4650], 0],
+    ],
+  },
+  'panels of which a customer takes only half, when the materials of the others have come back': {
+    async open(shop) {
+      shop.addGoods(['方管', '细管', '油漆', '门锁', '护栏板', '单开门'])
+      await shop.addTemplate('护栏板', '护栏板', { 方管: 5, 细管: 20, 油漆: 0.5 })
+      await shop.addTemplate('单开门', '单开门', { 方管: 10, 细管: 10, 油漆: 0.5, 门锁: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 方管: [100, 14], 细管: [300, 6.5], 油漆: [10, 38], 门锁: [5, 48] }), 3970, 0],
+      [(shop) => shop.plan({ 护栏板: 10, 单开门: 3 }), 0, 0],
+      [(shop) => shop.pick({ 护栏板: 10, 单开门: 3 }, { 方管: 80, 细管: 230, 油漆: 6.5, 门锁: 3 }), 3006, 3006],
+      [(shop) => shop.giveBack({ 方管: 25, 细管: 100, 油漆: 2.5 }), 1095, 1911],
+      [(shop) => shop.receivePlanned({ 护栏板: 5, 单开门: 3 }), [1095, 816], 0],
+      [
+        async (shop) => {
+          await shop.endPlan({ compulsory: 0 })
+          return (await shop.received())[0]
+        },
+        [1095, 816],
+        0,
+      ],
+    ],
+  },
+  'scarves of which some are to be black instead of red, after the wool was fetched for them and for the gloves of another shop':
+    {
+      async open(shop) {
+        shop.addGoods(['毛线', '织唛', '围巾', '手套'])
+        await shop.addTemplate('围巾', '围巾', { 毛线: 0.2, 织唛: 1 })
+        await shop.addTemplate('手套', '手套', { 毛线: 0.06, 织唛: 1 })
+      },
+      steps: [
+        [(shop) => shop.buy({ 毛线: [100, 90], 织唛: [500, 0.5] }), 9250, 0],
+        [(shop) => shop.plan({ 围巾: 100 }), 0, 0],
+        [(shop) => shop.plan({ 手套: 100 }), 0, 0],
+        [(shop) => shop.pick({ 围巾: 100, 手套: 100 }, { 毛线: 26, 织唛: 200 }), 2440, 2440],
+        [(shop) => shop.giveBack({ 毛线: 10 }), 900, 1540],
+        [(shop) => shop.pick({ 围巾: 50 }, { 毛线: 10 }), 900, 2440],
+        [(shop) => shop.receivePlanned({ 围巾: 100, 手套: 100 }, { compulsory: 0 }), [1850, 590], 0],
+      ],
+    },
+  'scarves of which some are to be black instead of red, in one plan with gloves': {
+    async open(shop) {
+      shop.addGoods(['毛线', '织唛', '围巾', '手套'])
+      await shop.addTemplate('围巾', '围巾', { 毛线: 0.2, 织唛: 1 })
+      await shop.addTemplate('手套', '手套', { 毛线: 0.06, 织唛: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 毛线: [100, 90], 织唛: [500, 0.5] }), 9250, 0],
+      [(shop) => shop.plan({ 围巾: 100 }), 0, 0],
+      [(shop) => shop.plan({ 手套: 100 }), 0, 0],
+      [(shop) => shop.pick({ 围巾: 100, 手套: 100 }, { 毛线: 26, 织唛: 200 }), 2440, 2440],
+      [(shop) => shop.giveBack({ 毛线: 10 }), 900, 1540],
+      [(shop) => shop.pick({ 围巾: 50 }, { 毛线: 10 }), 900, 2440],
+      [(shop) => shop.receivePlanned({ 围巾: 100, 手套: 100 }, { compulsory: 0 }), [1850, 590], 0],
     ],
   },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
