@@ -712,36 +712,52 @@ function withReworked(lines: ProductionLine[], takenOf: (material: string) => nu
 }
 
 /**
- * What a product needs of the materials that were also picked for other plans: no cloth if another one was picked for it by itself, and
- * about as much, and that is missing. If red wool was exchanged for as much black one, it needs less of the common wool. Products of the same
- * plan settle that among themselves.
+ * What the products of a plan need of the materials that were also picked for other plans: no cloth if another one was picked for these by
+ * themselves, and about as much, and that is missing. If red wool was exchanged for as much black one, they need less of the common wool.
+ * Products of the same plan settle that among themselves.
  */
-function withoutReplaced(line: ProductionLine, { pieces, needs }: Named, lackOf: (material: string) => number): Named {
+function withoutReplaced(
+  line: ProductionLine,
+  lines: ProductionLine[],
+  wanted: Named[],
+  lackOf: (material: string) => number,
+): Named {
+  const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
   const pickings = pickingsFor(line.callDocumentId) ?? []
-  const isOwn = ({ lines }: ProductionBill) =>
-    productsNamed(lines).every((one) => one.callDocumentId === line.callDocumentId)
-  const own = pickings.map((one) => bills.get<ProductionBill>(one.bill)!).filter(isOwn)
+  const own = pickings
+    .map((one) => bills.get<ProductionBill>(one.bill)!)
+    .filter((one) => productsNamed(one.lines).every((other) => planOf(other) === planOf(line)))
   const taken = new Map<string, Amount>()
-  for (const { id, lines } of own) {
-    for (const one of lines) if (one.side === 'out') add(taken, one.goodsId, basicUnits(one), 0)
+  for (const { id, lines: picked } of own) {
+    for (const one of picked) if (one.side === 'out') add(taken, one.goodsId, basicUnits(one), 0)
     for (const { goods: material, number } of returnsTo(id)) add(taken, material, -number, 0)
   }
+  const named = new Set(own.flatMap((one) => productsNamed(one.lines).map(({ callDocumentId }) => callDocumentId)))
+  /** What all products need that these pickings name: a customer can want another paint for his fence and his gate. */
+  const neededOf = (material: string) =>
+    sumUnits(
+      wanted.filter((_, index) => named.has(lines[index].callDocumentId)),
+      ({ needs }) => needs.get(material) ?? 0,
+    )
   const isAbout = (number: number, other: number) => Math.abs(number / other - 1) < 1 / 3
-  const isReplaced = ([material, need]: [string, number]) =>
+  const isReplaced = (material: string) =>
     !taken.has(material) &&
-    lackOf(material) > 0.5 * need &&
+    lackOf(material) > 0.5 * neededOf(material) &&
     [...taken].some(
-      ([other, { number }]) => !needs.has(other) && unitOf(other) === unitOf(material) && isAbout(number, need),
+      ([other, { number }]) =>
+        !neededOf(other) && unitOf(other) === unitOf(material) && isAbout(number, neededOf(material)),
     )
   // Else the second picking is for other pieces.
   const areNamedTwice = sumUnits(pickings, ({ number }) => number) > lineRowWithId(line.callDocumentId)!.number + crumb
-  const exchanged = (material: string) => {
+  /** Which part of what they need was exchanged. */
+  function partExchanged(material: string): number {
     const number = taken.get(material)?.number ?? 0
-    return areNamedTwice && isAbout(number, lackOf(material)) ? number : 0
+    return areNamedTwice && isAbout(number, lackOf(material)) ? Math.min(1, number / neededOf(material)) : 0
   }
+  const { pieces, needs } = wanted[lines.indexOf(line)]
   const left = [...needs]
-    .filter((one) => !isReplaced(one))
-    .map(([material, need]): [string, number] => [material, Math.max(0, need - exchanged(material))])
+    .filter(([material]) => !isReplaced(material))
+    .map(([material, need]): [string, number] => [material, need * (1 - partExchanged(material))])
   return { pieces, needs: left.length ? new Map(left) : needs }
 }
 
@@ -759,7 +775,7 @@ function divide(
   const lackOf = (material: string) =>
     sumUnits(wanted, ({ needs }) => needs.get(material) ?? 0) -
     sumUnits(materials, (one) => (one.goods === material ? one.number : 0))
-  const named = areOfPlans ? wanted.map((one, index) => withoutReplaced(lines[index], one, lackOf)) : wanted
+  const named = areOfPlans ? lines.map((one) => withoutReplaced(one, lines, wanted, lackOf)) : wanted
   const partKept = partsKept(named, materials)
   const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
   const hasUnknown = piecesUnknown > 0

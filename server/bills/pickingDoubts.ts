@@ -282,7 +282,10 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
       )
     })
   const isNotable =
-    !isForOne && !isAlike && Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor(products)
+    !isForOne &&
+    !isAlike &&
+    // Each customer's order counts, also if others have ordered more of the same.
+    products.some((one) => Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor([one]))
   const doubts = [
     doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
     scarcer && isStillMissing(products, missing, scarcer) ? doubtAboutSubstitute(substitute!, scarcer) : undefined,

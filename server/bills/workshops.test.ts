@@ -4392,6 +4392,72 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 围巾: 100, 手套: 100 }, { compulsory: 0 }), [1850, 590], 0],
     ],
   },
+  'boxes of two sizes of one plan, of which two large ones are cancelled, and their materials come back': {
+    async open(shop) {
+      shop.addGoods(['钢板', '油漆', '小炉箱', '大炉箱'])
+      await shop.addTemplate('小炉箱', '小炉箱', { 钢板: 42, 油漆: 0.25 })
+      await shop.addTemplate('大炉箱', '大炉箱', { 钢板: 68, 油漆: 0.4 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 钢板: [592, 6], 油漆: [3.5, 80] }), 3832, 0],
+      [(shop) => shop.plan({ 小炉箱: 6, 大炉箱: 5 }), 0, 0],
+      [(shop) => shop.pick({ 小炉箱: 6, 大炉箱: 5 }, { 钢板: 592, 油漆: 3.5 }), 3832, 3832],
+      [(shop) => shop.giveBack({ 钢板: 136, 油漆: 0.8 }), 880, 2952],
+      [(shop) => shop.receivePlanned({ 小炉箱: 6, 大炉箱: 3 }), [1632, 1320], 0],
+      [
+        async (shop) => {
+          await shop.endPlan()
+          return shop.received()
+        },
+        [1632, 1320],
+        0,
+      ],
+    ],
+  },
+  'cups for two customers, of which the one with the small order wants better boxes': {
+    async open(shop) {
+      shop.addGoods(['杯体', '纸盒', '锦盒', '奖杯'])
+      await shop.addTemplate('奖杯', '奖杯', { 杯体: 1, 纸盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 杯体: [100, 13], 纸盒: [100, 5], 锦盒: [10, 12] }), 1920, 0],
+      [(shop) => shop.plan({ 奖杯: 20 }), 0, 0],
+      [(shop) => shop.plan({ '奖杯#2': 2 }), 0, 0],
+      [
+        async (shop) => {
+          const materials = { 杯体: 22, 纸盒: 20, 锦盒: 2 }
+          const together = shop.pick({ 奖杯: 20, '奖杯#2': 2 }, materials, '', '1', { compulsory: 0 })
+          await expect(together).rejects.toThrow('锦盒不在生产模板中')
+        },
+        undefined,
+        0,
+      ],
+    ],
+  },
+  'a fence and gates of one order in stainless tubes, whose usual ones were fetched with those of another order': {
+    async open(shop) {
+      shop.addGoods(['方管', '不锈钢管', '细管', '油漆', '门锁', '护栏板', '单开门'])
+      await shop.addTemplate('护栏板', '护栏板', { 方管: 5, 细管: 20, 油漆: 0.5 })
+      await shop.addTemplate('单开门', '单开门', { 方管: 10, 细管: 10, 油漆: 0.5, 门锁: 1 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 方管: [100, 14], 不锈钢管: [50, 40], 细管: [340, 6.5], 油漆: [9, 38], 门锁: [2, 48] }),
+        6048,
+        0,
+      ],
+      [(shop) => shop.plan({ 护栏板: 10 }), 0, 0],
+      [(shop) => shop.plan({ '护栏板#2': 6, 单开门: 2 }), 0, 0],
+      [
+        (shop) => shop.pick({ 护栏板: 10, '护栏板#2': 6, 单开门: 2 }, { 方管: 100, 细管: 340, 油漆: 9, 门锁: 2 }),
+        4048,
+        4048,
+      ],
+      [(shop) => shop.giveBack({ 方管: 50 }), 700, 3348],
+      [(shop) => shop.pick({ '护栏板#2': 6, 单开门: 2 }, { 不锈钢管: 50 }), 2000, 5348],
+      [(shop) => shop.receivePlanned({ 护栏板: 10 }), 2190, 3158],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
