@@ -503,17 +503,16 @@ function withoutCancelled(products: ProductionLine[], materials: Material[]): Pr
   if ([...parts.values()].every((part) => !part) || [...parts.values()].every((part) => part === 1)) return products
   const neededBy = (material: string, partOf: (one: ProductionLine) => number) =>
     sumUnits(products, (one) => partOf(one) * (needsOf(one).get(material) ?? 0))
+  const cancelledOf = (material: string) => neededBy(material, (one) => parts.get(one)!)
+  /** As much of each material has come back as the cancelled pieces need. What is left is waste then, or a rest that is still to come. */
+  const areAllBack = materials.every(
+    ({ goods: material, taken, number }) => taken - number >= mostThrift * cancelledOf(material),
+  )
   /** Which part of what they need of a material has not come back, but for the waste of the others. */
   function partLeft(material: string): number {
-    const needed = neededBy(material, (one) => 1 - parts.get(one)!)
-    const cancelled = neededBy(material, (one) => parts.get(one)!)
-    const [left, back] = [
-      numberIn(materials, material) - needed,
-      takenIn(materials)(material) - numberIn(materials, material),
-    ]
-    return left > Math.min(0.1 * needed, 0.5 * cancelled) && !isAsMuch(back, cancelled)
-      ? Math.min(1, left / cancelled)
-      : 0
+    const [needed, cancelled] = [neededBy(material, (one) => 1 - parts.get(one)!), cancelledOf(material)]
+    const left = numberIn(materials, material) - needed
+    return !areAllBack && left > Math.min(0.1 * needed, 0.5 * cancelled) ? Math.min(1, left / cancelled) : 0
   }
   return products.flatMap((one) => {
     const part = parts.get(one)!
@@ -716,12 +715,10 @@ function withReworked(lines: ProductionLine[], takenOf: (material: string) => nu
  * themselves, and about as much, and that is missing. If red wool was exchanged for as much black one, they need less of the common wool.
  * Products of the same plan settle that among themselves.
  */
-function withoutReplaced(
-  line: ProductionLine,
-  lines: ProductionLine[],
-  wanted: Named[],
-  lackOf: (material: string) => number,
-): Named {
+function withoutReplaced(line: ProductionLine, lines: ProductionLine[], wanted: Named[], materials: Material[]): Named {
+  const takenOf = takenIn(materials)
+  const lackOf = (material: string) =>
+    sumUnits(wanted, ({ needs }) => needs.get(material) ?? 0) - numberIn(materials, material)
   const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
   const pickings = pickingsFor(line.callDocumentId) ?? []
   const own = pickings
@@ -745,7 +742,11 @@ function withoutReplaced(
     lackOf(material) > 0.5 * neededOf(material) &&
     [...taken].some(
       ([other, { number }]) =>
-        !neededOf(other) && unitOf(other) === unitOf(material) && isAbout(number, neededOf(material)),
+        !neededOf(other) &&
+        // A second glass door that was fetched because the first one broke is not in the place of the usual one.
+        !takenOf(other) &&
+        unitOf(other) === unitOf(material) &&
+        isAbout(number, neededOf(material)),
     )
   // Else the second picking is for other pieces.
   const areNamedTwice = sumUnits(pickings, ({ number }) => number) > lineRowWithId(line.callDocumentId)!.number + crumb
@@ -772,10 +773,7 @@ function divide(
   const takenOf = takenIn(materials)
   const areOfPlans = new Set(lines.map((one) => lineRowWithId(one.callDocumentId)?.bill)).size > 1
   const wanted = withReworked(lines, takenOf)
-  const lackOf = (material: string) =>
-    sumUnits(wanted, ({ needs }) => needs.get(material) ?? 0) -
-    sumUnits(materials, (one) => (one.goods === material ? one.number : 0))
-  const named = areOfPlans ? lines.map((one) => withoutReplaced(one, lines, wanted, lackOf)) : wanted
+  const named = areOfPlans ? lines.map((one) => withoutReplaced(one, lines, wanted, materials)) : wanted
   const partKept = partsKept(named, materials)
   const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
   const hasUnknown = piecesUnknown > 0

@@ -224,6 +224,13 @@ function differentProducts(lines: ProductionLine[]): ProductionLine[] {
   return areDifferent && products.every(({ needs }) => needs!.length) ? products : []
 }
 
+/**
+ * Whether several materials are missing altogether. Then the others are only fetched first, or an order was cancelled: spare cups of a whole
+ * box take no place of the bases that follow tomorrow.
+ */
+const isOnlyPart = (missing: Map<string, number>, picked: { goods: string; number: number }[]) =>
+  [...missing.keys()].filter((material) => numberIn(picked, material) <= 0).length > 1
+
 /** Whether a material is missing though other pickings for these products can have left some, such as an opened bag of soles. */
 function isStillMissing(products: ProductionLine[], missing: Map<string, number>, material = '', here = ''): boolean {
   const former = new Set(products.flatMap((one) => pickingsFor(one.callDocumentId)?.map(({ bill }) => bill) ?? []))
@@ -288,7 +295,9 @@ function forSomeProducts(lines: ProductionLine[]): string | undefined {
     products.some((one) => Math.max(worth, isFree || isInstead ? worthMissing : 0) > notableFor([one]))
   const doubts = [
     doubtAboutSharedMaterials(isNotable ? others.map(({ goodsId }) => goodsId) : []),
-    scarcer && isStillMissing(products, missing, scarcer) ? doubtAboutSubstitute(substitute!, scarcer) : undefined,
+    scarcer && !isOnlyPart(missing, amountsOf(materials)) && isStillMissing(products, missing, scarcer)
+      ? doubtAboutSubstitute(substitute!, scarcer)
+      : undefined,
   ]
   return doubts.filter(Boolean).join('\n') || undefined
 }
@@ -306,6 +315,7 @@ export function doubtAboutLeftSubstitute({ lines }: ProductionBill): string | un
     const back = [...returnsTo(id), ...returned].map(({ goods, number }) => ({ goods, number: -number }))
     const left = [...amountsOf(picked.filter(({ side }) => side === 'out')), ...back]
     const { missing, replacedBy } = differenceFromNeeds(products, left)
+    if (isOnlyPart(missing, left)) return []
     const substitute = products
       .flatMap((one) => [...needsOf(one).keys()])
       .find((material) => numberIn(left, material) && isStillMissing(products, missing, replacedBy(material), id))

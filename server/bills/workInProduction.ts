@@ -103,12 +103,16 @@ const comparedPlans = 6
 /** What a piece cost last, if the last plans before this one cost alike; 0 if these differ much, as for goods made to order. */
 export function steadyCost(goodsId: string, planId: string): number {
   const plans = sql(
-    `SELECT 1.0 * sum(value) / sum(movement.number) AS cost
+    `SELECT 1.0 * sum(value) / sum(movement.number) AS cost, max(movement.posting) AS posting
      FROM movement INDEXED BY movement_kind JOIN link ON link.posting = movement.posting AND link.line = movement.line
      WHERE movement.goods = ? AND movement.kind = ${finishedGoods} AND live = 1 AND sourceBill <> ?
      GROUP BY sourceBill ORDER BY max(movement.posting) DESC LIMIT ${comparedPlans}`,
   )
-  const costs = (plans.all(goodsId, planId) as { cost: number }[]).map(({ cost }) => cost)
+  // Those that came in together had shared a picking, too, so that they cost alike in any case.
+  const byReceipt = new Map(
+    (plans.all(goodsId, planId) as { cost: number; posting: number }[]).map(({ cost, posting }) => [posting, cost]),
+  )
+  const costs = [...byReceipt.values()]
   return costs.length > 1 && Math.max(...costs) < mostUnusual * Math.min(...costs) ? costs[0] : 0
 }
 

@@ -4165,7 +4165,7 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.giveBack({ 塑料粒: 25 }), 250, 1080],
       [(shop) => shop.receivePlanned({ 泵壳: 185, 灯壳: 24 }), undefined, 103.5],
       [async (shop) => void (await shop.endPlan()), undefined, 0],
-      [(shop) => shop.received(), [914.33, 165.67], 0],
+      [(shop) => shop.received(), [920.4, 159.6], 0],
     ],
   },
   'spare reels beside rod sets, when one more than needed is fetched': {
@@ -4456,6 +4456,117 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.giveBack({ 方管: 50 }), 700, 3348],
       [(shop) => shop.pick({ '护栏板#2': 6, 单开门: 2 }, { 不锈钢管: 50 }), 2000, 5348],
       [(shop) => shop.receivePlanned({ 护栏板: 10 }), 2190, 3158],
+    ],
+  },
+  'pizzas of a plan for two days whose second day is cancelled, when spare boxes have come back': {
+    async open(shop) {
+      shop.addGoods(['面团', '奶酪', '火腿'], { baseUnit: '千克' })
+      shop.addGoods(['披萨盒', '奶酪披萨', '火腿披萨'])
+      await shop.addTemplate('奶酪披萨', '奶酪披萨', { 面团: 0.25, 奶酪: 0.12, 披萨盒: 1 })
+      await shop.addTemplate('火腿披萨', '火腿披萨', { 面团: 0.25, 奶酪: 0.1, 火腿: 0.05, 披萨盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 面团: [200, 8], 奶酪: [100, 50], 火腿: [20, 46], 披萨盒: [1000, 1] }), 8520, 0],
+      [(shop) => shop.plan({ 奶酪披萨: 400, 火腿披萨: 100 }), 0, 0],
+      [(shop) => shop.pick({ 奶酪披萨: 200, 火腿披萨: 100 }, { 面团: 75, 奶酪: 34, 火腿: 5, 披萨盒: 400 }), 2930, 2930],
+      [(shop) => shop.giveBack({ 披萨盒: 100 }), 100, 2830],
+      [(shop) => shop.receivePlanned({ 奶酪披萨: 200, 火腿披萨: 100 }), 2830, 0],
+      [
+        async (shop) => {
+          await shop.endPlan()
+          return shop.received()
+        },
+        [1800, 1030],
+        0,
+      ],
+    ],
+  },
+  'ducts of two orders cut with usual waste, of which one takes half, and his sheets come back with the rests': {
+    async open(shop) {
+      shop.addGoods(['镀锌板', '密封条', '大风管', '小风管'])
+      await shop.addTemplate('大风管', '大风管', { 镀锌板: 5.6, 密封条: 1 })
+      await shop.addTemplate('小风管', '小风管', { 镀锌板: 3.6, 密封条: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 镀锌板: [291, 7], 密封条: [70, 2] }), 2177, 0],
+      [(shop) => shop.plan({ 大风管: 30 }), 0, 0],
+      [(shop) => shop.plan({ 小风管: 20 }), 0, 0],
+      [(shop) => shop.pick({ 大风管: 30, 小风管: 20 }, { 镀锌板: 291, 密封条: 70 }), 2177, 2177],
+      [(shop) => shop.giveBack({ 镀锌板: 56.4, 密封条: 30 }), 454.8, 1722.2],
+      [
+        async (shop) => {
+          await shop.receivePlanned({ 大风管: 30, 小风管: 10 })
+          await shop.endPlan()
+          return shop.received()
+        },
+        [1412.4, 309.8],
+        0,
+      ],
+    ],
+  },
+  'sweaters and cardigans whose rest is cancelled, after a different part of each has come in': {
+    async open(shop) {
+      shop.addGoods(['毛衣片', '罗纹带', '钮扣', '毛衣', '开衫'])
+      await shop.addTemplate('毛衣', '毛衣', { 毛衣片: 1, 罗纹带: 1 })
+      await shop.addTemplate('开衫', '开衫', { 毛衣片: 1, 罗纹带: 1.5, 钮扣: 6 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 毛衣片: [200, 38], 罗纹带: [300, 8], 钮扣: [600, 0.5] }), 10300, 0],
+      [(shop) => shop.plan({ 毛衣: 100, 开衫: 100 }), 0, 0],
+      [(shop) => shop.pick({ 毛衣: 100, 开衫: 100 }, { 毛衣片: 200, 罗纹带: 250, 钮扣: 600 }), 9900, 9900],
+      [(shop) => shop.receivePlanned({ 毛衣: 25, 开衫: 50 }), [1150, 2650], 6100],
+      [(shop) => shop.giveBack({ 毛衣片: 125, 罗纹带: 150, 钮扣: 300 }), 6100, 0],
+      [
+        async (shop) => {
+          await shop.endPlan({ compulsory: 0 })
+          return (await shop.received())[0]
+        },
+        [1150, 2650],
+        0,
+      ],
+    ],
+  },
+  'a stove with a panorama door that was fetched with the stove of another order, and whose glass breaks': {
+    async open(shop) {
+      shop.addGoods(['小炉箱', '小炉门', '大炉箱', '大炉门', '全景门', '小壁炉', '大壁炉'])
+      await shop.addTemplate('小壁炉', '小壁炉', { 小炉箱: 1, 小炉门: 1 })
+      await shop.addTemplate('大壁炉', '大壁炉', { 大炉箱: 1, 大炉门: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 小炉箱: [1, 280], 小炉门: [1, 120], 大炉箱: [1, 450], 全景门: [2, 780] }), 2410, 0],
+      [(shop) => shop.plan({ 小壁炉: 1 }), 0, 0],
+      [(shop) => shop.plan({ 大壁炉: 1 }), 0, 0],
+      [(shop) => shop.pick({ 小壁炉: 1, 大壁炉: 1 }, { 小炉箱: 1, 小炉门: 1, 大炉箱: 1, 全景门: 1 }), 1630, 1630],
+      [(shop) => shop.pick({ 大壁炉: 1 }, { 全景门: 1 }), 780, 2410],
+      [(shop) => shop.receivePlanned({ 小壁炉: 1, 大壁炉: 1 }), [400, 2010], 0],
+    ],
+  },
+  'mugs for two firms, after two others that shared a picking cost alike': {
+    async open(shop) {
+      shop.addGoods(['白杯', '变色杯', '定制杯'])
+    },
+    steps: [
+      [(shop) => shop.buy({ 白杯: [1000, 4.5], 变色杯: [1000, 9] }), 13_500, 0],
+      [(shop) => shop.plan({ 定制杯: 50 }), 0, 0],
+      [(shop) => shop.plan({ '定制杯#2': 50 }), 0, 0],
+      [(shop) => shop.pick({ 定制杯: 50, '定制杯#2': 50 }, { 白杯: 100 }), 450, 450],
+      [(shop) => shop.receivePlanned({ 定制杯: 50, '定制杯#2': 50 }), [225, 225], 0],
+      [(shop) => shop.plan({ 定制杯: 50 }), 0, 0],
+      [(shop) => shop.plan({ '定制杯#2': 50 }), 0, 0],
+      [
+        async (shop) => {
+          const both = { 定制杯: 50, '定制杯#2': 50 }
+          // Before: no question, and both cost 337.50
+          await expect(shop.pick(both, { 白杯: 50, 变色杯: 50 }, '', '1', { compulsory: 0 })).rejects.toThrow(
+            '请为每张计划分别领料',
+          )
+          return shop.pick({ 定制杯: 50 }, { 白杯: 50 })
+        },
+        225,
+        225,
+      ],
+      [(shop) => shop.pick({ '定制杯#2': 50 }, { 变色杯: 50 }), 450, 675],
+      [(shop) => shop.receivePlanned({ 定制杯: 50, '定制杯#2': 50 }), [225, 450], 0],
     ],
   },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
