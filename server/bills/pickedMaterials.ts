@@ -76,7 +76,7 @@ export const pickedOf = (lines: ProductionLine[], material: string) =>
     basicUnits,
   )
 
-/** How much more of a part than needed is fetched, as by the whole box. */
+/** How much more than needed is fetched, as by the whole box. */
 const mostSpare = 1.2
 
 /**
@@ -90,7 +90,9 @@ function wasFetchedToo({ goodsId }: ProductionLine, products: ProductionLine[], 
     return needs.size ? (needs.get(goodsId) ?? 0) : basicUnits(one)
   })
   const [picked, pieces] = [pickedOf(lines, goodsId), sumUnits(own, basicUnits)]
-  return needed > 0 && picked >= needed + mostThrift * pieces && picked <= mostSpare * (needed + pieces)
+  const isPart = others.some((one) => needsOf(one).has(goodsId))
+  const isEnough = picked >= needed + mostThrift * pieces
+  return needed > 0 && isEnough && (isPart || picked <= mostSpare * (needed + pieces))
 }
 
 /**
@@ -587,6 +589,12 @@ function wereCancelled(named: Named[], materials: Material[]): boolean {
   const returned = materials
     .filter((one) => one.kept < 1)
     .map(({ goods: material, taken, number, value }) => ({ goods: material, number: taken - number, value }))
+  const neededOf = (material: string) => sumUnits(named, (one) => one.needs.get(material) ?? 0)
+  // Whole boxes were fetched, and what is left is enough for all pieces, with mugs for the order that has no template.
+  const isEnough = named.every(({ needs }) =>
+    [...needs.keys()].every((one) => numberIn(materials, one) >= neededOf(one)),
+  )
+  if (isEnough && materials.some((one) => !neededOf(one.goods) && one.number > crumb)) return false
   return named.some((one) => {
     const needs = [...one.needs]
     // A cut board is never just what the template says.

@@ -101,7 +101,8 @@ export function plansRepriced(movements: number[]): string[] {
   const cheapest = sql(
     `SELECT min(value) AS value FROM (
        SELECT sum(value) AS value FROM movement
-       WHERE live = 1 AND posting IN (SELECT posting FROM link WHERE sourceBill = ? AND kind = ${finishedGoods}) GROUP BY goods)`,
+       WHERE live = 1 AND (posting, line) IN (
+         SELECT posting, line FROM link WHERE sourceBill = ? AND kind = ${finishedGoods}) GROUP BY goods)`,
   )
   const valueOf = (query: typeof received, plan: number) => (query.get(plan) as { value: number }).value
   const repriced = plans.flatMap(({ plan }) => {
@@ -176,7 +177,7 @@ export function doubtAboutPickings(planId: string): string | undefined {
   const spare = short.flatMap((one) => one.spare)
   const products = short.flatMap((one) => one.products)
   // Nothing writes off the materials of a cancelled order, unless they come back.
-  const left = products.some(({ made }) => made) ? [] : products.flatMap(({ pickings }) => pickings).flatMap(leftOf)
+  const left = products.flatMap(({ made, pickings }) => (made ? [] : pickings)).flatMap(leftOf)
   return (
     doubtAboutLeft([...new Set(left)]) ??
     doubtAboutUnpicked(unpickedOf(planId)) ??

@@ -207,7 +207,9 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
         const isAlike = ratios.some((ratio) => Math.abs(ratio - 1) < 1 / 3)
         const isInstead = ratios.some((ratio) => ratio > 0.2 && ratio < 5)
         // No other picking has brought any of it for this product.
-        const isSure = isAlike && product.pickings.every(({ materials: picked }) => !picked.get(id)?.number)
+        const isSure =
+          isAlike &&
+          product.pickings.every(({ hasReturns, materials: picked }) => hasReturns || !picked.get(id)?.number)
         // Chicken in the place of prawns is worth little, also if there is more of it, and labels in the place of paint next to nothing.
         const isNotable = worth && worth >= ((isInstead ? 0.05 : 0.2) * missing * value) / (number || 1)
         return missing && isNotable ? [{ needs, missing, isAlike, isSure }] : []

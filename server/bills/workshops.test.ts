@@ -4569,6 +4569,160 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 定制杯: 50, '定制杯#2': 50 }), [225, 450], 0],
     ],
   },
+  'banners and cups of one plan, whose cups are cancelled while their materials stay in the workshop': {
+    async open(shop) {
+      shop.addGoods(['杯体', '横幅布', '奖杯', '横幅'])
+      await shop.addTemplate('奖杯', '奖杯', { 杯体: 1 })
+      await shop.addTemplate('横幅', '横幅', { 横幅布: 4 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 杯体: [100, 37], 横幅布: [100, 5] }), 4200, 0],
+      [(shop) => shop.plan({ 横幅: 5, 奖杯: 5 }), 0, 0],
+      [(shop) => shop.pick({ 横幅: 5, 奖杯: 5 }, { 横幅布: 20, 杯体: 5 }), 285, 285],
+      [(shop) => shop.receivePlanned({ 横幅: 5 }), 100, 185],
+      [
+        async (shop) => {
+          await expect(shop.endPlan({ compulsory: 0 })).rejects.toThrow('杯体已领用，但没有成品入库')
+        },
+        undefined,
+        185,
+      ],
+    ],
+  },
+  'flags for two customers, of whom the one with the small order takes fewer, when the waste stays': {
+    async open(shop) {
+      shop.addGoods(['旗布', '旗杆', '队旗'])
+      await shop.addTemplate('队旗', '队旗', { 旗布: 2.4, 旗杆: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 旗布: [1000, 6.5], 旗杆: [1000, 9] }), 15_500, 0],
+      [(shop) => shop.plan({ '队旗#2': 100 }), 0, 0],
+      [(shop) => shop.plan({ 队旗: 10 }), 0, 0],
+      // 5 % waste: 277.2 m for 110 flags
+      [(shop) => shop.pick({ '队旗#2': 100, 队旗: 10 }, { 旗布: 277.2, 旗杆: 110 }), 2791.8, 2791.8],
+      [(shop) => shop.giveBack({ 旗布: 20.16, 旗杆: 8 }), 203.04, 2588.76],
+      [(shop) => shop.receivePlanned({ '队旗#2': 100, 队旗: 2 }), undefined, 188.27],
+      [async (shop) => void (await shop.endPlan({ compulsory: 0 })), undefined, 0],
+      [(shop) => shop.received(), [2538, 50.76], 0],
+    ],
+  },
+  'large cups and small ones of one plan, of which half of the large ones are cancelled': {
+    async open(shop) {
+      shop.addGoods(['底座', '大杯体', '小杯体', '大奖杯', '小奖杯'])
+      await shop.addTemplate('大奖杯', '大奖杯', { 底座: 1, 大杯体: 1 })
+      await shop.addTemplate('小奖杯', '小奖杯', { 底座: 1, 小杯体: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 底座: [100, 20], 大杯体: [50, 34], 小杯体: [50, 15] }), 4450, 0],
+      [(shop) => shop.plan({ 大奖杯: 50, 小奖杯: 50 }), 0, 0],
+      [(shop) => shop.pick({ 大奖杯: 50, 小奖杯: 50 }, { 底座: 100, 大杯体: 50, 小杯体: 50 }), 4450, 4450],
+      [(shop) => shop.giveBack({ 底座: 25, 大杯体: 25 }), 1350, 3100],
+      [(shop) => shop.receivePlanned({ 大奖杯: 25, 小奖杯: 50 }), [1350, 1750], 0],
+      [async (shop) => void (await shop.endPlan({ compulsory: 0 })), undefined, 0],
+      [(shop) => shop.received(), [1350, 1750], 0],
+    ],
+  },
+  'ducts with bends that a customer wants in stainless steel after the sheets for all were fetched, with usual waste': {
+    async open(shop) {
+      shop.addGoods(['镀锌板', '不锈钢板'], { baseUnit: '公斤' })
+      shop.addGoods(['密封条', '风管', '弯头'])
+      await shop.addTemplate('风管', '风管', { 镀锌板: 5.6, 密封条: 1 })
+      await shop.addTemplate('弯头', '弯头', { 镀锌板: 2.3, 密封条: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 镀锌板: [262, 7], 不锈钢板: [24.4, 19], 密封条: [50, 2] }), 2397.6, 0],
+      [(shop) => shop.plan({ 风管: 40, 弯头: 10 }), 0, 0],
+      [(shop) => shop.pick({ 风管: 40, 弯头: 10 }, { 镀锌板: 262, 密封条: 50 }), 1934, 1934],
+      [(shop) => shop.giveBack({ 镀锌板: 24.4 }), 170.8, 1763.2],
+      [(shop) => shop.pick({ 弯头: 10 }, { 不锈钢板: 24.4 }), 463.6, 2226.8],
+      [(shop) => shop.receivePlanned({ 风管: 40, 弯头: 10 }), [1743.2, 483.6], 0],
+    ],
+  },
+  'candles that are fetched by the whole box beside mugs without a template': {
+    async open(shop) {
+      shop.addGoods(['玻璃杯', '蜡', '烛芯', '烛盒', '白杯', '蜡烛', '定制杯'])
+      await shop.addTemplate('蜡烛', '蜡烛', { 玻璃杯: 1, 蜡: 0.2, 烛芯: 1, 烛盒: 1 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 玻璃杯: [100, 3], 蜡: [100, 20], 烛芯: [100, 1], 烛盒: [100, 2], 白杯: [100, 4.5] }),
+        3050,
+        0,
+      ],
+      [(shop) => shop.plan({ 蜡烛: 20 }), 0, 0],
+      [(shop) => shop.plan({ 定制杯: 10 }), 0, 0],
+      [
+        (shop) => shop.pick({ 蜡烛: 20, 定制杯: 10 }, { 玻璃杯: 48, 蜡: 20, 烛芯: 100, 烛盒: 100, 白杯: 36 }),
+        1006,
+        1006,
+      ],
+      [(shop) => shop.giveBack({ 玻璃杯: 28, 蜡: 16, 烛芯: 80, 烛盒: 80, 白杯: 26 }), 761, 245],
+      [(shop) => shop.receivePlanned({ 蜡烛: 20 }), 200, 45],
+      // Before: 245, and -200 left in production
+      [(shop) => shop.receivePlanned({ 定制杯: 10 }), 45, 0],
+    ],
+  },
+  'spoons for one of two orders of the same mug': {
+    async open(shop) {
+      shop.addGoods(['白杯', '杯盒', '勺子', '印花杯'])
+      await shop.addTemplate('印花杯', '印花杯', { 白杯: 1, 杯盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 白杯: [1000, 4.5], 杯盒: [1000, 1.6], 勺子: [100, 3] }), 6400, 0],
+      [(shop) => shop.plan({ 印花杯: 200 }), 0, 0],
+      [(shop) => shop.plan({ '印花杯#2': 20 }), 0, 0],
+      [
+        async (shop) => {
+          const all = { 白杯: 220, 杯盒: 220, 勺子: 20 }
+          // Before: no question, and each costs 6.37
+          await expect(shop.pick({ 印花杯: 200, '印花杯#2': 20 }, all, '', '1', { compulsory: 0 })).rejects.toThrow(
+            '勺子不在生产模板中',
+          )
+          return shop.pick({ 印花杯: 200 }, { 白杯: 200, 杯盒: 200 })
+        },
+        1220,
+        1220,
+      ],
+      [(shop) => shop.pick({ '印花杯#2': 20 }, { 白杯: 20, 杯盒: 20, 勺子: 20 }), 182, 1402],
+      [(shop) => shop.receivePlanned({ 印花杯: 200, '印花杯#2': 20 }), [1220, 182], 0],
+    ],
+  },
+  'spare doors beside stoves, when a whole box is fetched for both and the rest comes back': {
+    async open(shop) {
+      shop.addGoods(['炉箱', '炉门', '壁炉'])
+      await shop.addTemplate('壁炉', '壁炉', { 炉箱: 1, 炉门: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 炉箱: [4, 450], 炉门: [10, 120] }), 3000, 0],
+      [(shop) => shop.plan({ 壁炉: 4, 炉门: 2 }), 0, 0],
+      [(shop) => shop.pick({ 壁炉: 4, 炉门: 2 }, { 炉箱: 4, 炉门: 10 }), 3000, 3000],
+      [(shop) => shop.giveBack({ 炉门: 4 }), 480, 2520],
+      [(shop) => shop.receivePlanned({ 壁炉: 4, 炉门: 2 }, { compulsory: 0 }), [2280, 240], 0],
+    ],
+  },
+  'a wrong price that is corrected after two orders of the same mug came in together': {
+    async open(shop) {
+      shop.addGoods(['白杯', '印花杯'])
+      await shop.addTemplate('印花杯', '印花杯', { 白杯: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 白杯: [410, 50] }), 20_500, 0],
+      [(shop) => shop.plan({ 印花杯: 400 }), 0, 0],
+      [(shop) => shop.plan({ '印花杯#2': 10 }), 0, 0],
+      [(shop) => shop.pick({ 印花杯: 400 }, { 白杯: 400 }), 20_000, 20_000],
+      [(shop) => shop.pick({ '印花杯#2': 10 }, { 白杯: 10 }), 500, 20_500],
+      [(shop) => shop.receivePlanned({ 印花杯: 400, '印花杯#2': 10 }), [20_000, 500], 0],
+      // Before: [2000, 500], and -450 left in production
+      [
+        async (shop) => {
+          await shop.correct('白杯', 5)
+          return shop.received()
+        },
+        [2000, 50],
+        0,
+      ],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
