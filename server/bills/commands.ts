@@ -65,7 +65,7 @@ import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
 import type { ProductionBill } from './productionLines'
 import { closingStateOf, replaceLines } from './saving'
-import { checkSerials, storeNamedSerials } from './serials'
+import { checkSerials, doubtAboutSerials, storeNamedSerials } from './serials'
 import { bills, type AnyBill, type ChangedCost, type Head, type StoredBill } from './store'
 
 /** The commands that change the status of a bill: audit, void, un-audit, red-reverse, complete and terminate. */
@@ -185,6 +185,7 @@ export const audit: Command = {
       doubtAboutUncalledPlans(bill),
       doubtAboutSources(bill),
       doubtAboutCollected(bill),
+      doubtAboutSerials(serials, links),
       doubtAboutFollowers(...change),
       ...linesCalledSince(bill.kind, bill.lines, bill.id),
     ]

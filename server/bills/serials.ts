@@ -5,6 +5,7 @@ import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
 import { daysAgo } from '../core/time'
 import { refuseUnavailableSerials } from '../ledger/takingBack'
+import type { Link } from '../ledger/links'
 import { insert } from '../ledger/rows'
 import { findSerialInStock, serialWithId, type SerialMove, type StoredSerial } from '../ledger/serials'
 import { warehouseName } from '../records/warehouses'
@@ -44,6 +45,21 @@ export function renamedTo(goods: string, first: string): string | undefined {
        AND original.goods = ? AND original.first = ? ORDER BY bill.id DESC LIMIT 1`,
   )
   return (newest.get(goods, first) as { first: string } | undefined)?.first
+}
+
+/**
+ * Goods that are called in come back under the serial numbers with which they left. Returns a question that names the others: they
+ * are mistyped, or the wrong bill was called in.
+ */
+export function doubtAboutSerials(moves: SerialMove[], links: Link[]): string | undefined {
+  const left = sql('SELECT first FROM named_serial WHERE bill = ? AND line = ? AND leaves')
+  const strange = links.flatMap(({ line, sourceBill, sourceLine }) => {
+    const came = moves.filter((move) => move.line === line && !move.leaves)
+    const known = came.length ? (left.all(sourceBill, sourceLine) as { first: string }[]).map(({ first }) => first) : []
+    return known.length ? came.filter(({ first }) => !known.includes(first)) : []
+  })
+  const names = strange.map(({ goods, first }) => `${goodsName(goods)}的序列号${first}`)
+  return names.length ? `调用的单据中没有${names.join('、')}，请核对。` : undefined
 }
 
 const { serialsRepeated } = refusalCodes
