@@ -476,6 +476,8 @@ test('the discount of the whole bill applies to goods that were scanned before a
   await arrive()
   const lines = await page.locator('article:visible').allInnerTexts()
   expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '105.30'])
+  // The column for discounts is hidden, and a price that is typed now would be reduced, too.
+  expect(lines[0]).toContain('折扣率：90%')
 })
 
 test('a discount of the whole bill names those that it replaces, as of an order that was called in', async ({
