@@ -239,6 +239,7 @@ test('colours and sizes must add up to the quantity, and each needs enough stock
     return bill(partner, [line(shirt, blue + red, 10, { attributeOrderInfoRequest: cells, ...more })])
   }
   expect(() => save(receipt, shirts(2, 3, { ...incoming, number: 6 }), {})).toThrow('颜色尺码数量')
+  expect(() => save(receipt, shirts(0, 0, { ...incoming, number: 6 }), {})).toThrow('请点击衬衫的数量，选择颜色尺码')
   const received = command(save(receipt, shirts(2, 3, incoming), {}).id, commandCodes.audit, {})
   expect(() => save(delivery, shirts(3, 0), {})).toThrow('衬衫（蓝 M）')
   const { id } = command(save(delivery, shirts(1, 3), {}).id, commandCodes.audit, {})

@@ -138,6 +138,8 @@ function cellsOf(record: StoredGoods, { number, attributeOrderInfoRequest }: Goo
   const [colors, sizes] = [list(record.specialFunctionColorId), list(record.specialFunctionSizeId)]
   if (cells.some(({ colorId, sizeId }) => !colors.includes(colorId) || !sizes.includes(sizeId)))
     throw new Refusal(`${record.goodsName}没有所选的颜色或尺码`)
+  // As on lines from an order text or from replenishment, which know only a quantity.
+  if (number && !cells.length) throw new Refusal(`请点击${record.goodsName}的数量，选择颜色尺码`)
   if (accAddMoreParam(cells.map((cell) => cell.number)) !== number)
     throw new Refusal(`${record.goodsName}的颜色尺码数量与数量不一致`)
   return cells.map((cell) => ({ ...cell, goodsId: record.id }))
