@@ -514,7 +514,9 @@ function withoutCancelled(products: ProductionLine[], materials: Material[]): Pr
   function partLeft(material: string): number {
     const [needed, cancelled] = [neededBy(material, (one) => 1 - parts.get(one)!), cancelledOf(material)]
     const left = numberIn(materials, material) - needed
-    return !areAllBack && left > Math.min(0.1 * needed, 0.5 * cancelled) ? Math.min(1, left / cancelled) : 0
+    // Leather gloves have no use for the wool of the cancelled sweaters.
+    const isWaste = areAllBack && needed > 0
+    return !isWaste && left > Math.min(0.1 * needed, 0.5 * cancelled) ? Math.min(1, left / cancelled) : 0
   }
   return products.flatMap((one) => {
     const part = parts.get(one)!
@@ -584,17 +586,20 @@ function partsKept(named: Named[], materials: Material[]): (pieces: number) => n
   return isForFewer ? ofWhole : () => 1
 }
 
+/** Whether whole boxes were fetched, and what is left is enough for all pieces, with mugs for the order that has no template. */
+function areOnlyRests(named: Named[], materials: Material[]): boolean {
+  const neededOf = (material: string) => sumUnits(named, (one) => one.needs.get(material) ?? 0)
+  const isEnough = named.every(({ needs }) =>
+    [...needs.keys()].every((one) => numberIn(materials, one) >= neededOf(one)),
+  )
+  return isEnough && materials.some((one) => !neededOf(one.goods) && one.number > crumb)
+}
+
 /** Whether the materials for pieces of a product with a template have come back, so that the other products keep theirs. */
 function wereCancelled(named: Named[], materials: Material[]): boolean {
   const returned = materials
     .filter((one) => one.kept < 1)
     .map(({ goods: material, taken, number, value }) => ({ goods: material, number: taken - number, value }))
-  const neededOf = (material: string) => sumUnits(named, (one) => one.needs.get(material) ?? 0)
-  // Whole boxes were fetched, and what is left is enough for all pieces, with mugs for the order that has no template.
-  const isEnough = named.every(({ needs }) =>
-    [...needs.keys()].every((one) => numberIn(materials, one) >= neededOf(one)),
-  )
-  if (isEnough && materials.some((one) => !neededOf(one.goods) && one.number > crumb)) return false
   return named.some((one) => {
     const needs = [...one.needs]
     // A cut board is never just what the template says.
@@ -761,7 +766,8 @@ function withoutReplaced(line: ProductionLine, lines: ProductionLine[], wanted: 
   /** Which part of what they need was exchanged. */
   function partExchanged(material: string): number {
     const number = taken.get(material)?.number ?? 0
-    return areNamedTwice && isAbout(number, lackOf(material)) ? Math.min(1, number / neededOf(material)) : 0
+    const isBack = takenOf(material) > numberIn(materials, material)
+    return areNamedTwice && isBack && isAbout(number, lackOf(material)) ? Math.min(1, number / neededOf(material)) : 0
   }
   const { pieces, needs } = wanted[lines.indexOf(line)]
   const left = [...needs]
@@ -786,7 +792,8 @@ function divide(
   const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
   const hasUnknown = piecesUnknown > 0
   const neededOf = (material: string) => sumUnits(named, ({ needs }) => needs.get(material) ?? 0)
-  const isCancelled = hasUnknown && hasReturns && wereCancelled(named, materials)
+  const isKnown = lines.some(partCancelled) || !areOnlyRests(named, materials)
+  const isCancelled = hasUnknown && hasReturns && isKnown && wereCancelled(named, materials)
   const offered = ({ taken, number }: Material) => (isCancelled ? taken : number)
   // A rest of labels that comes back changes nothing for the other materials.
   const isTooLittle = materials.every((one) => one.taken < mostThrift * neededOf(one.goods))

@@ -309,7 +309,11 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
     const wanted = 2 * shared > needed + allMissing || !allMissing ? 'need' : 'missing'
     // The pickings tell who got more, such as the malt of a brew that was spoiled.
     const areEnough = shares.every((one) => one.picked >= 0.999 * one.missing)
-    const weightOf = areEnough && shares.some((one) => one.picked) ? 'picked' : wanted
+    // But what a customer has cancelled is not for the rest of his pieces, if its materials have come back.
+    const areBack = shares.some(
+      ({ one }) => one.made < one.planned - crumb && one.pickings.some(({ hasReturns }) => hasReturns),
+    )
+    const weightOf = areEnough && !areBack && shares.some((one) => one.picked) ? 'picked' : wanted
     // Cloth that was forgotten is picked for the products that are still open, also for those that are in.
     const spareOf = ({ own, need }: (typeof shares)[number]) => positive(own.number - need)
     const isForOthers = allMissing - shared > (1 - mostThrift) * allMissing

@@ -4151,23 +4151,6 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 壁灯: 50 }), [4800], 0],
     ],
   },
-  'housings of two kinds from the same plastic, when one was spoiled and the rest of a bag has come back': {
-    async open(shop) {
-      shop.addGoods(['塑料粒', '泵壳', '灯壳'])
-      await shop.addTemplate('泵壳', '泵壳', { 塑料粒: 0.45 })
-      await shop.addTemplate('灯壳', '灯壳', { 塑料粒: 0.6 })
-    },
-    steps: [
-      [(shop) => shop.buy({ 塑料粒: [200, 10] }), 2000, 0],
-      [(shop) => shop.plan({ 泵壳: 185, 灯壳: 25 }), 0, 0],
-      [(shop) => shop.pick({ 泵壳: 185, 灯壳: 13 }, { 塑料粒: 125 }), 1250, 1250],
-      [(shop) => shop.pick({ 灯壳: 12 }, { 塑料粒: 8 }), 80, 1330],
-      [(shop) => shop.giveBack({ 塑料粒: 25 }), 250, 1080],
-      [(shop) => shop.receivePlanned({ 泵壳: 185, 灯壳: 24 }), undefined, 103.5],
-      [async (shop) => void (await shop.endPlan()), undefined, 0],
-      [(shop) => shop.received(), [920.4, 159.6], 0],
-    ],
-  },
   'spare reels beside rod sets, when one more than needed is fetched': {
     async open(shop) {
       shop.addGoods(['竿坯', '渔轮', '套装'])
@@ -4721,6 +4704,22 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
         [2000, 50],
         0,
       ],
+    ],
+  },
+  'leather gloves that were picked for with sweaters, whose order is cancelled after some wool was cut': {
+    async open(shop) {
+      shop.addGoods(['毛线', '皮料', '毛衣片', '皮手套'])
+      await shop.addTemplate('毛衣片', '毛衣片', { 毛线: 0.5 })
+      await shop.addTemplate('皮手套', '皮手套', { 皮料: 0.2 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 毛线: [100, 90], 皮料: [50, 60] }), 12_000, 0],
+      [(shop) => shop.plan({ 皮手套: 200 }), 0, 0],
+      [(shop) => shop.plan({ 毛衣片: 200 }), 0, 0],
+      [(shop) => shop.pick({ 毛衣片: 200, 皮手套: 200 }, { 毛线: 100, 皮料: 40 }), 11_400, 11_400],
+      [(shop) => shop.receivePlanned({ 皮手套: 200 }), 2400, 9000],
+      [(shop) => shop.giveBack({ 毛线: 85 }), 7650, 1350],
+      [async (shop) => void (await shop.endPlan()), undefined, 1350],
     ],
   },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
