@@ -69,7 +69,9 @@ function doubtAboutCosts(
     return `${goodsName(line.goodsId)}的成本${costs}`
   })
   const remedy = isShown ? '，或填写单价' : ''
-  return doubts.length ? `${[...new Set(doubts)].join('；')}。请核对领料数量、已入库数量和生产模板${remedy}。` : undefined
+  return doubts.length
+    ? `${[...new Set(doubts)].join('；')}。请核对领料数量、已入库数量和生产模板${remedy}。`
+    : undefined
 }
 
 /**
