@@ -560,7 +560,8 @@ export function pickingReader() {
     const products = withoutResold(productsOf(bill), bill, (line) => !line.needs?.length && isResoldOnce(line))
     const lacking = products.every((one) => needsOf(one).size) ? products : products.filter((one) => !isFetched(one))
     const materials = materialsOf(id)
-    return divide(id, withoutCancelled(lacking, materials), materials, former)
+    const left = withoutCancelled(lacking, materials)
+    return divide(id, left, materials, former, left !== lacking)
   })
 }
 
@@ -781,6 +782,8 @@ function divide(
   lines: ProductionLine[],
   materials: Material[],
   former: ReturnType<typeof formerPickings>,
+  /** Whether the lines are without the pieces that a customer has cancelled. */
+  areWithoutCancelled: boolean,
 ): Map<string, Picked> {
   const hasReturns = materials.some((one) => one.kept < 1)
   const isShared = lines.some(({ goodsId }) => goodsId !== lines[0].goodsId)
@@ -793,7 +796,7 @@ function divide(
   const hasUnknown = piecesUnknown > 0
   const neededOf = (material: string) => sumUnits(named, ({ needs }) => needs.get(material) ?? 0)
   const isKnown = lines.some(partCancelled) || !areOnlyRests(named, materials)
-  const isCancelled = hasUnknown && hasReturns && isKnown && wereCancelled(named, materials)
+  const isCancelled = !areWithoutCancelled && hasUnknown && hasReturns && isKnown && wereCancelled(named, materials)
   const offered = ({ taken, number }: Material) => (isCancelled ? taken : number)
   // A rest of labels that comes back changes nothing for the other materials.
   const isTooLittle = materials.every((one) => one.taken < mostThrift * neededOf(one.goods))

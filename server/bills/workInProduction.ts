@@ -25,6 +25,7 @@ import {
   notableFor,
   piece,
   productsOf,
+  returnsTo,
   templateNeeds,
   unitOf,
   type Picked,
@@ -209,7 +210,9 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
         // No other picking has brought any of it for this product.
         const isSure =
           isAlike &&
-          product.pickings.every(({ hasReturns, materials: picked }) => hasReturns || !picked.get(id)?.number)
+          product.pickings.every(
+            ({ bill, materials: picked }) => !picked.get(id)?.number || returnsTo(bill).some((one) => one.goods === id),
+          )
         // Chicken in the place of prawns is worth little, also if there is more of it, and labels in the place of paint next to nothing.
         const isNotable = worth && worth >= ((isInstead ? 0.05 : 0.2) * missing * value) / (number || 1)
         return missing && isNotable ? [{ needs, missing, isAlike, isSure }] : []

@@ -4722,6 +4722,42 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [async (shop) => void (await shop.endPlan()), undefined, 1350],
     ],
   },
+  'a special house that was picked for with sheds, of which a customer cancels one': {
+    async open(shop) {
+      shop.addGoods(['墙板', '方木', '木板', '木棚', '定制木屋'])
+      await shop.addTemplate('木棚', '木棚', { 墙板: 4, 方木: 14 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 墙板: [100, 200], 方木: [100, 7], 木板: [200, 9] }), 22_500, 0],
+      [(shop) => shop.plan({ 定制木屋: 1 }), 0, 0],
+      [(shop) => shop.plan({ 木棚: 2 }), 0, 0],
+      [(shop) => shop.pick({ 定制木屋: 1, 木棚: 2 }, { 墙板: 8, 方木: 68, 木板: 100 }), 2976, 2976],
+      [(shop) => shop.giveBack({ 墙板: 4, 方木: 14 }), 898, 2078],
+      [(shop) => shop.receivePlanned({ 定制木屋: 1, 木棚: 1 }), undefined, 0],
+      // Before: 2078 for the house, and -898 left in production
+      [async (shop) => void (await shop.endPlan()), undefined, 0],
+      [(shop) => shop.received(), [1180, 898], 0],
+    ],
+  },
+  'steak knives that get oak handles after they were picked together with chef knives': {
+    async open(shop) {
+      shop.addGoods(['小刀坯', '大刀坯', '塑料柄', '橡木柄', '刀盒', '牛排刀', '厨师刀'])
+      await shop.addTemplate('牛排刀', '牛排刀', { 小刀坯: 1, 塑料柄: 1 })
+      await shop.addTemplate('厨师刀', '厨师刀', { 大刀坯: 1, 塑料柄: 1, 刀盒: 1 })
+    },
+    steps: [
+      [
+        (shop) => shop.buy({ 小刀坯: [50, 3], 大刀坯: [50, 8], 塑料柄: [100, 2], 橡木柄: [50, 6.5], 刀盒: [50, 1.6] }),
+        1155,
+        0,
+      ],
+      [(shop) => shop.plan({ 牛排刀: 50, 厨师刀: 50 }), 0, 0],
+      [(shop) => shop.pick({ 牛排刀: 50, 厨师刀: 50 }, { 小刀坯: 50, 大刀坯: 50, 塑料柄: 100, 刀盒: 50 }), 830, 830],
+      [(shop) => shop.giveBack({ 塑料柄: 50 }), 100, 730],
+      [(shop) => shop.pick({ 牛排刀: 50 }, { 橡木柄: 50 }), 325, 1055],
+      [(shop) => shop.receivePlanned({ 牛排刀: 50, 厨师刀: 50 }), [475, 580], 0],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])

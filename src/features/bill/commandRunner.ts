@@ -36,7 +36,7 @@ export interface EditorCore<B extends Bill> extends BillState<B> {
   /** Resolves when the page has read the bill again after a lost reply, or has failed to. Then the next call tries again. */
   rereading(): Promise<void>
   /** Reads the bill again. Keeps unsaved changes, unless the status of the bill has changed. */
-  reloadUnlessEdited(): Promise<void>
+  reloadUnlessEdited(options?: { afterCommand?: boolean }): Promise<void>
   /** Does so as soon as the connection is back, if the page still shows this bill then, unchanged. */
   reloadLater(): void
   startAnew(): void
@@ -152,7 +152,7 @@ export function useCommandRunner<B extends Bill>(
     if (!reply || bill.value.id !== id) return false
     if (command.becomes) become(command.becomes)
     else editor.handleData(reply.result, draft)
-    if (command.readsBack) await editor.reloadUnlessEdited().catch(editor.reloadLater)
+    if (command.readsBack) await editor.reloadUnlessEdited({ afterCommand: true }).catch(editor.reloadLater)
     return finish(command)
   }
 

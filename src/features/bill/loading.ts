@@ -62,14 +62,16 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
 
   /**
    * Reads the bill again after a refusal, because somebody else may have changed it, or an earlier command may have
-   * succeeded without a reply. Keeps unsaved changes, unless the status of the bill has changed.
+   * succeeded without a reply. Keeps unsaved changes, unless the status of the bill has changed. `afterCommand` shows also
+   * figures that a command has changed without a new revision, such as the usable stock.
    */
-  async function reloadUnlessEdited() {
+  async function reloadUnlessEdited({ afterCommand = false } = {}) {
     const { id, status, revision, draft } = bill.value
     const { code, result } = await read(id)
     if (code !== 200 || bill.value.id !== id) return
     const now = definition.read(result)
-    if (locked.value || now.status !== status || (now.revision !== revision && !changed())) handleData(result, draft)
+    if (locked.value || now.status !== status || ((afterCommand || now.revision !== revision) && !changed()))
+      handleData(result, draft)
   }
 
   function reloadLater() {
