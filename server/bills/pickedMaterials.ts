@@ -87,7 +87,9 @@ function wasFetchedToo({ goodsId }: ProductionLine, products: ProductionLine[], 
   const [own, others] = [true, false].map((isOwn) => products.filter((one) => (one.goodsId === goodsId) === isOwn))
   const needed = sumUnits(others, (one) => {
     const needs = needsOf(one)
-    return needs.size ? (needs.get(goodsId) ?? 0) : basicUnits(one)
+    // Other spare parts that were fetched need none.
+    const isSparePart = !needs.size && isBought(one) && pickedOf(lines, one.goodsId) >= mostThrift * basicUnits(one)
+    return needs.size || isSparePart ? (needs.get(goodsId) ?? 0) : basicUnits(one)
   })
   const [picked, pieces] = [pickedOf(lines, goodsId), sumUnits(own, basicUnits)]
   const isPart = others.some((one) => needsOf(one).has(goodsId))
@@ -500,7 +502,7 @@ function partCancelled(product: ProductionLine): number {
  * as cut tubes, is left to these.
  */
 function withoutCancelled(products: ProductionLine[], materials: Material[]): ProductionLine[] {
-  if (products.length < 2 || materials.every((one) => one.kept === 1)) return products
+  if (materials.every((one) => one.kept === 1)) return products
   const parts = new Map(products.map((one) => [one, partCancelled(one)]))
   if ([...parts.values()].every((part) => !part) || [...parts.values()].every((part) => part === 1)) return products
   const neededBy = (material: string, partOf: (one: ProductionLine) => number) =>
@@ -795,8 +797,8 @@ function divide(
   const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
   const hasUnknown = piecesUnknown > 0
   const neededOf = (material: string) => sumUnits(named, ({ needs }) => needs.get(material) ?? 0)
-  const isKnown = lines.some(partCancelled) || !areOnlyRests(named, materials)
-  const isCancelled = !areWithoutCancelled && hasUnknown && hasReturns && isKnown && wereCancelled(named, materials)
+  const mayBeCancelled = hasUnknown && hasReturns && !areWithoutCancelled && !areOnlyRests(named, materials)
+  const isCancelled = mayBeCancelled && wereCancelled(named, materials)
   const offered = ({ taken, number }: Material) => (isCancelled ? taken : number)
   // A rest of labels that comes back changes nothing for the other materials.
   const isTooLittle = materials.every((one) => one.taken < mostThrift * neededOf(one.goods))

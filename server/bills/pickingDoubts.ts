@@ -73,7 +73,10 @@ function doubtfulProducts(lines: ProductionLine[]): ProductionLine[] {
 /** Whether a former picking has named these products of a plan together. Then the user knows that they share its materials. */
 function werePickedTogether(products: ProductionLine[]): boolean {
   const [first = [], ...others] = products.map(({ callDocumentId: id }) =>
-    callsOf(lineRowWithId(id)?.bill ?? '', id, billTypes.picking).map(({ bill }) => bill),
+    callsOf(lineRowWithId(id)?.bill ?? '', id, billTypes.picking)
+      // Spare handles that were not fetched there have taken no part in it, so that nobody was asked.
+      .filter(({ bill, line }) => !bills.line<ProductionLine>(bill, line)?.isResold)
+      .map(({ bill }) => bill),
   )
   return first.some((picking) => others.every((pickings) => pickings.includes(picking)))
 }

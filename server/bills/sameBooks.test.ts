@@ -1422,6 +1422,19 @@ async function saveTemplateOf(...materials: string[]) {
   if (!(await editor.save(''))) throw new Error(messages.join('\n'))
 }
 
+test('a picking that is un-audited shows the stock that it had taken', async () => {
+  const shop = createShop()
+  await signInTo(shop, shop.hire({ ...allPermissions, [costData]: ['view'] }).user)
+  const { editor } = await enterByHand('生产领料')
+  const usable = () => editor.bill.value.lines.at(-1)!.useNumber
+  const before = usable()
+  await editor.onToExamine()
+  await settled()
+  await editor.updateOrder(editor.definition.commands.unaudit!)
+  await settled()
+  expect([editor.bill.value.status, usable()]).toEqual([billStatus.saved, before])
+})
+
 test('a production template with a material that never was in stock', () =>
   expectSameBooks(
     () => saveTemplateOf('圆钉', '木螺丝'),

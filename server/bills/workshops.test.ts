@@ -4758,6 +4758,106 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.receivePlanned({ 牛排刀: 50, 厨师刀: 50 }), [475, 580], 0],
     ],
   },
+  'taps and filters of one order, whose customer wants brass handles after the materials were fetched': {
+    async open(shop) {
+      shop.addGoods(['龙头本体', '阀芯', '镀铬手柄', '铜手柄', '滤瓶', '滤芯', '彩盒', '龙头', '净水器'])
+      await shop.addTemplate('龙头', '龙头', { 龙头本体: 1, 阀芯: 1, 镀铬手柄: 1, 彩盒: 1 })
+      await shop.addTemplate('净水器', '净水器', { 滤瓶: 1, 滤芯: 1, 彩盒: 1 })
+    },
+    steps: [
+      [
+        (shop) =>
+          shop.buy({
+            龙头本体: [60, 34],
+            阀芯: [60, 11],
+            镀铬手柄: [60, 8],
+            铜手柄: [60, 21],
+            滤瓶: [60, 38],
+            滤芯: [60, 12],
+            彩盒: [120, 4],
+          }),
+        7920,
+        0,
+      ],
+      [(shop) => shop.plan({ 龙头: 60, 净水器: 60 }), 0, 0],
+      [
+        (shop) =>
+          shop.pick({ 龙头: 60, 净水器: 60 }, { 龙头本体: 60, 阀芯: 60, 镀铬手柄: 60, 滤瓶: 60, 滤芯: 60, 彩盒: 120 }),
+        6660,
+        6660,
+      ],
+      [(shop) => shop.giveBack({ 镀铬手柄: 60 }), 480, 6180],
+      [(shop) => shop.pick({ 龙头: 60 }, { 铜手柄: 60 }), 1260, 7440],
+      [(shop) => shop.receivePlanned({ 龙头: 60, 净水器: 60 }), [4200, 3240], 0],
+    ],
+  },
+  'filters, and two of their parts as spare parts, fetched together': {
+    async open(shop) {
+      shop.addGoods(['滤瓶', '滤芯', '彩盒', '净水器'])
+      await shop.addTemplate('净水器', '净水器', { 滤瓶: 1, 滤芯: 1, 彩盒: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 滤瓶: [60, 38], 滤芯: [70, 12], 彩盒: [50, 4] }), 3320, 0],
+      [(shop) => shop.plan({ 净水器: 50, 滤芯: 20, 滤瓶: 10 }), 0, 0],
+      [(shop) => shop.pick({ 净水器: 50, 滤芯: 20, 滤瓶: 10 }, { 滤瓶: 60, 滤芯: 70, 彩盒: 50 }), 3320, 3320],
+      [(shop) => shop.receivePlanned({ 净水器: 50, 滤芯: 20, 滤瓶: 10 }), [2700, 240, 380], 0],
+    ],
+  },
+  'filters beside pens without a template, of which some are cancelled and their materials come back': {
+    async open(shop) {
+      shop.addGoods(['滤瓶', '滤芯', '检测笔', '净水器'])
+      await shop.addTemplate('净水器', '净水器', { 滤瓶: 1, 滤芯: 1 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 滤瓶: [40, 38], 滤芯: [40, 12], 检测笔: [10, 18] }), 2180, 0],
+      [(shop) => shop.plan({ 检测笔: 10 }), 0, 0],
+      [(shop) => shop.plan({ 净水器: 40 }), 0, 0],
+      // one picking for both plans: 40 净水器, 10 检测笔
+      [(shop) => shop.pick({ 净水器: 40, 检测笔: 10 }, { 滤瓶: 40, 滤芯: 40, 检测笔: 10 }), 2180, 2180],
+      [(shop) => shop.giveBack({ 滤瓶: 10, 滤芯: 10 }), 500, 1680],
+      [(shop) => shop.receivePlanned({ 净水器: 30, 检测笔: 10 }), [1500, 180], 0],
+      [async (shop) => void (await shop.endPlan()), undefined, 0],
+      [(shop) => shop.received(), [1500, 180], 0],
+    ],
+  },
+  'half of some guitars with other strings and their cases is cancelled': {
+    async open(shop) {
+      shop.addGoods(['琴颈', '琴体', '琴弦', '高级琴弦', '胶合板', '纸箱', '电吉他', '吉他箱'])
+      await shop.addTemplate('电吉他', '电吉他', { 琴颈: 1, 琴体: 1, 琴弦: 1, 纸箱: 1 })
+      await shop.addTemplate('吉他箱', '吉他箱', { 胶合板: 2, 纸箱: 1 })
+    },
+    steps: [
+      [
+        (shop) =>
+          shop.buy({
+            琴颈: [10, 117],
+            琴体: [10, 97],
+            琴弦: [10, 22],
+            高级琴弦: [10, 62],
+            胶合板: [20, 35],
+            纸箱: [20, 14],
+          }),
+        3960,
+        0,
+      ],
+      [(shop) => shop.plan({ 电吉他: 4, 吉他箱: 4 }), 0, 0],
+      [(shop) => shop.pick({ 电吉他: 4, 吉他箱: 4 }, { 纸箱: 8 }), 112, 112],
+      [(shop) => shop.pick({ 电吉他: 4 }, { 琴颈: 4, 琴体: 4, 高级琴弦: 4 }), 1104, 1216],
+      [(shop) => shop.pick({ 吉他箱: 4 }, { 胶合板: 8 }), 280, 1496],
+      [(shop) => shop.giveBack({ 纸箱: 4 }), 56, 1440],
+      [(shop) => shop.giveBack({ 琴颈: 2, 琴体: 2, 高级琴弦: 2 }), 552, 888],
+      [(shop) => shop.giveBack({ 胶合板: 4 }), 140, 748],
+      [(shop) => shop.receivePlanned({ 电吉他: 2, 吉他箱: 2 }), [580, 168], 0],
+      [
+        async (shop) => {
+          await shop.endPlan()
+          return shop.received()
+        },
+        [580, 168],
+        0,
+      ],
+    ],
+  },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
