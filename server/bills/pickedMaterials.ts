@@ -493,8 +493,10 @@ function partCancelled(product: ProductionLine): number {
   const planned = lineRowWithId(product.callDocumentId)
   if (!planned || !needsOf(product).size || !wasEndedByHand(bills.head(planned.bill)!)) return 0
   const receipts = callsOf(planned.bill, planned.id, billTypes.finishedGoods)
-  const missing = planned.number - sumUnits(receipts, ({ number }) => number)
-  return Math.max(0, Math.min(1, missing / basicUnits(product)))
+  // A picking that was lowered, or was for a part of the pieces, names fewer.
+  const named = sumUnits(pickingsFor(product.callDocumentId)!, ({ number }) => number)
+  const wanted = Math.min(planned.number, named)
+  return Math.max(0, 1 - sumUnits(receipts, ({ number }) => number) / wanted)
 }
 
 /**
@@ -516,8 +518,8 @@ function withoutCancelled(products: ProductionLine[], materials: Material[]): Pr
   function partLeft(material: string): number {
     const [needed, cancelled] = [neededBy(material, (one) => 1 - parts.get(one)!), cancelledOf(material)]
     const left = numberIn(materials, material) - needed
-    // Leather gloves have no use for the wool of the cancelled sweaters.
-    const isWaste = areAllBack && needed > 0
+    // Leather gloves have no use for the wool of the cancelled sweaters, but a product without a template may have.
+    const isWaste = areAllBack && (needed > 0 || products.some((one) => !needsOf(one).size))
     return !isWaste && left > Math.min(0.1 * needed, 0.5 * cancelled) ? Math.min(1, left / cancelled) : 0
   }
   return products.flatMap((one) => {
@@ -611,7 +613,9 @@ function wereCancelled(named: Named[], materials: Material[]): boolean {
     const isRest =
       (needs.length < 2 || needs.some(([material]) => !numberIn(returned, material))) &&
       needs.every(([material, need]) => numberIn(materials, material) >= need)
-    return needs.length > 0 && (areAllBack || (!isRest && areForWholePieces([one], returned)))
+    // The rest of a sack tells nothing about products that need none of it.
+    const isForThis = returned.some((other) => one.needs.has(other.goods))
+    return isForThis && (areAllBack || (!isRest && areForWholePieces([one], returned)))
   })
 }
 

@@ -284,7 +284,8 @@ export function pickedForPlan(planId: string, receiptsOf: Receipts): Planned[][]
       pickings.forEach((one) => (one.needs = new Map()))
     const [planned, made] = [sumUnits(lines, ({ number }) => number), piecesOf(receipts)]
     // Nobody makes what is missing when a user ends the plan: it was spoiled, or a customer has cancelled it.
-    const isPoorYield = isEnded && (made > 0 || pickings.some((one) => one.hasReturns))
+    const isBack = pickings.some(({ hasReturns, needs, materials }) => hasReturns && !(needs.size && materials.size))
+    const isPoorYield = isEnded && (made > 0 || isBack)
     return {
       ids,
       goods: lines[0].goods,

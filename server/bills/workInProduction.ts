@@ -23,10 +23,8 @@ import {
   mostWaste,
   needsOf,
   notableFor,
-  numberIn,
   piece,
   productsOf,
-  returnsTo,
   templateNeeds,
   unitOf,
   type Picked,
@@ -208,10 +206,8 @@ function shareMaterials(planned: Planned[], needsWithoutPicking: NeedsWithoutPic
         )
         const isAlike = ratios.some((ratio) => Math.abs(ratio - 1) < 1 / 3)
         const isInstead = ratios.some((ratio) => ratio > 0.2 && ratio < 5)
-        // No other picking has brought any of it for this product, or about as much has come back there.
-        const isBack = (bill: string) => Math.abs(numberIn(returnsTo(bill), id) / missing - 1) < 1 / 3
-        const isSure =
-          isAlike && product.pickings.every(({ bill, materials: picked }) => isBack(bill) || !picked.get(id)?.number)
+        // No other picking has brought any of it for this product.
+        const isSure = isAlike && product.pickings.every(({ materials: picked }) => !picked.get(id)?.number)
         // Chicken in the place of prawns is worth little, also if there is more of it, and labels in the place of paint next to nothing.
         const isNotable = worth && worth >= ((isInstead ? 0.05 : 0.2) * missing * value) / (number || 1)
         return missing && isNotable ? [{ needs, missing, isAlike, isSure }] : []

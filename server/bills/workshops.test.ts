@@ -4605,22 +4605,6 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       [(shop) => shop.received(), [1350, 1750], 0],
     ],
   },
-  'ducts with bends that a customer wants in stainless steel after the sheets for all were fetched, with usual waste': {
-    async open(shop) {
-      shop.addGoods(['镀锌板', '不锈钢板'], { baseUnit: '公斤' })
-      shop.addGoods(['密封条', '风管', '弯头'])
-      await shop.addTemplate('风管', '风管', { 镀锌板: 5.6, 密封条: 1 })
-      await shop.addTemplate('弯头', '弯头', { 镀锌板: 2.3, 密封条: 1 })
-    },
-    steps: [
-      [(shop) => shop.buy({ 镀锌板: [262, 7], 不锈钢板: [24.4, 19], 密封条: [50, 2] }), 2397.6, 0],
-      [(shop) => shop.plan({ 风管: 40, 弯头: 10 }), 0, 0],
-      [(shop) => shop.pick({ 风管: 40, 弯头: 10 }, { 镀锌板: 262, 密封条: 50 }), 1934, 1934],
-      [(shop) => shop.giveBack({ 镀锌板: 24.4 }), 170.8, 1763.2],
-      [(shop) => shop.pick({ 弯头: 10 }, { 不锈钢板: 24.4 }), 463.6, 2226.8],
-      [(shop) => shop.receivePlanned({ 风管: 40, 弯头: 10 }), [1743.2, 483.6], 0],
-    ],
-  },
   'candles that are fetched by the whole box beside mugs without a template': {
     async open(shop) {
       shop.addGoods(['玻璃杯', '蜡', '烛芯', '烛盒', '白杯', '蜡烛', '定制杯'])
@@ -4858,6 +4842,124 @@ const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: St
       ],
     ],
   },
+  'bread knives in the own boxes of a customer, after they were picked together, when the rest of a box of handles comes back':
+    {
+      async open(shop) {
+        shop.addGoods(['小刀坯', '大刀坯', '塑料柄', '刀盒', '客户刀盒', '水果刀', '面包刀'])
+        await shop.addTemplate('水果刀', '水果刀', { 小刀坯: 1, 塑料柄: 1, 刀盒: 1 })
+        await shop.addTemplate('面包刀', '面包刀', { 大刀坯: 1, 塑料柄: 1, 刀盒: 1 })
+      },
+      steps: [
+        [
+          (shop) =>
+            shop.buy({ 小刀坯: [50, 3], 大刀坯: [30, 8], 塑料柄: [90, 2], 刀盒: [80, 1.6], 客户刀盒: [30, 4.8] }),
+          842,
+          0,
+        ],
+        [(shop) => shop.plan({ 水果刀: 50, 面包刀: 30 }), 0, 0],
+        [(shop) => shop.pick({ 水果刀: 50, 面包刀: 30 }, { 小刀坯: 50, 大刀坯: 30, 塑料柄: 90, 刀盒: 80 }), 698, 698],
+        [(shop) => shop.giveBack({ 刀盒: 30 }), 48, 650],
+        [(shop) => shop.pick({ 面包刀: 30 }, { 客户刀盒: 30 }), 144, 794],
+        [(shop) => shop.giveBack({ 塑料柄: 10 }), 20, 774],
+        [(shop) => shop.receivePlanned({ 水果刀: 50, 面包刀: 30 }), [330, 444], 0],
+      ],
+    },
+  'pans in the own boxes of a customer, after they were picked together, when as many spare handles of a box come back':
+    {
+      async open(shop) {
+        shop.addGoods(['小锅坯', '大锅坯', '锅柄', '锅盒', '客户锅盒', '小煎锅', '大煎锅'])
+        await shop.addTemplate('小煎锅', '小煎锅', { 小锅坯: 1, 锅柄: 1, 锅盒: 1 })
+        await shop.addTemplate('大煎锅', '大煎锅', { 大锅坯: 1, 锅柄: 1, 锅盒: 1 })
+      },
+      steps: [
+        [
+          (shop) => shop.buy({ 小锅坯: [40, 12], 大锅坯: [30, 22], 锅柄: [100, 3], 锅盒: [70, 3], 客户锅盒: [30, 6] }),
+          1830,
+          0,
+        ],
+        [(shop) => shop.plan({ 小煎锅: 40, 大煎锅: 30 }), 0, 0],
+        [(shop) => shop.pick({ 小煎锅: 40, 大煎锅: 30 }, { 小锅坯: 40, 大锅坯: 30, 锅柄: 100, 锅盒: 70 }), 1650, 1650],
+        [(shop) => shop.giveBack({ 锅盒: 30 }), 90, 1560],
+        [(shop) => shop.pick({ 大煎锅: 30 }, { 客户锅盒: 30 }), 180, 1740],
+        [(shop) => shop.giveBack({ 锅柄: 30 }), 90, 1650],
+        [(shop) => shop.receivePlanned({ 小煎锅: 40, 大煎锅: 30 }), [720, 930], 0],
+      ],
+    },
+  'swings whose order has a shed, too, that is cancelled after the rest of a box of screws has come back': {
+    async open(shop) {
+      shop.addGoods(['墙板', '方木', '螺丝', '秋千', '木棚'])
+      await shop.addTemplate('秋千', '秋千', { 方木: 18, 螺丝: 30 })
+      await shop.addTemplate('木棚', '木棚', { 墙板: 4, 方木: 14, 螺丝: 120 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 墙板: [10, 200], 方木: [100, 10], 螺丝: [1000, 0.1] }), 3100, 0],
+      [(shop) => shop.plan({ 秋千: 3, 木棚: 1 }), 0, 0],
+      [(shop) => shop.pick({ 秋千: 3, 木棚: 1 }, { 墙板: 4, 方木: 68, 螺丝: 260 }), 1506, 1506],
+      [(shop) => shop.giveBack({ 螺丝: 50 }), 5, 1501],
+      [(shop) => shop.receivePlanned({ 秋千: 3 }), 549, 952],
+      // Now: all 1501 lie on the swings
+      [async (shop) => void (await shop.endPlan()), undefined, 952],
+      [(shop) => shop.received(), [549], 952],
+    ],
+  },
+  'brushes of which half were picked, and whose rest is cancelled after some have come in': {
+    async open(shop) {
+      shop.addGoods(['木刷体', '短木柄', '猪鬃', '鞋刷', '油漆刷'])
+      await shop.addTemplate('鞋刷', '鞋刷', { 木刷体: 1, 猪鬃: 0.02 })
+      await shop.addTemplate('油漆刷', '油漆刷', { 短木柄: 1, 猪鬃: 0.04 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 木刷体: [1000, 2], 短木柄: [1000, 1], 猪鬃: [100, 80] }), 11_000, 0],
+      [(shop) => shop.plan({ 鞋刷: 300, 油漆刷: 300 }), 0, 0],
+      [(shop) => shop.pick({ 鞋刷: 150, 油漆刷: 300 }, { 木刷体: 150, 短木柄: 300, 猪鬃: 15 }), 1800, 1800],
+      [(shop) => shop.receivePlanned({ 鞋刷: 100, 油漆刷: 100 }), [360, 420], 1020],
+      [(shop) => shop.giveBack({ 木刷体: 50, 短木柄: 200, 猪鬃: 9 }), 1020, 0],
+      [
+        async (shop) => {
+          await shop.endPlan()
+          return (await shop.received())[0]
+        },
+        [360, 420],
+        0,
+      ],
+    ],
+  },
+  'a trial tea beside mixes by template, of which one has taken a little less than it needs, when the rest of a sack has come back':
+    {
+      async open(shop) {
+        shop.addGoods(['维C粉', '柠檬皮', '红椒粉', '食盐', '玫瑰花', '维C冲剂', '烧烤香料', '定制茶'], {
+          baseUnit: '千克',
+        })
+        await shop.addTemplate('维C冲剂', '维C冲剂', { 维C粉: 0.8, 柠檬皮: 0.2 })
+        await shop.addTemplate('烧烤香料', '烧烤香料', { 红椒粉: 0.7, 食盐: 0.3 })
+      },
+      steps: [
+        [
+          (shop) => shop.buy({ 维C粉: [50, 60], 柠檬皮: [10, 50], 红椒粉: [10, 40], 食盐: [10, 2], 玫瑰花: [5, 120] }),
+          4520,
+          0,
+        ],
+        [(shop) => shop.plan({ 维C冲剂: 20, 烧烤香料: 10, 定制茶: 1 }), 0, 0],
+        [
+          (shop) =>
+            shop.pick(
+              { 维C冲剂: 20, 烧烤香料: 10, 定制茶: 1 },
+              { 维C粉: 25, 柠檬皮: 4, 红椒粉: 6.9, 食盐: 3, 玫瑰花: 1 },
+            ),
+          2102,
+          2102,
+        ],
+        [(shop) => shop.giveBack({ 维C粉: 9 }), 540, 1562],
+        [
+          async (shop) => {
+            await shop.receivePlanned({ 维C冲剂: 20, 烧烤香料: 10, 定制茶: 1 })
+            return shop.received()
+          },
+          [1160, 282, 120],
+          0,
+        ],
+      ],
+    },
   'scooters with better brakes, picked together with spare part sets that keep the usual ones': {
     async open(shop) {
       shop.addGoods(['刹车', '碟刹', '链条', '车架', '备件包', '滑板车'])
