@@ -91,10 +91,10 @@ const coloursWithCounts = new RegExp(`(?<=[${colours}]色?\\d{1,4})(?=[${colours
 
 const numbersIn = (text: string) => text.match(/\d+(?:\.\d+)?/g) ?? []
 
-/** Writes three numbers as in the name of a goods: 205 55 16 becomes 205/55R16. */
+/** Writes three numbers as in the name of a goods: 205 55 16 and 205/55/16 become 205/55R16. */
 function withModelsWritten(text: string, names: string[], unit: string): string {
   const figure = String.raw`\d+(?:\.\d+)?`
-  const three = new RegExp(String.raw`(?<![\d.])${figure}(?:\s+${figure}){2}(?![\d.]|\s*${unit})`, 'gu')
+  const three = new RegExp(String.raw`(?<![\d./])${figure}(?:(?:\s+|\s*/\s*)${figure}){2}(?![\d./]|\s*${unit})`, 'gu')
   if (!three.test(text)) return text
   const words = names
     .flatMap((name) => name.split(' ').map((word) => word.replace(/^\p{Script=Han}+/u, '')))
