@@ -12,6 +12,10 @@ const kindTexts = {
   cgrkd: '采购应付款',
   cghhd: '采购退换货款',
   cgthd: '采购退货款',
+  // An order or a plan has an open item only for its deposit.
+  xsdd: '预收定金',
+  cgdd: '预付定金',
+  scjhd: '预收定金',
   fkjsd: '采购预付款',
   skjsd: '客户预付款',
   yskzj: '调账(应收款增加)',

@@ -34,6 +34,15 @@ function entered(
   return { ...bill, ...more }
 }
 
+test.each([
+  ['XSCKD20270102001', '销售应收款'],
+  ['XSDD20261231001', '预收定金'],
+  ['CGDD20261231001', '预付定金'],
+  ['SCJHD20261231001', '预收定金'],
+])('the open item of %s tells what it is for: %s', (settlementOrderNumber, type) =>
+  expect(readOpenBill(collection, { settlementOrderNumber }).type).toBe(type),
+)
+
 test('saving a settlement sends back all fields of the reply, and computes its amounts again', () => {
   const open = {
     settlementOrderNumber: 'CGRKD20210608003',
