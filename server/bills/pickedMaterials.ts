@@ -275,7 +275,21 @@ function formerPickings() {
   }
   /** The same for all pickings for some lines of plans. */
   const totalsFor = memoize((planLines: string) => totalsOf(new Set(planLines.split(',').flatMap(pickingsOf))))
-  return { pickingsOf, plannedOf, takenBy, totalsOf, totalsFor }
+  /** The pickings for the line of a plan that name no products of other plans, and what they have taken less what came back. */
+  const apartFor = memoize((planLine: string) => {
+    const planOf = (id: string) => lineRowWithId(id)?.bill
+    const named = new Set<string>()
+    const pickings = [...new Set(pickingsOf(planLine))].filter((id) => {
+      const calls = productsNamed(bills.get<ProductionBill>(id)!.lines).map((one) => one.callDocumentId ?? '')
+      const isApart = calls.every((one) => planOf(one) === planOf(planLine))
+      if (isApart) for (const one of calls) named.add(one)
+      return isApart
+    })
+    const { taken, returned } = totalsOf(pickings)
+    for (const [material, { number, value }] of returned) add(taken, material, -number, -value)
+    return { named, taken }
+  })
+  return { pickingsOf, plannedOf, takenBy, totalsOf, totalsFor, apartFor }
 }
 
 /** How much of a material is among some that were picked or have come back. */
@@ -735,25 +749,24 @@ function withReworked(lines: ProductionLine[], takenOf: (material: string) => nu
  * themselves, and about as much, and that is missing. If red wool was exchanged for as much black one, they need less of the common wool.
  * Products of the same plan settle that among themselves.
  */
-function withoutReplaced(line: ProductionLine, lines: ProductionLine[], wanted: Named[], materials: Material[]): Named {
+function withoutReplaced(
+  line: ProductionLine,
+  lines: ProductionLine[],
+  wanted: Named[],
+  materials: Material[],
+  { plannedOf, apartFor }: ReturnType<typeof formerPickings>,
+): Named {
   const takenOf = takenIn(materials)
   const lackOf = (material: string) =>
     sumUnits(wanted, ({ needs }) => needs.get(material) ?? 0) - numberIn(materials, material)
-  const planOf = ({ callDocumentId }: ProductionLine) => lineRowWithId(callDocumentId)?.bill
-  const pickings = pickingsFor(line.callDocumentId) ?? []
-  const own = pickings
-    .map((one) => bills.get<ProductionBill>(one.bill)!)
-    .filter((one) => productsNamed(one.lines).every((other) => planOf(other) === planOf(line)))
-  const taken = new Map<string, Amount>()
-  for (const { id, lines: picked } of own) {
-    for (const one of picked) if (one.side === 'out') add(taken, one.goodsId, basicUnits(one), 0)
-    for (const { goods: material, number } of returnsTo(id)) add(taken, material, -number, 0)
-  }
-  const named = new Set(own.flatMap((one) => productsNamed(one.lines).map(({ callDocumentId }) => callDocumentId)))
+  const { pieces, needs } = wanted[lines.indexOf(line)]
+  const planLine = line.callDocumentId
+  if (!planLine) return { pieces, needs }
+  const { named, taken } = apartFor(planLine)
   /** What all products need that these pickings name: a customer can want another paint for his fence and his gate. */
   const neededOf = (material: string) =>
     sumUnits(
-      wanted.filter((_, index) => named.has(lines[index].callDocumentId)),
+      wanted.filter((_, index) => named.has(lines[index].callDocumentId ?? '')),
       ({ needs }) => needs.get(material) ?? 0,
     )
   const isAbout = (number: number, other: number) => Math.abs(number / other - 1) < 1 / 3
@@ -769,14 +782,13 @@ function withoutReplaced(line: ProductionLine, lines: ProductionLine[], wanted: 
         isAbout(number, neededOf(material)),
     )
   // Else the second picking is for other pieces.
-  const areNamedTwice = sumUnits(pickings, ({ number }) => number) > lineRowWithId(line.callDocumentId)!.number + crumb
+  const areNamedTwice = sumUnits(pickingsFor(planLine) ?? [], ({ number }) => number) > plannedOf(planLine) + crumb
   /** Which part of what they need was exchanged. */
   function partExchanged(material: string): number {
     const number = taken.get(material)?.number ?? 0
     const isBack = takenOf(material) > numberIn(materials, material)
     return areNamedTwice && isBack && isAbout(number, lackOf(material)) ? Math.min(1, number / neededOf(material)) : 0
   }
-  const { pieces, needs } = wanted[lines.indexOf(line)]
   const left = [...needs]
     .filter(([material]) => !isReplaced(material))
     .map(([material, need]): [string, number] => [material, need * (1 - partExchanged(material))])
@@ -796,7 +808,7 @@ function divide(
   const takenOf = takenIn(materials)
   const areOfPlans = new Set(lines.map((one) => lineRowWithId(one.callDocumentId)?.bill)).size > 1
   const wanted = withReworked(lines, takenOf)
-  const named = areOfPlans ? lines.map((one) => withoutReplaced(one, lines, wanted, materials)) : wanted
+  const named = areOfPlans ? lines.map((one) => withoutReplaced(one, lines, wanted, materials, former)) : wanted
   const partKept = partsKept(named, materials)
   const piecesUnknown = sumUnits(named, ({ pieces, needs }) => (needs.size ? 0 : pieces))
   const hasUnknown = piecesUnknown > 0

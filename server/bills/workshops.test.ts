@@ -278,6 +278,20 @@ const valuesOf = (bill: unknown) =>
   )
 
 const workshops: Record<string, { open(shop: Workshop): Promise<void>; steps: Step[] }> = {
+  'spare legs without a plan that are picked for with the tables of a plan': {
+    async open(shop) {
+      shop.addGoods(['木板', '螺丝', '桌子', '桌腿'])
+      await shop.addTemplate('桌子', '桌子', { 木板: 2, 螺丝: 8 })
+      await shop.addTemplate('桌腿', '桌腿', { 木板: 0.5 })
+    },
+    steps: [
+      [(shop) => shop.buy({ 木板: [100, 40], 螺丝: [500, 0.1] }), 4050, 0],
+      [(shop) => shop.plan({ 桌子: 10 }), 0, 0],
+      [(shop) => shop.pick({ 桌子: 10, 桌腿: 8 }, { 木板: 24, 螺丝: 80 }), 968, 968],
+      [(shop) => shop.receivePlanned({ 桌子: 10 }), 808, 160],
+      [(shop) => shop.receiveOther('桌腿', 8), 160, 0],
+    ],
+  },
   'rods whose order is cancelled after their materials were picked': {
     async open(shop) {
       shop.addGoods(['竿坯', '缠线', '手竿'])
