@@ -45,7 +45,13 @@ function openPlanLines(random: RandomChoices): BillLine[] {
 
 const lineMakers: Record<number, (random: RandomChoices, into: string, from: string) => BillLine[]> = {
   [disassembly]: (random, into, from) => [...someLines(random, 'in', into), ...someLines(random, 'out', from)],
-  [picking]: (random, from) => [...calledLines(random, plan, 'none'), ...someLines(random, 'out', from)],
+  // Some also take materials for a second plan, or for products without one.
+  [picking]: (random, from) => [
+    ...calledLines(random, plan, 'none'),
+    ...(random.roll(4) ? [] : calledLines(random, plan, 'none')),
+    ...(random.roll(4) ? [] : someLines(random, 'none', from)),
+    ...someLines(random, 'out', from),
+  ],
   [materialReturn]: (random, into) =>
     random.roll(3) ? calledLines(random, picking, 'in') : someLines(random, 'in', into),
   [receipt]: (random, into) => (random.roll(3) ? openPlanLines(random) : someLines(random, 'in', into)),
