@@ -38,10 +38,10 @@ export interface ProductionDefinition {
 }
 
 function commandsOf(flags: ProductionDefinition['flags']) {
-  const { audit, unaudit, reverse, ...others } = commandsByCode({ flags, unauditFlags: ['allowZeroCost'] })
-  // Each of them can change the costs on the bill.
-  const [audits, unaudits, reverses] = [audit, unaudit, reverse].map((one) => ({ ...one, readsBack: true }))
-  return { ...others, audit: audits, unaudit: unaudits, reverse: reverses }
+  const { audit, reverse, ...others } = commandsByCode({ flags, unauditFlags: ['allowZeroCost'] })
+  // Both can change the costs on the bill.
+  const [audits, reverses] = [audit, reverse].map((one) => ({ ...one, readsBack: true }))
+  return { ...others, audit: audits, reverse: reverses }
 }
 
 export const billDefinitionOf = ({
