@@ -148,6 +148,8 @@ export interface GoodsLine extends Goods {
   specialColorSize: boolean
   attributeOrderInfoRequest?: ColorSizeRow[]
   serialNumberList?: SerialNumber[]
+  /** Whether it costs the customer nothing. */
+  isGive?: boolean
   /** The order from which the line was entered names its price. */
   isPriceNamed?: boolean
   /** Whether the user has typed the price. */

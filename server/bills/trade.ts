@@ -109,7 +109,7 @@ function checkLogistics({ hmxExpressId, expressPrice, expressPayPrice, expressPa
 }
 
 /** Refuses a payment above the amount due. An exchange of goods of equal value has no limit. */
-function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: StoredBill<Trade>): void {
+function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: StoredBill<Trade>, call: Call): void {
   const { returned } = billKinds[kind]
   if (Math.abs(total) > largestFigure || rebate < 0 || (paid < 0 && !returned)) throw new Refusal('金额不正确')
   if (sumOfShares(accounts) !== paid) throw new Refusal('账户金额与本次收付金额不一致')
@@ -117,7 +117,9 @@ function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: Sto
   if (logistics) checkLogistics(logistics)
   const settled = accAdd(paid, logistics?.expressPayPrice)
   if (returned && !due) return
-  if (settled > Math.max(due, 0)) throw new Refusal('收付金额不能大于单据金额')
+  // Who may not see the amounts can't lower the payment, either.
+  const remedy = hidesPrices(call, kind) ? '，请由有查看成本价权限的人修改' : ''
+  if (settled > Math.max(due, 0)) throw new Refusal(`收付金额不能大于单据金额${remedy}`)
   if (settled < Math.min(due, 0)) throw new Refusal('退回的金额不能超过单据的差额')
 }
 
@@ -163,7 +165,7 @@ export const tradeFamily = (namesOf: (kind: number) => TradeNames) =>
     checkSave(bill, context) {
       checkHead(bill)
       checkGoodsLines(bill.lines)
-      checkMoney(bill)
+      checkMoney(bill, context.call)
       checkPrices(bill, context)
       checkTradeCredit(bill, context)
     },

@@ -241,6 +241,14 @@ function withoutLineNumbers(lines: string[]): string[] {
   return areConsecutive ? lines.map((line, index) => line.slice(numbered[index]?.[0].length ?? 0)) : lines
 }
 
+/** Makes a remark of what comes free with a quantity: 琴弦10盒送1盒 orders ten boxes. Else the second quantity would replace the first. */
+function withGiftsAsRemarks(text: string, unit: string): string {
+  const quantity = String.raw`${figure}\s*${unit}`
+  const gift = String.raw`(?:另外?|再|加)?[送赠]\s*${quantity}`
+  const afterQuantity = String.raw`(?<=${quantity}[^\d,，;。()\n]{0,20})[,，]?\s*`
+  return text.replace(new RegExp(String.raw`${afterQuantity}(${gift})(?=[\s,，;。]|$)`, 'gmu'), '($1)')
+}
+
 /**
  * In a table without headings, joins a quantity with its unit, which is in the cell before or after it. In a line with
  * tabs only they separate cells: in PPR弯头 25⇥个⇥30 the quantity is 30.
@@ -344,7 +352,7 @@ export function readOrder(
   let textLines: string[] = []
   const readTextLines = () => {
     const items = textLines.flatMap((line) => withItemsOnLines(line, unit).split('\n'))
-    const lines = withoutLineNumbers(items).join('\n').replaceAll('|', '\t')
+    const lines = withGiftsAsRemarks(withoutLineNumbers(items).join('\n').replaceAll('|', '\t'), unit)
     const prepared = withUnitsJoined(withLengthsWritten(withWeightsWritten(lines), unit, isName), unit).replace(
       numbering,
       '',

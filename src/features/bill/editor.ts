@@ -4,7 +4,7 @@ import { handlePermissions } from '@/common/utils/permissions'
 import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { getOrderStatusText } from '@rules/bill/status'
-import { billStatus, type Bill } from '@rules/bill/types'
+import { billStatus, type Bill, type BillLine } from '@rules/bill/types'
 import { computed, inject, provide, shallowReactive, shallowRef } from 'vue'
 import { billBrowser } from './browsing'
 import { useBillCommands } from './commands'
@@ -23,6 +23,10 @@ import { confirmation } from './statusCommands'
 const key = Symbol('bill')
 export const useBill = <B extends Bill = Bill>() => inject<BillEditor<B>>(key)!
 export type BillEditor<B extends Bill = Bill> = ReturnType<typeof useBillEditor<B>>
+
+/** Whether lines of a bill were called in from others, such as an order. */
+const callsBills = ({ lines = [] }: Bill & { lines?: Partial<BillLine>[] }) =>
+  lines.some(({ callDocumentId }) => callDocumentId)
 
 /** Makes the components below editable although the bill is locked. */
 export const unlockBelow = () => provide(key, { ...useBill(), locked: computed(() => false) })
@@ -79,8 +83,11 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     const doubtAboutNew = id ? '' : doubt()
     if (question && !(await showDialog(confirmation(doubtAboutNew + question)))) return
     browser.restart()
+    const wasCalledIn = callsBills(state.bill.value)
     state.bill.value = copyOf(state.bill.value, definition)
-    showText(words.copied)
+    // Else an order whose delivery is reversed and copied would stay open, and be delivered again.
+    const isCutOff = wasCalledIn && !callsBills(state.bill.value)
+    showText(isCutOff ? `${words.copied}。新单据没有调用原来的订单或单据，如有需要请重新调单` : words.copied)
   }
 
   /**

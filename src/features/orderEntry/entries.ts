@@ -64,6 +64,9 @@ export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
   }
 }
 
+/** Whether an order calls its goods a gift, as in 工具套装1套赠品. But 送1盒 tells what comes free with them. */
+const isGift = ({ goodsRemark }: MatchEntry) => /^(?:赠品|赠送|免费)$/.test(goodsRemark.trim())
+
 /** The bill line for the selected goods, with the unit and the price of the order where possible. */
 export function lineOf(
   entry: MatchEntry,
@@ -85,6 +88,8 @@ export function lineOf(
     ...priceLine({ ...line, salePrice, discountRate }, selectNumber),
     goodsRemark,
     isPriceNamed: namesPrice(entry),
+    // Other bills than purchases and sales have no gifts.
+    isGive: Boolean(bid) && isGift(entry),
   }
 }
 

@@ -39,6 +39,14 @@ test.each([
   [{ price: 0 }, { selectNumber: 2, salePrice: 0, allPrice: 0, isPriceNamed: true }],
 ])('a row with %j becomes the line %j', (changes, line) => expect(lineOf(entry(changes))).toMatchObject(line))
 
+test.each([
+  ['赠品', 'sales', true],
+  ['送1盒', 'sales', false],
+  ['赠品', undefined, false],
+] as const)('goods with the remark %s on a bill of %s are a gift: %s', (goodsRemark, bid, isGive) =>
+  expect(lineOf(entry({ goodsRemark }), { bid })).toMatchObject({ isGive }),
+)
+
 test('a box without its own price costs as much as its pieces, at the discount rate of the bill', () => {
   const [piece, box] = hammer.goodsManyNorms!
   const unpriced = { ...hammer, goodsManyNorms: [piece, { ...box, retailPrice: undefined }] }
