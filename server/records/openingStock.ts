@@ -124,12 +124,11 @@ function checkLine(goods: StoredGoods, { number, scale, stockPrice, cells, seria
 }
 
 /**
- * The cost that the page proposes, for a sender who may not see it: the preset purchase price or, without one, the
- * retail price.
+ * The cost that the page proposes, for a sender who may not see it: the preset purchase price. Without one it is missing, and the first bill
+ * that takes the goods asks for it.
  */
-function proposedCost({ goodsManyNorms }: StoredGoods, unit: GoodsUnit): number {
-  return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice') || priceOfUnit(goodsManyNorms, unit)
-}
+const proposedCost = ({ goodsManyNorms }: StoredGoods, unit: GoodsUnit): number =>
+  priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')
 
 /** Reads a line that the page of a bill or of a goods has sent. `setsCosts` says whether the member may see costs. */
 function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsCosts: boolean): Line {

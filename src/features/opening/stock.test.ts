@@ -90,7 +90,7 @@ test.each([
     { unit_id: '盒', unitScale: 12 },
     18,
   ],
-  ['the retail price, if there is no purchase price', { retailPrice: 2 }, {}, 2],
+  ['none, if there is only a selling price', { retailPrice: 2 }, {}, 0],
   ['the typed price', { presetBidPrice: 1.5, retailPrice: 2 }, { salePrice: 1.8, isPriceTyped: true }, 1.8],
   ['none, if the price was emptied', { presetBidPrice: 1.5 }, emptied, 0],
 ])('the proposed cost of an opening line is %s', (_, prices, picked, costPrice) => {

@@ -1,5 +1,5 @@
 import { nameInList } from '@/features/goods/names'
-import { asPrice, asUnitPrice, listPrice } from '@/features/goods/pickedLine'
+import { asPrice, asUnitPrice } from '@/features/goods/pickedLine'
 import type { Figure, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 import { getAttributeOrderInfoRequest, type ColorSizeRow, getBasicUnitId } from '@rules/goods/goodsLine'
 import { accAdd, accAddMoreParam, accMul, delcommafy, formatFour, formatNumber } from '@/common/utils/numbers'
@@ -116,15 +116,15 @@ export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
 export const setRemark = (line: OpeningLine, remark: string) => void (line.remark = remark)
 
 /**
- * The proposed cost of picked goods: the price typed in the picker, else the preset purchase or the retail price. If
- * purchase prices are hidden from the user, the server proposes the cost.
+ * The proposed cost of picked goods: the price typed in the picker, else the preset purchase price. Without one, the first
+ * bill that takes the goods asks for their cost: a selling price is none. If purchase prices are hidden from the user, the server proposes it.
  */
 function proposedCost({ salePrice, isPriceTyped, priceBefore, unit_id, goodsManyNorms }: GoodsLine): Figure {
   const unit = goodsManyNorms.find(({ id }) => id === unit_id)
   const isEmptied = priceBefore && !salePrice
   if (!unit || isPriceTyped || isEmptied) return salePrice
   if (goodsManyNorms.some(({ presetBidPrice }) => presetBidPrice === hiddenFigure)) return hiddenFigure
-  return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice') || listPrice(goodsManyNorms, unit)
+  return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')
 }
 
 /** Creates a line from picked or scanned goods. */
