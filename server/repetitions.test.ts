@@ -8,7 +8,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { changeBookState } from './access/books'
 import { hashPassword, users } from './access/users'
 import { openDatabase, sql } from './core/database'
-import { bill, createBusiness, line } from './testing'
+import { bill, createBusiness, line, receiptRequest } from './testing'
 
 const categories = '/hmxGoodsType/hmxGoodsType'
 const receipt = 2
@@ -46,6 +46,18 @@ test('once its record is deleted, the same request creates a new one', async () 
   await shop.ask(`DELETE ${categories}/delete`, { id: result })
   expect(await addCategory('one')).toMatchObject({ success: true })
   expect(await categoryList()).toHaveLength(1)
+})
+
+test('a new bill that was voided meanwhile is not called saved', async () => {
+  const lines = [line(shop.addGoods('钉子'), 1, 3)]
+  const request = receiptRequest(shop.addPartner('厂家'), lines)
+  Object.assign(request.buyOrderPage, { draft: 'mine' })
+  const save = () => shop.send(`POST ${billKinds[receipt].path}/add`, request, 'one')
+  const first = await save()
+  expect(first).toMatchObject({ success: true })
+  expect(await save()).toEqual(first)
+  shop.command(first.result.buyOrderPage.id, commandCodes.cancel)
+  expect(await save()).toMatchObject({ success: false, message: expect.stringContaining('作废') })
 })
 
 test('an audit that was taken back meanwhile is carried out again', async () => {

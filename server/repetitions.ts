@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { deflateRawSync, inflateRawSync } from 'node:zlib'
+import { billStatus } from '@rules/bill/types'
 import { envelope } from './core/api'
 import { defineSchemaWith, sharedSql, sql, withinBook } from './core/database'
 import type { Effect } from './core/effects'
@@ -31,15 +32,17 @@ const digest = (text: string) => createHash('sha256').update(text).digest('base6
 /** The key of a request. The token is part of it, so that nobody gets the reply to the request of another user. */
 export const requestKey = (token: string, id: string) => digest(`${token} ${id}`)
 
-/** What was changed, in short; undefined if it no longer exists. Payments and deliveries change a bill as well. */
+/** What was changed, in short; undefined if it no longer exists, or counts no longer. Payments and deliveries change a bill as well. */
 function stateOf({ book, table, id, isNew }: Effect): string | undefined {
   const query = `SELECT doc FROM "${table}" WHERE id = ?`
   const found = (book ? withinBook(book, () => sql(query).get(id)) : sharedSql(query).get(id)) as
     { doc: string } | undefined
-  if (!found || isNew) return found && ''
-  if (table !== 'bill_head') return digest(found.doc)
-  const { status, execution, revision } = JSON.parse(found.doc)
-  return [status, execution, revision].join('/')
+  if (!found) return undefined
+  const isBill = table === 'bill_head'
+  const { status, execution, revision } = isBill ? JSON.parse(found.doc) : {}
+  // Somebody can have taken a new bill for a mistake, and voided it.
+  if (isNew) return [billStatus.voided, billStatus.reversed].includes(status) ? undefined : ''
+  return isBill ? [status, execution, revision].join('/') : digest(found.doc)
 }
 
 /** The reply to a request that arrives after its correction. Nobody waits for it any more. */

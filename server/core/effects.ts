@@ -23,8 +23,11 @@ export interface Effect {
 /** A request that changes thousands of records is recognised by the first ones. */
 const mostNoted = 20
 
-/** Documents that come and go by themselves, or that are only saved along with a record. */
-const passing = ['session', 'deletion', 'unit', 'opening_line']
+/**
+ * Documents that come and go by themselves, that are only saved along with a record, or that are computed anew for each request, as what
+ * should be bought.
+ */
+const passing = ['session', 'deletion', 'unit', 'opening_line', 'suggestion']
 
 const noted = perTransaction(() => new Map<EffectKind, Effect[]>())
 
