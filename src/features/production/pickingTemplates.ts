@@ -6,13 +6,37 @@ import { stockIn } from '@/features/lines/stock'
 import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { BillLine } from '@rules/bill/types'
-import { readTemplate } from './template'
-import { addMaterials, hasMaterialsFor, pickingLines } from './templateLines'
+import { computed, shallowRef, watch } from 'vue'
+import { readTemplate, type Template } from './template'
+import { addMaterials, followProducts, hasMaterialsFor, neededBy, pickingLines } from './templateLines'
 import type { ProductionEditor } from './editor'
 
 /** Adds materials to a picking: from templates that the user chooses, or from the templates of the picked products. */
 export function usePickingTemplates({ bill, locked, definition, whenSaved }: ProductionEditor['editor']) {
   const page = usePage()
+
+  /** The templates from which the materials of this bill came. */
+  const used = shallowRef<{ draft?: string; templates: Template[] }>({ templates: [] })
+  function note(templates: Template[]) {
+    const { draft } = bill.value
+    const known = used.value.draft === draft ? used.value.templates : []
+    const isNew = ({ main }: Template) => templates.every((one) => one.main.goodsId !== main.goodsId)
+    used.value = { draft, templates: [...known.filter(isNew), ...templates] }
+  }
+  const needs = computed(() => {
+    const { draft, lines } = bill.value
+    const { templates } = used.value
+    // While a quantity is typed anew, its field is empty for a moment.
+    const isTyping = lines.some(({ side, number }) => side === 'none' && !number)
+    return draft !== used.value.draft || isTyping ? undefined : { templates, needed: neededBy(lines, templates) }
+  })
+  let last = needs.value
+  watch(needs, (present) => {
+    const before = last?.templates === present?.templates ? last : undefined
+    if (present || bill.value.draft !== used.value.draft) last = present
+    if (!present || !before || locked.value) return
+    if (followProducts(bill.value.lines, before.needed, present.needed)) showText('领料明细已随成品更改')
+  })
 
   /** Reads the usable stock of a line, because a template does not contain the stock in the warehouse of the bill. */
   async function readStock(line: BillLine) {
@@ -29,6 +53,7 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
     if (!hmxStorehouseId) return showText('请先选择出库仓库！')
     const added = answer[0].flatMap((template) => pickingLines(template, hmxStorehouseId))
     lines.push(...added)
+    note(answer[0].map(readTemplate))
     lines.slice(-added.length).forEach((line) => line.side === 'out' && readStock(line))
   }
 
@@ -54,7 +79,9 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
     const offer = confirmation(question, '')
     if (!productNames.length || !stillOpen() || !(await showDialog(offer))) return
     await whenSaved()
-    if (stillOpen()) addMaterials(bill.value.lines, products, templates, hmxStorehouseId)
+    if (!stillOpen()) return
+    addMaterials(bill.value.lines, products, templates, hmxStorehouseId)
+    note(templates)
   }
 
   return { chooseTemplate, offerMaterials }

@@ -5,7 +5,15 @@ import { accAddMoreParam } from '@rules/exact'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
 import { amountOf, materialOf, readTemplate, writeTemplate } from './template'
-import { addMaterials, disassemblyLines, hasMaterialsFor, pickingLines, templateFrom } from './templateLines'
+import {
+  addMaterials,
+  disassemblyLines,
+  followProducts,
+  hasMaterialsFor,
+  neededBy,
+  pickingLines,
+  templateFrom,
+} from './templateLines'
 
 const units = [
   { id: 'u1', unit: '个', scale: '1' },
@@ -158,4 +166,22 @@ test('the price of an edited template is the total of its materials, and a copy 
     ],
   })
   expect(JSON.stringify(writeTemplate({ ...edited, id: '' }, 'W'))).not.toMatch(/"T\d?"/)
+})
+
+test('materials follow the quantity of their product, and go with it, unless somebody has typed another quantity', () => {
+  const tables = { ...readTemplate(template), materials: readTemplate(template).materials.slice(0, 1) }
+  const lines = [line('X', 'none', 10), line('A', 'out', 60), line('C', 'out', 5)]
+  const change = (number: number) => {
+    const before = neededBy(lines, [tables])
+    lines[0].number = number
+    return followProducts(lines, before, neededBy(lines, [tables]))
+  }
+  expect(change(4)).toBe(true)
+  expect(textsOf(lines)).toEqual(['none X 4×1 10', 'out A 24×1 24', 'out C 5×1 5'])
+  lines[1].number = 30
+  expect(change(6)).toBe(false)
+  expect(lines[1].number).toBe(30)
+  lines[1].number = 36
+  expect(followProducts(lines, neededBy(lines, [tables]), new Map())).toBe(true)
+  expect(lines.map(({ goodsId }) => goodsId)).toEqual(['X', 'C'])
 })

@@ -119,6 +119,36 @@ export function addMaterials(lines: BillLine[], products: BillLine[], templates:
   }
 }
 
+/** How much of each material the products on a bill need by some templates, in basic units. */
+export function neededBy(lines: BillLine[], templates: Template[]): Map<string, number> {
+  const needed = new Map<string, number>()
+  for (const { main, materials } of templates) {
+    const products = lines.filter(({ side, goodsId }) => side === 'none' && goodsId === main.goodsId)
+    const runs = accAddMoreParam(products.map(inBasicUnits)) / accMul(main.count, scaleOf(main))
+    for (const one of materials)
+      needed.set(one.goodsId, (needed.get(one.goodsId) ?? 0) + runs * accMul(one.count, scaleOf(one)))
+  }
+  return needed
+}
+
+/**
+ * Lets the materials that came from templates follow their products, of which fewer are made today, or none. A quantity that somebody
+ * has typed stays. Returns whether something has changed.
+ */
+export function followProducts(lines: BillLine[], before: Map<string, number>, after: Map<string, number>): boolean {
+  const isSame = (one: number, other: number) => Math.abs(one - other) < 0.01
+  const changed = [...before].filter(([goodsId, need]) => {
+    const [line, another] = lines.filter((one) => one.side === 'out' && one.goodsId === goodsId)
+    const wanted = after.get(goodsId) ?? 0
+    if (!line || another || hasColorSize(line) || isSame(need, wanted) || !isSame(inBasicUnits(line), need))
+      return false
+    if (wanted) setPieces(line, wanted)
+    else lines.splice(lines.indexOf(line), 1)
+    return true
+  })
+  return changed.length > 0
+}
+
 /**
  * The colours and sizes for one run. If they differ from run to run, as when one of two bicycles is red, there are none,
  * and the user chooses them on each bill. Their share in one run would be half a red bicycle.
