@@ -219,6 +219,10 @@ test('the operation log has an entry for each change, none for reading or refuse
   await shop.ask('PUT /fieldshowsetting/hmxAccountBookFieldShowSetting/edit', layout)
   expect((await log()).records[0]).toMatchObject({ operationContent: '修改显示设置：商品信息' })
 
+  const cost = { hmxGoodsId: shop.addGoods('面霜'), hmxStorehouseId: '1', cosrPrice: 30 }
+  await shop.ask('POST /hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct', [cost])
+  expect((await log()).records[0]).toMatchObject({ operationContent: '录入成本价：面霜 30.00' })
+
   const clerk = shop.hire({ 往来单位: ['view', 'edit'] })
   await clerk.ask(`POST ${partner}/updateCompanyStatus`, { id, status: 0 })
   const ownLog = (filter = {}) => clerk.ask('GET /hmxOperationLog/hmxOperationLog/list', filter)

@@ -1,4 +1,5 @@
 import { may, mayInSomeBill } from '../access/books'
+import { noteOperation } from '../access/operations'
 import { allowedIf, anyMember, type Call, type Routes } from '../core/api'
 import { field, read, type Description } from '../core/input'
 import { formulas } from './formulas'
@@ -15,12 +16,18 @@ const existing = field.found('公式', formulas)
 /** Whoever enters goods lines in bills, or edits goods, may write formulas. */
 const mayWriteFormulas = ({ member }: Call) => mayInSomeBill(member, 'enter', 'edit') || may(member, '商品信息', 'edit')
 
+function note(call: Call, type: string, formula: { name: string }) {
+  noteOperation(call, { object: '计算公式', type, subject: formula.name })
+  return formula
+}
+
 /** Changes these fields of a formula, unless somebody else has changed it since the page read it. */
 const change = <Fields extends Description>(fields: Fields) =>
-  allowedIf(mayWriteFormulas, ({ data }) => {
+  allowedIf(mayWriteFormulas, (call) => {
+    const { data } = call
     const stored = existing(data.id)
     refuseOutdated(stored, data)
-    return formulas.change(stored.id, withNextRevision(stored, read(fields, data), data))
+    return note(call, '修改', formulas.change(stored.id, withNextRevision(stored, read(fields, data), data)))
   })
 
 export default {
@@ -28,10 +35,14 @@ export default {
     formulas.find(read(goodsField, data)).map((formula) => withTexts(formula)),
   ),
   [`GET ${path}/queryById`]: anyMember(({ data }) => withTexts(existing(data.id))),
-  [`POST ${path}/add`]: allowedIf(mayWriteFormulas, ({ data }) =>
-    formulas.add(read({ ...nameField, ...goodsField }, data)),
+  [`POST ${path}/add`]: allowedIf(mayWriteFormulas, (call) =>
+    note(call, '新增', formulas.add(read({ ...nameField, ...goodsField }, call.data))),
   ),
   [`PUT ${path}/updateName`]: change(nameField),
   [`PUT ${path}/updateFormula`]: change(content),
-  [`DELETE ${path}/delete`]: allowedIf(mayWriteFormulas, ({ data }) => formulas.remove({ id: existing(data.id).id })),
+  [`DELETE ${path}/delete`]: allowedIf(mayWriteFormulas, (call) => {
+    const stored = existing(call.data.id)
+    formulas.remove({ id: stored.id })
+    note(call, '删除', stored)
+  }),
 } satisfies Routes

@@ -85,6 +85,8 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     browser.restart()
     const wasCalledIn = callsBills(state.bill.value)
     state.bill.value = copyOf(state.bill.value, definition)
+    // A field that was added to the settings since belongs to a new bill, too.
+    loading.getExtendDataList()
     // Else an order whose delivery is reversed and copied would stay open, and be delivered again.
     const isCutOff = wasCalledIn && !callsBills(state.bill.value)
     showText(isCutOff ? `${words.copied}。新单据没有调用原来的订单或单据，如有需要请重新调单` : words.copied)

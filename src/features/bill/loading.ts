@@ -136,5 +136,6 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     reloadUnlessEdited,
     reloadLater,
     attempt,
+    getExtendDataList,
   }
 }
