@@ -28,7 +28,7 @@ import {
   withPresentAmounts,
   type SettlementBill,
 } from '../settlementWire'
-import type { StoredBill } from '../store'
+import { bills, type StoredBill } from '../store'
 
 /**
  * Collection, payment and carrier settlements. A saved settlement does not reserve the debts that it settles: if
@@ -41,7 +41,10 @@ function withOpenBills(bill: SettlementBill & { kind: number }): SettlementBill 
   const settled = new Set<string>()
   const lines = bill.lines.map((line) => {
     const open = findOpenBill(bill.kind, bill.hmxCompanyId, line)
-    if (!open) throw new Refusal('核销的单据不存在或未审核，请刷新明细')
+    if (!open) {
+      const { orderNumber = '' } = bills.head(line.documentOrderId) ?? {}
+      throw new Refusal(`核销的单据${orderNumber}不存在或未审核，请取消勾选或刷新明细`)
+    }
     const key = `${open.documentOrderId}/${open.orderType}`
     if (settled.has(key)) throw new Refusal(`${open.settlementOrderNumber}不能重复核销`)
     settled.add(key)
