@@ -23,6 +23,7 @@ import {
   doubtAboutFollowers,
   doubtAboutMade,
   doubtAboutReturned,
+  doubtAboutWaiting,
   doubtAboutUncalledPlans,
   doubtAboutSources,
   linesCalledSince,
@@ -306,13 +307,17 @@ function endOrder(
   bill: StoredBill,
   changes: Partial<StoredBill>,
   { call, consent, time }: CommandContext,
+  doubt?: string,
 ): Partial<StoredBill> {
   const ended = { ...changes, finished: time.slice(0, 10) }
-  if (bill.kind !== billTypes.plan || bill.status !== audited) return ended
+  if (bill.kind !== billTypes.plan || bill.status !== audited) {
+    refuseDoubts([doubt], consent)
+    return ended
+  }
   // The products that are in bear what was picked for a few that are missing, or what a cancelled order has left of a common picking.
   bills.change(bill.id, ended)
   const { question } = balancePlans(bill, call, consent, { repriced: [bill.id, ...plansPickedWith([bill.id])] })
-  refuseDoubts([doubtAboutPickings(bill.id)], consent, question)
+  refuseDoubts([doubt, doubtAboutPickings(bill.id)], consent, question)
   return ended
 }
 
@@ -327,7 +332,7 @@ export const terminate: Command = {
   right: 'stop',
   name: '终止',
   allows: (bill) => [saved, audited].includes(bill.status) && bill.execution === open,
-  run: (bill, context) => endOrder(bill, { execution: terminated }, context),
+  run: (bill, context) => endOrder(bill, { execution: terminated }, context, doubtAboutWaiting(bill)),
 }
 
 /** The commands by the codes that the phone sends. */

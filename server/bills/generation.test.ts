@@ -196,6 +196,7 @@ test('if one order of a request is refused, the reason is given and no bill is g
   const [deliverable, waiting, terminated] = [1, 1, 1].map((number) => audited(billTypes.salesOrder, [ordered(number)]))
   await shop.ask(deliver, { orderNumbers: waiting.orderNumber })
   shop.command(terminated.id, commandCodes.terminate)
+  expect(() => shop.command(waiting.id, commandCodes.terminate)).toThrow('终止后不能再审核')
 
   const cases: [{ orderNumber: string }, string][] = [
     [waiting, '已有待审核的销售出库单'],
