@@ -20,8 +20,8 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
   function note(templates: Template[]) {
     const { draft } = bill.value
     const known = used.value.draft === draft ? used.value.templates : []
-    const isNew = ({ main }: Template) => templates.every((one) => one.main.goodsId !== main.goodsId)
-    used.value = { draft, templates: [...known.filter(isNew), ...templates] }
+    const isOther = ({ main }: Template) => templates.every((one) => one.main.goodsId !== main.goodsId)
+    used.value = { draft, templates: [...known.filter(isOther), ...templates] }
   }
   const needs = computed(() => {
     const { draft, lines } = bill.value
@@ -30,6 +30,8 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
     const isTyping = lines.some(({ side, number }) => side === 'none' && !number)
     return draft !== used.value.draft || isTyping ? undefined : { templates, needed: neededBy(lines, templates) }
   })
+  // Once it was audited, a picking tells what was taken. Who corrects its products then has taken no other materials.
+  watch(locked, (isLocked) => isLocked && (used.value = { templates: [] }))
   let last = needs.value
   watch(needs, (present) => {
     const before = last?.templates === present?.templates ? last : undefined
