@@ -6,9 +6,9 @@ import { stockIn } from '@/features/lines/stock'
 import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { BillLine } from '@rules/bill/types'
-import { computed, shallowRef, watch } from 'vue'
+import { toRaw, watch } from 'vue'
 import { readTemplate, type Template } from './template'
-import { addMaterials, followProducts, hasMaterialsFor, neededBy, pickingLines } from './templateLines'
+import { addMaterials, followProducts, hasMaterialsFor, pickingLines, productsIn } from './templateLines'
 import type { ProductionEditor } from './editor'
 
 /** Adds materials to a picking: from templates that the user chooses, or from the templates of the picked products. */
@@ -16,29 +16,34 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
   const page = usePage()
 
   /** The templates from which the materials of this bill came. */
-  const used = shallowRef<{ draft?: string; templates: Template[] }>({ templates: [] })
+  let used: { draft?: string; templates: Template[] } = { templates: [] }
+  const templatesUsed = () => (used.draft === bill.value.draft ? used.templates : [])
   function note(templates: Template[]) {
-    const { draft } = bill.value
-    const known = used.value.draft === draft ? used.value.templates : []
     const isOther = ({ main }: Template) => templates.every((one) => one.main.goodsId !== main.goodsId)
-    used.value = { draft, templates: [...known.filter(isOther), ...templates] }
+    used = { draft: bill.value.draft, templates: [...templatesUsed().filter(isOther), ...templates] }
   }
-  const needs = computed(() => {
-    const { draft, lines } = bill.value
-    const { templates } = used.value
-    // While a quantity is typed anew, its field is empty for a moment.
-    const isTyping = lines.some(({ side, number }) => side === 'none' && !number)
-    return draft !== used.value.draft || isTyping ? undefined : { templates, needed: neededBy(lines, templates) }
-  })
   // Once it was audited, a picking tells what was taken. Who corrects its products then has taken no other materials.
-  watch(locked, (isLocked) => isLocked && (used.value = { templates: [] }))
-  let last = needs.value
-  watch(needs, (present) => {
-    const before = last?.templates === present?.templates ? last : undefined
-    if (present || bill.value.draft !== used.value.draft) last = present
-    if (!present || !before || locked.value) return
-    if (followProducts(bill.value.lines, before.needed, present.needed)) showText('领料明细已随成品更改')
-  })
+  watch(locked, (isLocked) => isLocked && (used = { templates: [] }))
+
+  // Materials follow the quantity that the user types for a product. A bill that is read again, added products and deleted ones have the
+  // materials that they should.
+  let known = { bill: toRaw(bill.value), products: productsIn(bill.value.lines) }
+  watch(
+    () => productsIn(bill.value.lines),
+    (products) => {
+      const before = known.bill === toRaw(bill.value) ? known.products : []
+      const areSame =
+        before.length === products.length && products.every(({ goodsId }, index) => goodsId === before[index].goodsId)
+      // While a quantity is typed anew, its field is empty for a moment.
+      const after = areSame ? products.map((one, index) => (one.pieces ? one : before[index])) : products
+      known = { bill: toRaw(bill.value), products: after }
+      const { lines } = bill.value
+      const isChanged = areSame && after.some(({ pieces }, index) => pieces !== before[index].pieces)
+      if (!isChanged || locked.value || lines.every(({ side }) => side !== 'out')) return
+      const haveFollowed = followProducts(lines, templatesUsed(), before, after)
+      showText(haveFollowed ? '领料明细已随成品更改' : '成品数量已更改，请核对领料明细')
+    },
+  )
 
   /** Reads the usable stock of a line, because a template does not contain the stock in the warehouse of the bill. */
   async function readStock(line: BillLine) {

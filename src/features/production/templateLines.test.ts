@@ -10,8 +10,8 @@ import {
   disassemblyLines,
   followProducts,
   hasMaterialsFor,
-  neededBy,
   pickingLines,
+  productsIn,
   templateFrom,
 } from './templateLines'
 
@@ -168,20 +168,22 @@ test('the price of an edited template is the total of its materials, and a copy 
   expect(JSON.stringify(writeTemplate({ ...edited, id: '' }, 'W'))).not.toMatch(/"T\d?"/)
 })
 
-test('materials follow the quantity of their product, and go with it, unless somebody has typed another quantity', () => {
-  const tables = { ...readTemplate(template), materials: readTemplate(template).materials.slice(0, 1) }
-  const lines = [line('X', 'none', 10), line('A', 'out', 60), line('C', 'out', 5)]
-  const change = (number: number) => {
-    const before = neededBy(lines, [tables])
+test('materials follow the quantity of their product, unless somebody has typed another one', () => {
+  const { main, materials } = readTemplate(template)
+  const tables = { ...readTemplate(template), materials: materials.slice(0, 1) }
+  const chairs = { ...tables, main: { ...main, goodsId: 'Y' } }
+  /** Changes the first product, and returns the quantities of the materials and whether all have followed. */
+  function change(number: number, lines: BillLine[]) {
+    const before = productsIn(lines)
     lines[0].number = number
-    return followProducts(lines, before, neededBy(lines, [tables]))
+    const haveFollowed = followProducts(lines, [tables, chairs], before, productsIn(lines))
+    return [haveFollowed, ...lines.filter(({ side }) => side === 'out').map((one) => one.number * one.unitScale)]
   }
-  expect(change(4)).toBe(true)
-  expect(textsOf(lines)).toEqual(['none X 4×1 10', 'out A 24×1 24', 'out C 5×1 5'])
-  lines[1].number = 30
-  expect(change(6)).toBe(false)
-  expect(lines[1].number).toBe(30)
-  lines[1].number = 36
-  expect(followProducts(lines, neededBy(lines, [tables]), new Map())).toBe(true)
-  expect(lines.map(({ goodsId }) => goodsId)).toEqual(['X', 'C'])
+  const [ten, five] = [line('X', 'none', 10), line('Y', 'none', 5)]
+  expect(change(4, [{ ...ten }, line('A', 'out', 60), line('C', 'out', 5)])).toEqual([true, 24, 5])
+  expect(change(4, [{ ...ten }, line('A', 'out', 70)])).toEqual([false, 70])
+  // The other product has a line of its own, or shares that of the first.
+  expect(change(4, [{ ...ten }, five, line('A', 'out', 30), line('A', 'out', 60)])).toEqual([true, 30, 24])
+  expect(change(4, [{ ...ten }, five, line('A', 'out', 90)])).toEqual([true, 54])
+  expect(change(4, [line('Z', 'none', 10), line('A', 'out', 60)])).toEqual([false, 60])
 })

@@ -119,34 +119,55 @@ export function addMaterials(lines: BillLine[], products: BillLine[], templates:
   }
 }
 
-/** How much of each material the products on a bill need by some templates, in basic units. */
-export function neededBy(lines: BillLine[], templates: Template[]): Map<string, number> {
+/** A product on a picking, with its quantity in basic units. */
+export interface PickedProduct {
+  goodsId: string
+  pieces: number
+}
+
+export const productsIn = (lines: BillLine[]): PickedProduct[] =>
+  lines
+    .filter(({ side }) => side === 'none')
+    .map((line) => ({ goodsId: line.goodsId, pieces: line.number ? inBasicUnits(line) : 0 }))
+
+/** How much of each material some products need by templates, in basic units. */
+function neededBy(products: PickedProduct[], templates: Template[]): Map<string, number> {
   const needed = new Map<string, number>()
   for (const { main, materials } of templates) {
-    const products = lines.filter(({ side, goodsId }) => side === 'none' && goodsId === main.goodsId)
-    const runs = accAddMoreParam(products.map(inBasicUnits)) / accMul(main.count, scaleOf(main))
-    for (const one of materials)
-      needed.set(one.goodsId, (needed.get(one.goodsId) ?? 0) + runs * accMul(one.count, scaleOf(one)))
+    const own = products.filter(({ goodsId }) => goodsId === main.goodsId)
+    const runs = accAddMoreParam(own.map(({ pieces }) => pieces)) / accMul(main.count, scaleOf(main))
+    if (own.length)
+      for (const one of materials)
+        needed.set(one.goodsId, (needed.get(one.goodsId) ?? 0) + runs * accMul(one.count, scaleOf(one)))
   }
   return needed
 }
 
 /**
- * Lets the materials that came from templates follow their products, of which fewer are made today, or none. A quantity that somebody
- * has typed stays. Returns whether something has changed.
+ * Lets the materials that came from templates follow a product of which fewer or more are made today. A material can have one line for all
+ * products, or one for each. A quantity that somebody has typed stays. Returns whether all materials of the product have followed.
  */
-export function followProducts(lines: BillLine[], before: Map<string, number>, after: Map<string, number>): boolean {
-  const isSame = (one: number, other: number) => Math.abs(one - other) < 0.01
-  const changed = [...before].filter(([goodsId, need]) => {
-    const [line, another] = lines.filter((one) => one.side === 'out' && one.goodsId === goodsId)
-    const wanted = after.get(goodsId) ?? 0
-    if (!line || another || hasColorSize(line) || isSame(need, wanted) || !isSame(inBasicUnits(line), need))
-      return false
-    if (wanted) setPieces(line, wanted)
-    else lines.splice(lines.indexOf(line), 1)
-    return true
-  })
-  return changed.length > 0
+export function followProducts(
+  lines: BillLine[],
+  templates: Template[],
+  before: PickedProduct[],
+  after: PickedProduct[],
+): boolean {
+  const isSame = (one: number, other = 0) => Math.abs(one - other) < 0.01
+  const [allBefore, allAfter] = [before, after].map((products) => neededBy(products, templates))
+  function follow(product: PickedProduct, index: number): boolean {
+    if (product.pieces === before[index].pieces) return true
+    const [ownBefore, ownAfter] = [before[index], product].map((one) => neededBy([one], templates))
+    const haveFollowed = [...ownBefore].map(([goodsId, need]) => {
+      const found = lines.filter((one) => one.side === 'out' && one.goodsId === goodsId && !hasColorSize(one))
+      const common = found.find((one) => isSame(inBasicUnits(one), allBefore.get(goodsId)))
+      const line = common ?? found.find((one) => isSame(inBasicUnits(one), need))
+      if (line) setPieces(line, (common ? allAfter : ownAfter).get(goodsId)!)
+      return Boolean(line)
+    })
+    return haveFollowed.length > 0 && haveFollowed.every(Boolean)
+  }
+  return after.map(follow).every(Boolean)
 }
 
 /**
