@@ -1,13 +1,15 @@
+import { refusalCodes } from '@rules/bill/numbers'
 import { openingStates, openingWays } from '@rules/openingStates'
 import { anyMember, memberOnly, needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
 import { withinBook } from '../core/database'
 import { copyPictureToBook } from '../core/files'
 import { field, readSent } from '../core/input'
 import { now } from '../core/time'
-import { checkOpeningDate } from '../bills/checks'
+import { checkOpeningDate, goodsNames } from '../bills/checks'
 import { withdrawPreAudits } from '../bills/families/counts'
 import { refuseOutdated, textFields, withNextRevision } from '../records/masters'
 import { createFirstRecords } from '../records/newBook'
+import { openedWithoutCost } from '../records/openingStock'
 import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../records/openings'
 import {
   belongsToSomeBook,
@@ -105,6 +107,15 @@ function openingState({ opened, openingWay }: Book): number {
 const openingWay = (sent: unknown) =>
   Number(text(sent)) === openingWays.withData ? openingWays.withData : openingWays.atOnce
 
+/** The next purchase would share its cost with such goods, and later the opening stock can't be changed. */
+function doubtAboutOpening(): string | undefined {
+  const goods = openedWithoutCost()
+  const rest = goods.length > 5 ? `等${goods.length}种商品` : ''
+  return goods.length
+    ? `${goodsNames(goods.slice(0, 5))}${rest}的期初库存没有成本，以后的销售成本会偏低。请先到期初库存中填写成本。`
+    : undefined
+}
+
 const account = '/accountbookinfo/hmxAccountBook'
 const using = '/accountbookusing/hmxAccountBookUserUsing'
 const canOpen = '期初开账/反开账'
@@ -135,6 +146,8 @@ export default {
     const { book, data } = call
     const enableDate = field.required(field.day('启用时间'), '请选择启用时间')(data.enableDate)
     checkOpeningDate(enableDate)
+    const doubt = data.compulsory ? undefined : doubtAboutOpening()
+    if (doubt) throw new Refusal(doubt, refusalCodes.doubt)
     openBook(book, openingWay(data.openAccountType), enableDate)
     noteOperation(call, { object: '账套', type: '启用', subject: enableDate })
   }),

@@ -124,8 +124,8 @@ function checkLine(goods: StoredGoods, { number, scale, stockPrice, cells, seria
 }
 
 /**
- * The cost that the page proposes, for a sender who may not see it: the preset purchase price. Without one it is missing, and the first bill
- * that takes the goods asks for it.
+ * The cost that the page proposes, for a sender who may not see it: the preset purchase price. Without one it is missing, which is
+ * asked about when the account book is opened.
  */
 const proposedCost = ({ goodsManyNorms }: StoredGoods, unit: GoodsUnit): number =>
   priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')
@@ -241,6 +241,11 @@ export function saveOpeningOfGoods(
     if (!hasLines && bill) openingBills.remove({ id: bill.id })
   }
 }
+
+/** The goods whose opening stock has no cost. */
+export const openedWithoutCost = (): string[] => [
+  ...new Set(openingLines.find().flatMap(({ goodsId, stockPrice }) => (stockPrice ? [] : goodsId))),
+]
 
 export const hasOpeningStock = (goodsId: string) => Boolean(openingLines.first({ goodsId }))
 /** Whether a warehouse has an opening stock bill. */

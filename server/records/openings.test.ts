@@ -49,7 +49,7 @@ const unit = (name: string, scale: number) => ({ id: name, unit: name, scale, un
 const send = (method: string, path: string, body?: object) => business.send(`${method} /${path}`, body)
 const get = (path: string) => send('GET', path)
 
-const openBooks = () => get('openAccount/openAccount?openAccountType=1&enableDate=2026-01-01')
+const openBooks = (consent = '') => get(`openAccount/openAccount?openAccountType=1&enableDate=2026-01-01${consent}`)
 const takeBack = () => get('openAccount/reverseAccountOpening')
 const enterStock = (hmxStorehouseId: string, ...lines: object[]) =>
   send('POST', 'openAccount/enterOpeningInventory', { hmxStorehouseId, hmxInitialInventoryInfoList: lines })
@@ -89,7 +89,9 @@ test('opening an account book posts its opening data, and closing it again remov
   await enterStock(shop, { goodsId: nail, number: 5, costPrice: 0 })
   expect(figures().balances).toEqual([0, 0, 0])
 
-  await openBooks()
+  // The nails in the shop have no cost.
+  expect(await openBooks()).toMatchObject({ success: false, message: expect.stringContaining('没有成本') })
+  await openBooks('&compulsory=1')
   const opened = {
     stock: [
       [24, 10 / 24],
@@ -111,7 +113,7 @@ test('opening an account book posts its opening data, and closing it again remov
   expect(sql('SELECT goods FROM stock WHERE number <> 0 OR value <> 0').all()).toEqual([])
 
   await enterDebts({ beginPayable: 90 })
-  await openBooks()
+  await openBooks('&compulsory=1')
   expect(figures()).toEqual({ ...opened, balances: [1200.5, 90, 500.25] })
 })
 

@@ -116,8 +116,9 @@ export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
 export const setRemark = (line: OpeningLine, remark: string) => void (line.remark = remark)
 
 /**
- * The proposed cost of picked goods: the price typed in the picker, else the preset purchase price. Without one, the first
- * bill that takes the goods asks for their cost: a selling price is none. If purchase prices are hidden from the user, the server proposes it.
+ * The proposed cost of picked goods: the price typed in the picker, else the preset purchase price. A selling price is no
+ * cost, so it stays empty without one, and the user is asked about it when he opens the account book. If purchase prices are hidden from him, the
+ * server proposes the cost.
  */
 function proposedCost({ salePrice, isPriceTyped, priceBefore, unit_id, goodsManyNorms }: GoodsLine): Figure {
   const unit = goodsManyNorms.find(({ id }) => id === unit_id)
