@@ -278,7 +278,8 @@ function doubtAboutLossesAndLoans(bill: StoredBill, former?: Quantities, present
 
 /** The question before an order is terminated for which others still have saved bills: these can't be audited then. */
 export function doubtAboutWaiting(order: StoredBill): string | undefined {
-  const waiting = executingLines(order).filter(({ status }) => status === billStatus.saved)
+  const pickings = order.kind === billTypes.plan ? executingLines(order, billTypes.picking) : []
+  const waiting = [...pickings, ...executingLines(order)].filter(({ status }) => status === billStatus.saved)
   const numbers = [...new Set(waiting.map(({ orderNumber }) => orderNumber))].join('、')
   return numbers ? `${numbers}还未审核，终止后不能再审核。如果还要用，请先审核。` : undefined
 }
