@@ -39,7 +39,9 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
       known = { bill: toRaw(bill.value), products: after }
       const { lines } = bill.value
       const isChanged = areSame && after.some(({ pieces }, index) => pieces !== before[index].pieces)
-      if (!isChanged || locked.value || lines.every(({ side }) => side !== 'out')) return
+      if (locked.value || lines.every(({ side }) => side !== 'out')) return
+      if (products.length < before.length) showText('成品已删除，请核对领料明细')
+      if (!isChanged) return
       const haveFollowed = followProducts(lines, templatesUsed(), before, after)
       showText(haveFollowed ? '领料明细已随成品更改' : '成品数量已更改，请核对领料明细')
     },
