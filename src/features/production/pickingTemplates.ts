@@ -25,19 +25,19 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
   // Once it was audited, a picking tells what was taken. Who corrects its products then has taken no other materials.
   watch(locked, (isLocked) => isLocked && (used = { templates: [] }))
 
-  // Materials follow the quantity that the user types for a product. A bill that is read again, added products and deleted ones have the
-  // materials that they should.
-  let known = { bill: toRaw(bill.value), products: productsIn(bill.value.lines) }
+  // Materials follow the quantity that the user types for a product. If the bill was read again, or its save has left products out, it has
+  // other lines, and the materials that it should.
+  let known = { lines: toRaw(bill.value.lines), products: productsIn(bill.value.lines) }
   watch(
     () => productsIn(bill.value.lines),
     (products) => {
-      const before = known.bill === toRaw(bill.value) ? known.products : []
+      const { lines } = bill.value
+      const before = known.lines === toRaw(lines) ? known.products : []
       const areSame =
         before.length === products.length && products.every(({ goodsId }, index) => goodsId === before[index].goodsId)
       // While a quantity is typed anew, its field is empty for a moment.
       const after = areSame ? products.map((one, index) => (one.pieces ? one : before[index])) : products
-      known = { bill: toRaw(bill.value), products: after }
-      const { lines } = bill.value
+      known = { lines: toRaw(lines), products: after }
       const isChanged = areSame && after.some(({ pieces }, index) => pieces !== before[index].pieces)
       if (locked.value || lines.every(({ side }) => side !== 'out')) return
       if (products.length < before.length) showText('成品已删除，请核对领料明细')
