@@ -6,9 +6,13 @@ import { after, delays } from './timing'
 export type ToastIcon = 'success' | 'error'
 export const toast = shallowRef<{ text: string; icon?: ToastIcon }>()
 
+/** A longer text, such as the names of forty goods, would cover the page for minutes. A dialog scrolls, and closes. */
+const longestToast = 120
+
 /** Shows a toast, for longer if the text takes longer to read. It replaces the previous one. */
 export function showToast(text: string, duration = delays.longToast, icon?: ToastIcon): void {
   if (!text) return
+  if (text.length > longestToast) return void showDialog({ content: text })
   const shown = { text, icon }
   toast.value = shown
   after(Math.max(duration, text.length * delays.readingOneCharacter), () => {

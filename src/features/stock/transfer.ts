@@ -76,6 +76,12 @@ function readTransferLine(wireLine: Wire, mode: PriceMode): TransferLine {
   return { ...line, ...priceFor(mode, line), ...(wireLine.price != null && { allPrice: line.allPrice }) }
 }
 
+/** The retail price of goods in one of their units, as the page shows it. */
+function listedPrice({ goodsManyNorms }: Pick<BillLine, 'goodsManyNorms'>, unitId?: string): number {
+  const unit = goodsManyNorms.find(({ id }) => id === unitId)
+  return unit ? roundUnitPrice(listPrice(goodsManyNorms, unit), 2) : 0
+}
+
 export const transfer: StockDefinition<Transfer> = {
   kind,
   blank: () => ({ ...noGoods(), commitType: samePrice }),
@@ -85,12 +91,15 @@ export const transfer: StockDefinition<Transfer> = {
     layout: layoutOf,
     complete: (lines, goods, bill) =>
       lines.map((picked, index) => {
-        const unit = picked.goodsManyNorms.find(({ id }) => id === picked.unit_id)
-        const allotPrice = picked.salePrice || (unit ? roundUnitPrice(listPrice(picked.goodsManyNorms, unit), 2) : 0)
+        const allotPrice = picked.salePrice || listedPrice(picked, picked.unit_id)
         const line = startAtCost(bill, { ...atCost(picked, goods[index]), allotPrice })
         return { ...line, ...priceFor(bill, line) }
       }),
     inUnit(line, unit, bill) {
+      // A box can have a cheaper price of its own.
+      const isListed = changesPrice(bill) && line.allotPrice && line.allotPrice === listedPrice(line, line.unit_id)
+      const listed = isListed && listedPrice(line, unit.id)
+      if (listed) return { allotPrice: listed, salePrice: listed }
       const isCost = changesPrice(bill) && line.allotPrice === unitCost(line)
       const { salePrice: converted = 0 } = isCost
         ? { salePrice: costOfUnit(line, unit.scale) }

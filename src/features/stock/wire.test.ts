@@ -143,6 +143,27 @@ test.each([
   expect(transfer.list.inUnit!(bill.lines[0], units[0] as GoodsUnit, bill)).toEqual(prices)
 })
 
+test('a transfer at another price proposes the own price of a box, and converts a typed one', () => {
+  const [piece, box] = [
+    { ...goodsManyNorms[0], retailPrice: 3 },
+    { ...goodsManyNorms[1], retailPrice: 15 },
+  ] as GoodsUnit[]
+  const scale = Number(box.scale)
+  const inBoxes = (allotPrice: number) => {
+    const wire = line('1', {
+      goodsManyNorms: [piece, box],
+      unit_id: piece.id,
+      unit: piece.unit,
+      unitScale: 1,
+      allotPrice,
+    })
+    const bill = transfer.read({ ...head, commitType: '2', allotOrderInfoList: [wire] })
+    return transfer.list.inUnit!(bill.lines[0], box, bill)
+  }
+  expect(inBoxes(3)).toMatchObject({ allotPrice: 15 })
+  expect(inBoxes(2.5)).toMatchObject({ allotPrice: 2.5 * scale })
+})
+
 test('a cost adjustment sends only the line whose cost has changed', () => {
   const figures = { surplusNumber: 4, updateNumber: 4, oldPrice: 10, newPrice: 12, trimPrice: 8 }
   const reply = { ...head, infoList: [line('1', figures), line('2', figures)] }
