@@ -1,6 +1,6 @@
-import { accAddMoreParam } from '@rules/exact'
+import { accAddMoreParam, hiddenFigure } from '@rules/exact'
 import type { CloudColumn, CloudFields, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
-import { asText, type Format } from '../figures'
+import { asText, isHidden, type Format } from '../figures'
 import { selectedOf } from '../template/template'
 import {
   cloudDocument,
@@ -30,6 +30,7 @@ const isFigure = (value: unknown) => value !== undefined && !Number.isNaN(Number
 
 function columnTotal(rows: Fields[], { props }: CloudColumn) {
   const values = rows.map((row) => row[props])
+  if (summed[props] && values.some(isHidden)) return hiddenFigure
   return summed[props]?.(values.every(isFigure) ? accAddMoreParam(values) : 0)
 }
 
