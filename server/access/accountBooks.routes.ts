@@ -1,4 +1,5 @@
 import { refusalCodes } from '@rules/bill/numbers'
+import { nature } from '@rules/goods/choices'
 import { openingStates, openingWays } from '@rules/openingStates'
 import { anyMember, memberOnly, needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
 import { withinBook } from '../core/database'
@@ -7,6 +8,7 @@ import { field, readSent } from '../core/input'
 import { now } from '../core/time'
 import { checkOpeningDate, goodsNames } from '../bills/checks'
 import { withdrawPreAudits } from '../bills/families/counts'
+import { goods } from '../records/goods'
 import { refuseOutdated, textFields, withNextRevision } from '../records/masters'
 import { createFirstRecords } from '../records/newBook'
 import { openedWithoutCost } from '../records/openingStock'
@@ -109,10 +111,10 @@ const openingWay = (sent: unknown) =>
 
 /** The next purchase would share its cost with such goods, and later the opening stock can't be changed. */
 function doubtAboutOpening(): string | undefined {
-  const goods = openedWithoutCost()
-  const rest = goods.length > 5 ? `等${goods.length}种商品` : ''
-  return goods.length
-    ? `${goodsNames(goods.slice(0, 5))}${rest}的期初库存没有成本，以后的销售成本会偏低。请先到期初库存中填写成本。`
+  const found = openedWithoutCost().filter((id) => goods.get(id)?.goodsNatureId === nature.goods)
+  const rest = found.length > 5 ? `等${found.length}种商品` : ''
+  return found.length
+    ? `${goodsNames(found.slice(0, 5))}${rest}的期初库存没有成本，以后的销售成本会偏低。请先到期初库存中填写成本。`
     : undefined
 }
 
