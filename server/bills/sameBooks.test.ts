@@ -1243,6 +1243,21 @@ test.each(['变价调拨', '同价调拨'])('%s: a unit that is changed by mista
   }),
 )
 
+test.each([true, false])(
+  '变价调拨 in boxes with a price of their own, chosen after the save (with costs: %s)',
+  (seesCosts) =>
+    booksAfter(seesCosts, async () => {
+      const page = await openBill('变价调拨')
+      await pick(page, ['圆钉'], '1')
+      await page.editor.confirmSave()
+      await settled()
+      const [list] = page.goods.lists
+      await list.unitChange(list.lines.value[0], '12')
+      const { id } = await saveAndAudit(page)
+      expect(bills.get<Trade>(id)!.lines).toMatchObject([{ unit: '箱', allotPrice: 300 }])
+    }),
+)
+
 test.each([false, true])(
   '变价调拨 from another warehouse than the one where the goods were picked: they arrive at their cost there (saved before: %s)',
   (isSaved) =>

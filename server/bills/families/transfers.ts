@@ -71,6 +71,17 @@ function atNewPrice(line: TransferLine): TransferLine {
   return { ...line, allotPrice: cost, salePrice: cost, allPrice: amountAt(exactCost, line) }
 }
 
+/** The stored price of a line, in the unit that it has now. A box can have a cheaper price of its own. */
+function storedPriceOf(former: TransferLine, line: TransferLine): number {
+  const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
+  const [listedBefore, listed] = [former, line].map(({ unit_id }) => {
+    const unit = goodsManyNorms.find(({ id }) => id === unit_id)
+    return unit ? round(priceOfUnit(goodsManyNorms, unit), decimalPlaces('unit_price')) : 0
+  })
+  const wasListed = listed && former.allotPrice === listedBefore
+  return wasListed ? listed : priceInUnit(former.allotPrice, former.unitScale, line.unitScale)
+}
+
 /** Computes the amounts at the new price. A user who may not see costs cannot change the price. */
 function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; stored?: Transfer }): TransferLine[] {
   const seesCost = entersCosts(call.member)
@@ -78,10 +89,7 @@ function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; s
   return lines.map((line) => {
     const former = formerOf(line)
     // A price that was only the cost does not stay, since that may have changed.
-    const storedPrice =
-      former?.goodsId === line.goodsId && !isAtCost(former)
-        ? priceInUnit(former.allotPrice, former.unitScale, line.unitScale)
-        : undefined
+    const storedPrice = former?.goodsId === line.goodsId && !isAtCost(former) ? storedPriceOf(former, line) : undefined
     const allotPrice = seesCost ? line.allotPrice : (storedPrice ?? proposedPrice(line))
     return atNewPrice({ ...line, allotPrice })
   })
