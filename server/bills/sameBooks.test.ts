@@ -1245,8 +1245,8 @@ test.each(['变价调拨', '同价调拨'])('%s: a unit that is changed by mista
 
 test.each([true, false])(
   '变价调拨 in boxes with a price of their own, chosen after the save (with costs: %s)',
-  (seesCosts) =>
-    booksAfter(seesCosts, async () => {
+  async (seesCosts) => {
+    await booksAfter(seesCosts, async () => {
       const page = await openBill('变价调拨')
       await pick(page, ['圆钉'], '1')
       await page.editor.confirmSave()
@@ -1255,7 +1255,8 @@ test.each([true, false])(
       await list.unitChange(list.lines.value[0], '12')
       const { id } = await saveAndAudit(page)
       expect(bills.get<Trade>(id)!.lines).toMatchObject([{ unit: '箱', allotPrice: 300 }])
-    }),
+    })
+  },
 )
 
 test.each([false, true])(
