@@ -21,6 +21,8 @@ export const upgrades: Record<Scope, string[]> = {
        WHERE one.value ->> 'unit_id' IS NOT NULL;
      UPDATE line SET unit = line_unit.unit FROM line_unit WHERE line_unit.id = line.id;
      DROP TABLE line_unit`,
+    // The movements of a goods are found in their order, without sorting all of them.
+    'DROP INDEX IF EXISTS movement_order',
   ],
 }
 

@@ -18,7 +18,7 @@ defineSchema(`
     live INTEGER NOT NULL DEFAULT 1
   );
   CREATE INDEX IF NOT EXISTS movement_line ON movement (posting, line);
-  CREATE INDEX IF NOT EXISTS movement_order ON movement (goods, live);
+  CREATE INDEX IF NOT EXISTS movement_order ON movement (goods, live, posting);
   CREATE INDEX IF NOT EXISTS movement_kind ON movement (goods, live, kind, date, storehouse, number, value)`)
 
 /** A movement is valued at the average cost of its warehouse, unless incoming goods name a value or a source. */
