@@ -65,7 +65,7 @@ export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
 }
 
 /** Whether an order calls its goods a gift, as in 工具套装1套赠品. But 送1盒 tells what comes free with them. */
-const isGift = ({ goodsRemark }: MatchEntry) => /^(?:赠品|赠送|免费)$/.test(goodsRemark.trim())
+const isGift = ({ goodsRemark }: MatchEntry) => /^(?:赠品?|赠送|免费)$/.test(goodsRemark.trim())
 
 /** The bill line for the selected goods, with the unit and the price of the order where possible. */
 export function lineOf(

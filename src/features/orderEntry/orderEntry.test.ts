@@ -41,6 +41,7 @@ test.each([
 
 test.each([
   ['赠品', 'sales', true],
+  ['赠', 'sales', true],
   ['送1盒', 'sales', false],
   ['赠品', undefined, false],
 ] as const)('goods with the remark %s on a bill of %s are a gift: %s', (goodsRemark, bid, isGive) =>
