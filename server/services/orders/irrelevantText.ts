@@ -76,6 +76,8 @@ const speakerLabel = new RegExp(
   'gmu',
 )
 const startsWithVariety = /^(?:[红黄蓝绿黑白灰银金橙紫粉棕青大中小][色号]?|[xsml]+码?)?\s*\d/iu
+/** What comes back, or is free, is not sold. With this word the name fits no goods, so that the page asks. */
+const isNoOrder = /^(?:退|换|取消|不要|赠|免费)/
 const isGoodsLabel = /^(?:备注|说明|单价|价格|价|更正|(?:数量)?有(?:变化?|改动))$/
 /** Field labels, as in 品名:生料带 数量:5 单位:卷. */
 const fieldLabels =
@@ -101,6 +103,7 @@ export function withoutIrrelevantText(text: string, unit: string, isGoods: (name
     )
     .replace(speakerLabel, (label, name: string, place: number, whole: string) => {
       const rest = whole.slice(place + label.length).split('\n')[0]
+      if (isNoOrder.test(name.trim())) return name
       const isForEach = /每[样种款]|各|一样/.test(name)
       return isForEach ||
         isGoodsLabel.test(name.trim()) ||
