@@ -39,9 +39,10 @@ function stateOf({ book, table, id, isNew }: Effect): string | undefined {
     { doc: string } | undefined
   if (!found) return undefined
   const isBill = table === 'bill_head'
-  const { status, execution, revision } = isBill ? JSON.parse(found.doc) : {}
-  // Somebody can have taken a new bill for a mistake, and voided it.
-  if (isNew) return [billStatus.voided, billStatus.reversed].includes(status) ? undefined : ''
+  const { status, execution, revision, voided } = JSON.parse(found.doc)
+  // Somebody can have taken a new bill or invoice for a mistake, and voided it.
+  const isVoid = voided || (isBill && [billStatus.voided, billStatus.reversed].includes(status))
+  if (isNew) return isVoid ? undefined : ''
   return isBill ? [status, execution, revision].join('/') : digest(found.doc)
 }
 
