@@ -310,7 +310,7 @@ test('purchases by a user who may not see costs get the proposed prices, and nee
   const papers = [line(paper, 1, 0), line(paper, 1, 0, { unitScale: 12 })]
   expect(bills.get(await bought(...papers))).toMatchObject({ lines: [{ salePrice: 1.2 }, { salePrice: 13 }] })
   setParameter('enable_price_tracking', '1')
-  expect(bills.get(await bought(...papers))).toMatchObject({ lines: [{ salePrice: 2 }, { salePrice: 24 }] })
+  expect(bills.get(await bought(...papers))).toMatchObject({ lines: [{ salePrice: 2 }, { salePrice: 21.67 }] })
 
   const unpriced = await bought(line(paper, 1, 0), line(glue, 1, 0), line(cartage, 1, 0))
   await expect(audit(unpriced)).rejects.toThrow(/^胶水.搬运还没有进价/)

@@ -72,12 +72,12 @@ test('a unit is proposed at its own last price, even if pieces were bought since
 
 test.each([
   ['sold at the list price', 6, 'stranger', [10, 110]],
-  ['sold at a special price', 6, 'stranger', [9, 108]],
+  ['sold at a special price', 6, 'stranger', [9, 99]],
   ['sold at the price list of the customer', 6, 'wholesaler', [8, 90]],
   ['sold at the list price, as his own list has none', 6, 'bulkBuyer', [10, 110]],
   ['bought at the list price', 2, 'supplier', [5, 48]],
-  ['bought at a special price', 2, 'supplier', [4.5, 54]],
-])('after pieces that were %s, boxes cost as much as the list says, or as their pieces', async (...row) => {
+  ['bought at a special price', 2, 'supplier', [4.5, 43.2]],
+])('after pieces that were %s, boxes cost as much as the list says, or likewise less', async (...row) => {
   const [, kind, partner, [piece, box]] = row
   const goodsManyNorms = [
     { id: '1', unit: '个', scale: 1, retailPrice: 10, presetPriceOne: 8, presetBidPrice: 5 },

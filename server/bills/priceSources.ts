@@ -60,7 +60,7 @@ function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'ow
 /**
  * The price of the last line with this goods. A new line that has no unit yet also takes over its unit. In any other
  * unit, the goods cost what they last cost in that unit, as a box may be cheaper than its pieces. If they never had a
- * price in it, those that were traded at the list price have that of the unit, and only a special price is converted.
+ * price in it, they have the list price of the unit, or as much more or less as they were traded at.
  */
 const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
   const line = lastPricedLine(query, kind, whose)
@@ -72,10 +72,11 @@ const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) =>
   if (inSameUnit?.unitScale === Number(unit.scale)) return { ...proposal, valAuxiliary: inSameUnit.salePrice }
   if (!former || Number(former.scale) !== line.unitScale) return proposal
   const listed = (list: UnitPrice) => priceOfUnit(query.goods.goodsManyNorms, former, list)
-  const list = priceListsOf(kind, query).find(
-    (one) => roundUnitPrice(listed(one), 2) === roundUnitPrice(line.salePrice, 2),
-  )
-  return list ? listPrice({ ...query, unit }, list) : proposal
+  const lists = priceListsOf(kind, query).filter(listed)
+  const paid = lists.find((one) => roundUnitPrice(listed(one), 2) === roundUnitPrice(line.salePrice, 2))
+  if (paid || !lists.length) return paid ? listPrice({ ...query, unit }, paid) : proposal
+  const { valAuxiliary = 0 } = listPrice({ ...query, unit }, lists[0])
+  return { ...proposal, valAuxiliary: roundUnitPrice((valAuxiliary * line.salePrice) / listed(lists[0]), 4) }
 }
 
 /** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */

@@ -229,7 +229,7 @@ test('settlements with inconsistent amounts, types or bills are refused', async 
     [[14, '2', 0, []], '预付款金额不能为0'],
     [[15, '1', 100, [100]], '结算类型不正确'],
     [[14, '1', 200, [], twice], '不能重复核销'],
-    [[14, '1', 100, [100], { hmxCompanyId: shop.addPartner('乙') }], '核销的单据不存在'],
+    [[14, '1', 100, [100], { hmxCompanyId: shop.addPartner('乙') }], '不存在或未审核'],
   ]
   for (const [sent, refusal] of cases) await expect(save(...sent)).rejects.toThrow(refusal)
 })

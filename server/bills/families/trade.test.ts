@@ -239,7 +239,7 @@ test('an order is completed by its last delivery, and reopened when that is take
   shop.command(second.id, commandCodes.unaudit)
   expect(await state()).toEqual([0, 4, 6, 0])
 
-  await shop.ask(`GET ${billKinds[billTypes.salesOrder].path}/stopOrder`, { id: order.id, code: 2 })
+  await shop.ask(`GET ${billKinds[billTypes.salesOrder].path}/stopOrder`, { id: order.id, code: 2, compulsory: 1 })
   expect(await state()).toEqual([2, 4, 0, 6])
   expect(() => shop.command(second.id, commandCodes.audit)).toThrow('已终止')
   shop.command(first.id, commandCodes.unaudit)
