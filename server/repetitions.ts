@@ -39,11 +39,11 @@ function stateOf({ book, table, id, isNew }: Effect): string | undefined {
     { doc: string } | undefined
   if (!found) return undefined
   const isBill = table === 'bill_head'
+  if (!isNew && !isBill) return digest(found.doc)
   const { status, execution, revision, voided } = JSON.parse(found.doc)
+  if (!isNew) return [status, execution, revision].join('/')
   // Somebody can have taken a new bill or invoice for a mistake, and voided it.
-  const isVoid = voided || (isBill && [billStatus.voided, billStatus.reversed].includes(status))
-  if (isNew) return isVoid ? undefined : ''
-  return isBill ? [status, execution, revision].join('/') : digest(found.doc)
+  return voided || (isBill && [billStatus.voided, billStatus.reversed].includes(status)) ? undefined : ''
 }
 
 /** The reply to a request that arrives after its correction. Nobody waits for it any more. */

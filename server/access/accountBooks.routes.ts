@@ -6,7 +6,7 @@ import { withinBook } from '../core/database'
 import { copyPictureToBook } from '../core/files'
 import { field, readSent } from '../core/input'
 import { now } from '../core/time'
-import { checkOpeningDate, goodsNames } from '../bills/checks'
+import { checkOpeningDate, firstOf, goodsName } from '../bills/checks'
 import { withdrawPreAudits } from '../bills/families/counts'
 import { goods } from '../records/goods'
 import { refuseOutdated, textFields, withNextRevision } from '../records/masters'
@@ -112,9 +112,8 @@ const openingWay = (sent: unknown) =>
 /** The next purchase would share its cost with such goods, and later the opening stock can't be changed. */
 function doubtAboutOpening(): string | undefined {
   const found = openedWithoutCost().filter((id) => goods.get(id)?.goodsNatureId === nature.goods)
-  const rest = found.length > 5 ? `等${found.length}种商品` : ''
   return found.length
-    ? `${goodsNames(found.slice(0, 5))}${rest}的期初库存没有成本，以后的销售成本会偏低。请先到期初库存中填写成本。`
+    ? `${firstOf(found.map(goodsName), '种商品')}的期初库存没有成本，以后的销售成本会偏低。请先到期初库存中填写成本。`
     : undefined
 }
 

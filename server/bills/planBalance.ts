@@ -10,7 +10,7 @@ import { bookedMoves, postingOf, revalue } from '../ledger/postings'
 import { stockOf } from '../ledger/stock'
 import { fromUnits, roundToCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
 import { atComputedValue, isUnpriced } from './computedCosts'
-import { doubtAboutForgotten, doubtAboutLeft, doubtAboutSpare, doubtAboutUnpicked } from './checks'
+import { doubtAboutForgotten, doubtAboutLeft, doubtAboutSpare, doubtAboutUnpicked, firstOf, mostNamed } from './checks'
 import { basicUnits } from './moves'
 import { mostWaste, type Picked } from './pickedMaterials'
 import { needsBetween, partOfLayers, type Call as Moved } from './plannedProducts'
@@ -337,11 +337,6 @@ export function markPreliminary(receipts: string[] = [], hasPreliminaryCost: tru
 
 /** How often one audit computes a plan anew. Old products that are worked over into the same ones would never come to an end. */
 const mostRounds = 10
-
-/** How many bills a question names. */
-const mostNamed = 5
-const firstOf = (numbers: string[]) =>
-  numbers.slice(0, mostNamed).join('、') + (numbers.length > mostNamed ? `等${numbers.length}张` : '')
 
 /**
  * Compares the plans of a bill, whose quantities count now, or no longer, with their products. Computes these anew unless the

@@ -74,7 +74,8 @@ const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) =>
   const listed = (list: UnitPrice) => priceOfUnit(query.goods.goodsManyNorms, former, list)
   const lists = priceListsOf(kind, query).filter(listed)
   const paid = lists.find((one) => roundUnitPrice(listed(one), 2) === roundUnitPrice(line.salePrice, 2))
-  if (paid || !lists.length) return paid ? listPrice({ ...query, unit }, paid) : proposal
+  if (paid) return listPrice({ ...query, unit }, paid)
+  if (!lists.length) return proposal
   const { valAuxiliary = 0 } = listPrice({ ...query, unit }, lists[0])
   return { ...proposal, valAuxiliary: roundUnitPrice((valAuxiliary * line.salePrice) / listed(lists[0]), 4) }
 }

@@ -117,9 +117,11 @@ function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: Sto
   if (logistics) checkLogistics(logistics)
   const settled = accAdd(paid, logistics?.expressPayPrice)
   if (returned && !due) return
-  // Who may not see the amounts can't lower the payment, either.
-  const remedy = hidesPrices(call, kind) ? '，请由有查看成本价权限的人修改' : ''
-  if (settled > Math.max(due, 0)) throw new Refusal(`收付金额不能大于单据金额${remedy}`)
+  if (settled > Math.max(due, 0)) {
+    // Who may not see the amounts can't lower the payment, either.
+    const remedy = hidesPrices(call, kind) ? '，请由有查看成本价权限的人修改' : ''
+    throw new Refusal(`收付金额不能大于单据金额${remedy}`)
+  }
   if (settled < Math.min(due, 0)) throw new Refusal('退回的金额不能超过单据的差额')
 }
 
