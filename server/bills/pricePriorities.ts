@@ -68,11 +68,17 @@ export function purchaseProposal(query: PriceQuery): { unit: string; price: numb
 }
 
 /** The price that was proposed for a purchase line to users who may see it, per unit of the line. */
-export function proposedPurchasePrice(line: BillLine, storehouse: string, supplier: string, call: Call): number {
+export function proposedPurchasePrice(
+  line: BillLine,
+  storehouse: string,
+  supplier: string,
+  call: Call,
+  terms: Pick<PriceQuery, 'afterDiscount'> = {},
+): number {
   const record = goods.get(line.goodsId) as StoredGoods
   const unit = record.goodsManyNorms.find(({ id }) => id === line.unit_id)!
-  return purchaseProposal({ goods: record, partner: partners.get(supplier), unit, ...placesFor(call, storehouse) })
-    .price
+  const partner = partners.get(supplier)
+  return purchaseProposal({ goods: record, partner, unit, ...placesFor(call, storehouse), ...terms }).price
 }
 
 /** The warehouses whose costs may be proposed to the user on a bill for this one. */

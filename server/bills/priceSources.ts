@@ -19,6 +19,8 @@ export interface PriceQuery {
   allPlaces?: Places
   /** The unit of the line, if it has one already. */
   unit?: GoodsUnit
+  /** The line has no discount of its own, so one that was given on the last price is deducted from it. */
+  afterDiscount?: boolean
 }
 
 /**
@@ -65,19 +67,22 @@ function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'ow
 const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
   const line = lastPricedLine(query, kind, whose)
   if (!line) return undefined
-  const former = query.goods.goodsManyNorms.find(({ id }) => id === line.unit_id)
+  const { goodsManyNorms } = query.goods
+  const priceOf = (last: BillLine) => (query.afterDiscount && last.discountUnitPrice) || last.salePrice
+  const former = goodsManyNorms.find(({ id }) => id === line.unit_id)
   const unit = unitOf({ ...query, unit: query.unit ?? former })
-  const proposal = perBasicUnit(round(line.salePrice / line.unitScale, 8), unit)
+  const proposal = perBasicUnit(round(priceOf(line) / line.unitScale, 8), unit)
   const inSameUnit = line.unit_id === unit.id ? line : lastPricedLine(query, kind, whose, unit.id)
-  if (inSameUnit?.unitScale === Number(unit.scale)) return { ...proposal, valAuxiliary: inSameUnit.salePrice }
+  if (inSameUnit?.unitScale === Number(unit.scale)) return { ...proposal, valAuxiliary: priceOf(inSameUnit) }
   if (!former || Number(former.scale) !== line.unitScale) return proposal
-  const listed = (list: UnitPrice) => priceOfUnit(query.goods.goodsManyNorms, former, list)
+  const listed = (list: UnitPrice) => priceOfUnit(goodsManyNorms, former, list)
   const lists = priceListsOf(kind, query).filter(listed)
   const paid = lists.find((one) => roundUnitPrice(listed(one), 2) === roundUnitPrice(line.salePrice, 2))
-  if (paid) return listPrice({ ...query, unit }, paid)
-  if (!lists.length) return proposal
-  const { valAuxiliary = 0 } = listPrice({ ...query, unit }, lists[0])
-  return { ...proposal, valAuxiliary: roundUnitPrice((valAuxiliary * line.salePrice) / listed(lists[0]), 4) }
+  const list = paid ?? lists[0]
+  if (!list) return proposal
+  const { valAuxiliary = 0 } = listPrice({ ...query, unit }, list)
+  const before = paid ? line.salePrice : listed(list)
+  return { ...proposal, valAuxiliary: roundUnitPrice((valAuxiliary * priceOf(line)) / before, 4) }
 }
 
 /** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */
@@ -86,14 +91,20 @@ const lastDiscount = (kind: number, whose: 'own' | 'any') => (query: PriceQuery)
   return line && { val: line.discountRate }
 }
 
-/** A price from the goods record. Each unit can have its own. */
+/**
+ * A price from the goods record. Each unit can have its own. A customer whose price list has none for it pays no more than
+ * everybody: his price of a piece may make a box dearer than its retail price.
+ */
 function listPrice(query: PriceQuery, price: UnitPrice): Proposal {
   const { goodsManyNorms } = query.goods
   const unit = unitOf(query)
+  const listed = priceOfUnit(goodsManyNorms, unit, price)
+  const isConverted = price !== 'presetBidPrice' && !Number(unit[price])
+  const retail = (isConverted && Number(unit.retailPrice)) || listed
   return {
     val: priceOfUnit(goodsManyNorms, goodsManyNorms[0], price),
     unitAuxiliary: unit.unit,
-    valAuxiliary: priceOfUnit(goodsManyNorms, unit, price),
+    valAuxiliary: Math.min(listed, retail),
   }
 }
 

@@ -21,7 +21,7 @@ import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
 import OtherMoveBill from '@/features/stock/OtherMoveBill.vue'
 import { pickings, plans, salesOrders } from '@/features/production/sourceKinds'
 import { templatePath, type Template } from '@/features/production/template'
-import { templateFrom } from '@/features/production/templateLines'
+import { assembles, takesApart, templateFrom } from '@/features/production/templateLines'
 import TemplateOffer from '@/features/production/TemplateOffer.vue'
 import { analyseText } from '@/features/orderEntry/recognition'
 import { billsOf, type Suggestion } from '@/features/replenishment/suggestions'
@@ -730,6 +730,8 @@ test.each(['其他入库', '其他出库'].flatMap((name) => ['00', '01', '10', 
       )
     }
     expect(terms).toEqual(Array(3).fill(terms[0]))
+    // These bills have no discount, so it is a part of the price.
+    if (tracked[0] === '1') expect(terms[0]).toMatchObject([{ salePrice: 26.25, discountRate: 100 }])
   },
 )
 
@@ -1533,6 +1535,41 @@ test('parts of goods that were put together in another warehouse than the defaul
     [...billTables, 'production_template'],
   ))
 
+test.each([
+  ['taken apart', takesApart, '拆后明细', '拆前商品'],
+  ['assembled', assembles, '拆前明细', '拆后商品'],
+])('goods that are %s by a template: the parts follow their number until the page is left', async (...given) => {
+  const [, commitType, parts, whole] = given
+  const shop = createShop()
+  await signInTo(shop, shop.hire(allPermissions).user)
+  const hmxProductionMaterialList = [
+    { goodsId: '2', goodsUnit: '个', count: 4, price: 5 },
+    { goodsId: shop.addGoods('铰链', { goodsWarnings: [] }), goodsUnit: '1个', count: 0.5, price: 3 },
+  ]
+  const template = { templateName: '箱子', goodsId: '1', goodsUnit: '个', price: 21.5, hmxProductionMaterialList }
+  await postAction(`${templatePath}/add`, template)
+  const { result } = await getAction<{ records: Wire[] }>(`${templatePath}/list`)
+  const page = (await openBill('拆装')) as BillPage & { chooseTemplate(): Promise<void> }
+  const chosen = page.chooseTemplate()
+  answer(topPage.value!, 'billSelectTemplate', [{ ...result.records[0], commitType, quantity: 10 }])
+  await chosen
+  const change = async ({ editor }: BillPage, number: number) => {
+    messages.length = 0
+    changeLine(
+      editor.bill.value.lines.find(({ goodsId }) => goodsId === '1')!,
+      { number },
+    )
+    await settled()
+    const numbers = editor.bill.value.lines.map((one) => one.number)
+    return [...messages, ...numbers.sort((one, other) => one - other)]
+  }
+  expect(await change(page, 8)).toEqual([`${parts}已随${whole}更改`, 4, 8, 32])
+  await page.editor.confirmSave()
+  expect(await change(page, 6)).toEqual([`${parts}已随${whole}更改`, 3, 6, 24])
+  const { id } = page.editor.bill.value
+  expect(await change(await openBill('拆装', { id }), 5)).toEqual([`${whole}数量已更改，请核对${parts}`, 4, 5, 32])
+})
+
 test('a stock count that finds goods that never were in stock', () =>
   expectSameBooks(async () => {
     const page = await open<BillPage>(billKinds[billTypes.count].page, {}, StockCount, {}, [Inside, {}])
@@ -1806,7 +1843,7 @@ test.each([
 test.each([
   ['其他入库', 'salePrice', 45],
   ['其他入库', 'discountUnitPrice', 45],
-  ['其他入库', 'discountRate', 95],
+  ['其他入库', 'discountRate', 76],
   ['拆装', 'salePrice', 45],
   ['拆装', 'discountUnitPrice', 45],
 ] as const)('%s: a %s that is typed in the goods picker counts', async (name, field, cost) => {

@@ -119,7 +119,7 @@ const returnLinks = (lines: ProductionLine[]): Link[] => linksOf(lines.filter(is
 function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
   const hidden = bill.kind === otherIn && !entersCosts(call.member)
   const lines = pricedLines(bill.lines, stored, hidden, (line) =>
-    proposedPurchasePrice(line, bill.hmxStorehouseId, bill.hmxCompanyId, call),
+    proposedPurchasePrice(line, bill.hmxStorehouseId, bill.hmxCompanyId, call, { afterDiscount: true }),
   )
   if (bill.kind === otherOut) return { ...bill, lines }
   const formerOf = formerLines(stored)

@@ -19,6 +19,8 @@ export type PriceTrackingRequest = {
   unitScale?: number | string
   /** Sent by the goods picker instead of `unitScale`. The server then converts the price into the unit. */
   unitRate?: number | string
+  /** The bill has no discounts, so one that was given on the last price is deducted from it. */
+  afterDiscount?: boolean
   /** The direction of the price. "cprkd" is for receipts of finished goods. */
   bid: TrackedBid
 }

@@ -17,7 +17,7 @@ export interface GoodsPickerParams {
   cid?: string
   /** The kind of bill, for the tracked prices. In a cost adjustment (cbtzd), colours and sizes are not counted. */
   bid?: 'sales' | 'purchase' | 'cprkd' | 'cbtzd' | 'production'
-  /** Lines have no discount of their own, so that of the last bill is not proposed. */
+  /** Lines have no discount of their own. That of the last bill is deducted from the proposed price. */
   withoutTrackedDiscount?: boolean
   /** For a purchase receipt (cgrkd), prices are shown only to users who may see costs. */
   btype?: 'cgrkd' | 'cprkd'
@@ -77,6 +77,7 @@ export async function takeTrackedTerms(
     hmxCompanyId: cid,
     hmxGoodsId: id,
     hmxStorehouseId: storehouseOf(params),
+    afterDiscount: params.withoutTrackedDiscount,
     ...(unitChosen ? { unit, unitRate: unitScale } : { unit: '', unitRate: '' }),
   })
   if (!tracked || line.unit !== unit || line.salePrice !== salePrice) return

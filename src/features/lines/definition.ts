@@ -49,7 +49,7 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   tracked?: PriceTrackingRequest['bid']
   /** With price tracking, a scanned goods without a tracked price gets none. */
   onlyTracked?: MaybeRefOrGetter<boolean>
-  /** Takes over only the price from price tracking, not the discount. */
+  /** Lines have no discount of their own. A tracked one is deducted from the tracked price. */
   withoutTrackedDiscount?: boolean
   /** Does not add a scanned goods if its tracked price cannot be read. */
   requiresTrackedPrice?: boolean

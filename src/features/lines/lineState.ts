@@ -129,6 +129,7 @@ export function useLineState<B extends GoodsBill>(
       hmxStorehouseId: storehouseId(),
       unit: line.unit,
       unitScale: line.unitScale,
+      afterDiscount: list.withoutTrackedDiscount,
       bid: list.tracked,
     })
     const now = bill.value as Bill & Partial<WithPartner>

@@ -6,46 +6,21 @@ import { stockIn } from '@/features/lines/stock'
 import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { BillLine } from '@rules/bill/types'
-import { toRaw, watch } from 'vue'
-import { readTemplate, type Template } from './template'
-import { addMaterials, followProducts, hasMaterialsFor, pickingLines, productsIn } from './templateLines'
+import { readTemplate } from './template'
+import { addMaterials, hasMaterialsFor, pickingLines, productsIn } from './templateLines'
+import { useTemplateMaterials } from './templateMaterials'
 import type { ProductionEditor } from './editor'
 
 /** Adds materials to a picking: from templates that the user chooses, or from the templates of the picked products. */
-export function usePickingTemplates({ bill, locked, definition, whenSaved }: ProductionEditor['editor']) {
+export function usePickingTemplates(editor: ProductionEditor['editor']) {
+  const { bill, locked, definition, whenSaved } = editor
   const page = usePage()
 
-  /** The templates from which the materials of this bill came. */
-  let used: { draft?: string; templates: Template[] } = { templates: [] }
-  const templatesUsed = () => (used.draft === bill.value.draft ? used.templates : [])
-  function note(templates: Template[]) {
-    const isOther = ({ main }: Template) => templates.every((one) => one.main.goodsId !== main.goodsId)
-    used = { draft: bill.value.draft, templates: [...templatesUsed().filter(isOther), ...templates] }
-  }
-  // Once it was audited, a picking tells what was taken. Who corrects its products then has taken no other materials.
-  watch(locked, (isLocked) => isLocked && (used = { templates: [] }))
-
-  // Materials follow the quantity that the user types for a product. If the bill was read again, or its save has left products out, it has
-  // other lines, and the materials that it should.
-  let known = { lines: toRaw(bill.value.lines), products: productsIn(bill.value.lines) }
-  watch(
-    () => productsIn(bill.value.lines),
-    (products) => {
-      const { lines } = bill.value
-      const before = known.lines === toRaw(lines) ? known.products : []
-      const areSame =
-        before.length === products.length && products.every(({ goodsId }, index) => goodsId === before[index].goodsId)
-      // While a quantity is typed anew, its field is empty for a moment.
-      const after = areSame ? products.map((one, index) => (one.pieces ? one : before[index])) : products
-      known = { lines: toRaw(lines), products: after }
-      const isChanged = areSame && after.some(({ pieces }, index) => pieces !== before[index].pieces)
-      if (locked.value || lines.every(({ side }) => side !== 'out')) return
-      if (products.length < before.length) showText('成品已删除，请核对领料明细')
-      if (!isChanged) return
-      const haveFollowed = followProducts(lines, templatesUsed(), before, after)
-      showText(haveFollowed ? '领料明细已随成品更改' : '成品数量已更改，请核对领料明细')
-    },
-  )
+  const { note } = useTemplateMaterials(editor, (lines) => ({
+    products: productsIn(lines, 'none'),
+    materials: lines.filter(({ side }) => side === 'out'),
+    names: ['成品', '领料明细'],
+  }))
 
   /** Reads the usable stock of a line, because a template does not contain the stock in the warehouse of the bill. */
   async function readStock(line: BillLine) {

@@ -174,10 +174,11 @@ test('materials follow the quantity of their product, unless somebody has typed 
   const chairs = { ...tables, main: { ...main, goodsId: 'Y' } }
   /** Changes the first product, and returns the quantities of the materials and whether all have followed. */
   function change(number: number, lines: BillLine[]) {
-    const before = productsIn(lines)
+    const before = productsIn(lines, 'none')
+    const taken = lines.filter(({ side }) => side === 'out')
     lines[0].number = number
-    const haveFollowed = followProducts(lines, [tables, chairs], before, productsIn(lines))
-    return [haveFollowed, ...lines.filter(({ side }) => side === 'out').map((one) => one.number * one.unitScale)]
+    const haveFollowed = followProducts(taken, [tables, chairs], before, productsIn(lines, 'none'))
+    return [haveFollowed, ...taken.map((one) => one.number * one.unitScale)]
   }
   const [ten, five] = [line('X', 'none', 10), line('Y', 'none', 5)]
   expect(change(4, [{ ...ten }, line('A', 'out', 60), line('C', 'out', 5)])).toEqual([true, 24, 5])

@@ -119,19 +119,20 @@ export function addMaterials(lines: BillLine[], products: BillLine[], templates:
   }
 }
 
-/** A product on a picking, with its quantity in basic units. */
-export interface PickedProduct {
+/** A product whose materials are on the same bill, with its quantity in basic units. */
+export interface Product {
   goodsId: string
   pieces: number
 }
 
-export const productsIn = (lines: BillLine[]): PickedProduct[] =>
+/** The products of a picking or, on another side, those that a disassembly assembles or takes apart. */
+export const productsIn = (lines: BillLine[], productSide?: Side): Product[] =>
   lines
-    .filter(({ side }) => side === 'none')
+    .filter(({ side }) => side === productSide)
     .map((line) => ({ goodsId: line.goodsId, pieces: line.number ? inBasicUnits(line) : 0 }))
 
 /** How much of each material some products need by templates, in basic units. */
-function neededBy(products: PickedProduct[], templates: Template[]): Map<string, number> {
+function neededBy(products: Product[], templates: Template[]): Map<string, number> {
   const needed = new Map<string, number>()
   for (const { main, materials } of templates) {
     const own = products.filter(({ goodsId }) => goodsId === main.goodsId)
@@ -144,22 +145,23 @@ function neededBy(products: PickedProduct[], templates: Template[]): Map<string,
 }
 
 /**
- * Lets the materials that came from templates follow a product of which fewer or more are made today. A material can have one line for all
- * products, or one for each. A quantity that somebody has typed stays. Returns whether all materials of the product have followed.
+ * Lets the materials that came from templates follow a product of which fewer or more are made today. A material can have
+ * one line for all products, or one for each. A quantity that somebody has typed stays. Returns whether all materials of
+ * the product have followed.
  */
 export function followProducts(
-  lines: BillLine[],
+  materials: BillLine[],
   templates: Template[],
-  before: PickedProduct[],
-  after: PickedProduct[],
+  before: Product[],
+  after: Product[],
 ): boolean {
   const isSame = (one: number, other = 0) => Math.abs(one - other) < 0.01
   const [allBefore, allAfter] = [before, after].map((products) => neededBy(products, templates))
-  function follow(product: PickedProduct, index: number): boolean {
+  function follow(product: Product, index: number): boolean {
     if (product.pieces === before[index].pieces) return true
     const [ownBefore, ownAfter] = [before[index], product].map((one) => neededBy([one], templates))
     const haveFollowed = [...ownBefore].map(([goodsId, need]) => {
-      const found = lines.filter((one) => one.side === 'out' && one.goodsId === goodsId && !hasColorSize(one))
+      const found = materials.filter((one) => one.goodsId === goodsId && !hasColorSize(one))
       const common = found.find((one) => isSame(inBasicUnits(one), allBefore.get(goodsId)))
       const line = common ?? found.find((one) => isSame(inBasicUnits(one), need))
       if (line) setPieces(line, (common ? allAfter : ownAfter).get(goodsId)!)
@@ -208,11 +210,30 @@ function itemPerRun(billLine: BillLine, runs: number): TemplateItem {
   }
 }
 
-/** Makes a template from the lines of a disassembly, if one side has a single line and the other several. */
-export function templateFrom(lines: BillLine[], accountBookId?: string) {
+/** The goods that a disassembly assembles or takes apart, and its parts: one side has a single line, the other several. */
+export function wholeAndParts(lines: BillLine[]): { main?: BillLine; materials: BillLine[] } {
   const sides = ['in', 'out'].map((side) => lines.filter((line) => line.side === side))
-  const [[main], materials] = [sides.find(({ length }) => length === 1) ?? [], sides.find(({ length }) => length > 1)]
-  if (!materials || !(main?.number > 0)) return
+  const materials = sides.find(({ length }) => length > 1) ?? []
+  return { main: materials.length ? sides.find(({ length }) => length === 1)?.[0] : undefined, materials }
+}
+
+/**
+ * What a disassembly assembles or takes apart, and the parts that came from its template. Lines that were entered by hand
+ * have none.
+ */
+export function disassembledContent(lines: BillLine[], templates: Template[]) {
+  const isMain = ({ goodsId }: BillLine) => templates.some(({ main }) => main.goodsId === goodsId)
+  const isFromTemplate = (line: BillLine) => Boolean(line.templateId || line.passthrough?.templateId)
+  const whole = lines.find(isMain) ?? wholeAndParts(lines.filter(isFromTemplate)).main
+  const names: [string, string] = whole?.side === 'in' ? ['拆后商品', '拆前明细'] : ['拆前商品', '拆后明细']
+  const materials = lines.filter(({ side }) => whole && side !== whole.side)
+  return { products: productsIn(lines, whole?.side), materials, names }
+}
+
+/** Makes a template from the lines of a disassembly. */
+export function templateFrom(lines: BillLine[], accountBookId?: string) {
+  const { main, materials } = wholeAndParts(lines)
+  if (!main || !(main.number > 0)) return
   const hmxProductionMaterialList = materials.map((line) => {
     const item = itemPerRun(line, main.number)
     return { accountBookId, count: item.count, ...writeItem(item) }
