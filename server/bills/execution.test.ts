@@ -266,6 +266,35 @@ test.each([
   else expect(audit()).toMatchObject({ status: billStatus.audited })
 })
 
+test.each([billTypes.purchaseOrder, billTypes.plan])(
+  'who changes or ends a sales order is asked about the audited bill of kind %d that was made for it',
+  (kind) => {
+    const shop = createBusiness()
+    const [school, lamp] = [shop.addPartner('学校'), shop.addGoods('台灯')]
+    const order = shop.save(billTypes.salesOrder, bill(school, [line(lamp, 400, 35)]))
+    const [{ id }] = order.lines
+    const command = (code: number) => () => shop.command(order.id, code)
+    command(commandCodes.audit)()
+    const called = line(lamp, 400, 20, { callDocumentId: id, callDocumentType: String(billTypes.salesOrder) })
+    const prepared = shop.save(kind, bill(school, [called]))
+    shop.command(prepared.id, commandCodes.audit)
+    const change = (number: number, remark: string) => {
+      command(commandCodes.unaudit)()
+      const { revision } = bills.head(order.id)!
+      const lines = [line(lamp, number, 35, { id })]
+      shop.save(billTypes.salesOrder, { ...bill(school, lines, { remark }), id: order.id, revision })
+    }
+    change(400, '放学前送')
+    expect(command(commandCodes.audit)()).toMatchObject({ status: billStatus.audited })
+    change(100, '')
+    const question = `${prepared.orderNumber}是为本单采购或生产的`
+    expect(command(commandCodes.audit)).toThrow(`${question}，没有随本单更改`)
+    expect(command(commandCodes.terminate)).toThrow(`${question}，仍然有效`)
+    shop.command(prepared.id, commandCodes.terminate)
+    expect(command(commandCodes.audit)()).toMatchObject({ status: billStatus.audited })
+  },
+)
+
 test('who cancels a sales return is asked about the losses that have written off its goods', () => {
   const shop = createBusiness()
   const [customer, lamp] = [shop.addPartner('客户'), shop.addGoods('台灯')]

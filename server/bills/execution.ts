@@ -276,12 +276,30 @@ function doubtAboutLossesAndLoans(bill: StoredBill, former?: Quantities, present
   return numbers ? `${what}，${fault}，请核对。` : undefined
 }
 
+/**
+ * The question before a sales order is changed or ended for which goods are still to be bought or made. While their bills
+ * are only saved, these ask themselves.
+ */
+function doubtAboutPreparations(order: StoredBill, isEnded: boolean): string | undefined {
+  if (order.kind !== billTypes.salesOrder) return undefined
+  const { id, quantityRevision = 0 } = order
+  const expected = preparingKinds
+    .flatMap((kind) => executingLines(order, kind))
+    .filter((line) => line.status === billStatus.audited && line.execution === execution.open)
+  const isOutdated = ({ bill }: ExecutingLine) => isEnded || (bills.head(bill)!.sources?.[id] ?? 0) < quantityRevision
+  const numbers = [...new Set(expected.filter(isOutdated).map(({ orderNumber }) => orderNumber))].join('、')
+  const fault = isEnded ? '仍然有效' : '没有随本单更改'
+  return numbers ? `${numbers}是为本单采购或生产的，${fault}，请核对。` : undefined
+}
+
 /** The question before an order is terminated for which others still have saved bills: these can't be audited then. */
 export function doubtAboutWaiting(order: StoredBill): string | undefined {
   const pickings = order.kind === billTypes.plan ? executingLines(order, billTypes.picking) : []
   const waiting = [...pickings, ...executingLines(order)].filter(({ status }) => status === billStatus.saved)
   const numbers = [...new Set(waiting.map(({ orderNumber }) => orderNumber))].join('、')
-  return numbers ? `${numbers}还未审核，终止后不能再审核。如果还要用，请先审核。` : undefined
+  return numbers
+    ? `${numbers}还未审核，终止后不能再审核。如果还要用，请先审核。`
+    : doubtAboutPreparations(order, true)
 }
 
 /** The question before a picking is cancelled whose products have come in. */
@@ -302,7 +320,9 @@ export function doubtAboutMade({ kind, lines }: StoredBill): string | undefined 
  * `former` is what it has moved, and `present` what it moves now; undefined if it is cancelled.
  */
 export const doubtAboutFollowers = (bill: StoredBill, former?: Quantities, present?: Quantities) =>
-  doubtAboutReturns(bill, former, present) ?? doubtAboutLossesAndLoans(bill, former, present)
+  doubtAboutReturns(bill, former, present) ??
+  doubtAboutLossesAndLoans(bill, former, present) ??
+  doubtAboutPreparations(bill, !present)
 
 /**
  * Materials that were picked for a plan lower the cost of its products only if their return calls in the picking. Returns a

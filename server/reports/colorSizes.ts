@@ -7,7 +7,7 @@ import type { ReportQuery } from './query'
 import { aboutGoods, aboutWarehouse, byGoods } from './groupings'
 import { queryRoute, summary, withoutCosts, type Basis, type Row } from './report'
 import { select } from './selection'
-import { cells } from './sources'
+import { cells, coloredStock } from './sources'
 import { quantity } from './formats'
 
 /** Reports by colour and size: a list of goods, and the colours and sizes of a single goods. */
@@ -72,6 +72,7 @@ export function colorSizeStock(menu: Menu) {
   const basis = { menu, ...colorSizes }
   const stockList = summary({
     ...basis,
+    source: coloredStock,
     by: {
       key: "goods || ',' || storehouse",
       about(key) {

@@ -74,6 +74,13 @@ export const turnover: Source = {
 /** The present stock of each goods in each warehouse. */
 export const stock: Source = { table: 'stock', columns: named('goods storehouse'), sequence: [] }
 
+/** The same for goods with colours and sizes. It is much smaller than their movements. */
+export const coloredStock: Source = {
+  ...stock,
+  rows: `SELECT * FROM stock WHERE EXISTS (
+    SELECT 1 FROM cell WHERE cell.goods = stock.goods AND cell.storehouse = stock.storehouse)`,
+}
+
 /** The stock movements of all bills. */
 export const movements: Source = {
   table: 'movement',
