@@ -297,9 +297,7 @@ export function doubtAboutWaiting(order: StoredBill): string | undefined {
   const pickings = order.kind === billTypes.plan ? executingLines(order, billTypes.picking) : []
   const waiting = [...pickings, ...executingLines(order)].filter(({ status }) => status === billStatus.saved)
   const numbers = [...new Set(waiting.map(({ orderNumber }) => orderNumber))].join('、')
-  return numbers
-    ? `${numbers}还未审核，终止后不能再审核。如果还要用，请先审核。`
-    : doubtAboutPreparations(order, true)
+  return numbers ? `${numbers}还未审核，终止后不能再审核。如果还要用，请先审核。` : doubtAboutPreparations(order, true)
 }
 
 /** The question before a picking is cancelled whose products have come in. */
