@@ -13,6 +13,8 @@ interface Note {
   type?: string
   /** The name or number of the changed record. */
   subject?: string
+  /** Typed costs, which the log shows only to members who may see costs. */
+  costs?: string
 }
 
 declare module '../core/api' {
@@ -30,6 +32,7 @@ interface Operation {
   operationObject: string
   operationType: string
   operationContent: string
+  costs?: string
   ipAddress: string
 }
 
@@ -54,7 +57,7 @@ export function requireRight(call: Call, menu: Menu, code: OperationCode): void 
 const longestContent = 200
 
 export function logOperation({ user, member, operation = {}, address = '' }: Call, operationTime = now()): void {
-  const { object = '其他', type = '修改', subject } = operation
+  const { object = '其他', type = '修改', subject, costs } = operation
   operations.add({
     operationTime,
     createBy: user.id,
@@ -64,6 +67,7 @@ export function logOperation({ user, member, operation = {}, address = '' }: Cal
     operationObject: object,
     operationType: type,
     operationContent: [type + object, text(subject)].filter(Boolean).join('：').slice(0, longestContent),
+    costs,
     ipAddress: address,
   })
 }

@@ -222,6 +222,10 @@ test('the operation log has an entry for each change, none for reading or refuse
   const cost = { hmxGoodsId: shop.addGoods('面霜'), hmxStorehouseId: '1', cosrPrice: 30 }
   await shop.ask('POST /hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct', [cost])
   expect((await log()).records[0]).toMatchObject({ operationContent: '录入成本价：面霜 30.00' })
+  const reader = shop.hire({ 操作日志: ['view'] })
+  const { records: seen } = await reader.ask('GET /hmxOperationLog/hmxOperationLog/list')
+  expect(seen[0]).toMatchObject({ operationContent: '录入成本价：面霜' })
+  expect(JSON.stringify(seen)).not.toContain('30.00')
 
   const clerk = shop.hire({ 往来单位: ['view', 'edit'] })
   await clerk.ask(`POST ${partner}/updateCompanyStatus`, { id, status: 0 })

@@ -258,7 +258,8 @@ test('a purchase at a price of 0 can only be audited by a user who may see costs
   const { id } = (await ask('POST /hmxBuyOrder/hmxBuyOrder/add', { buyOrderPage: head })).buyOrderPage
 
   await expect(ask('GET /hmxBuyOrder/hmxBuyOrder/changeStatus', { id, code: 5 })).rejects.toThrow(/^胶水还没有进价/)
-  expect(command(id, commandCodes.audit)).toMatchObject({ status: 5, due: 0 })
+  expect(() => command(id, commandCodes.audit)).toThrow('胶水的采购单价为0')
+  expect(command(id, commandCodes.audit, { compulsory: true })).toMatchObject({ status: 5, due: 0 })
 })
 
 test('a user who may not see costs can enter purchases, but can neither read, set nor guess their prices', async () => {

@@ -1,4 +1,5 @@
-import { refusalCodes } from '@rules/bill/numbers'
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes, refusalCodes } from '@rules/bill/numbers'
 import { nature } from '@rules/goods/choices'
 import { nameWithCodes } from '@rules/goods/record'
 import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
@@ -277,6 +278,17 @@ export function doubtAboutZeroCost(ids: string[], namesOf = goodsNames): string 
   return unpriced.length
     ? `${namesOf(unpriced)}没有成本价，将以成本价0入库。如果不是免费所得，请先在商品资料中录入预设进价（需有查看成本价的权限）。`
     : undefined
+}
+
+/** Asks about new goods that were bought without a price. Who may not see prices cannot audit them. */
+export function doubtAboutUnpriced({ kind, lines }: StoredBill, moves: Move[]): string | undefined {
+  const isBought = billKinds[kind].trade === 'buys' || kind === billTypes.otherIn
+  if (!isBought || isOn('unit_price_zero_no_prompt') || isOn('allow_zero_cost')) return undefined
+  const gifts = new Set((lines as BillLine[]).filter(({ isGive }) => isGive).map(({ id }) => id))
+  const isUnpriced = ({ goods: id, line, number, value, source }: Move) =>
+    number > 0 && value === 0 && !source && !gifts.has(line) && hasCost(id) && knownCostOf(id) === undefined
+  const names = goodsNames(moves.filter(isUnpriced).map((move) => move.goods))
+  return names ? `${names}的采购单价为0，将以成本价0入库。如果不是免费所得，请先填写单价。` : undefined
 }
 
 /** Asks about goods that come in for the first time, if the bill names neither their cost nor where they come from. */

@@ -36,6 +36,7 @@ import {
   checkParties,
   doubtAboutCancelledProducts,
   doubtAboutNewGoods,
+  doubtAboutUnpriced,
   nameWithCells,
   reversalOptionsOf,
   refuseShort,
@@ -190,7 +191,13 @@ export const audit: Command = {
       doubtAboutFollowers(...change),
       ...linesCalledSince(bill.kind, bill.lines, bill.id),
     ]
-    const doubts = [doubt, doubtAboutNewGoods(bill, moves), ...called, ...doubtsAboutCounted(...change)]
+    const doubts = [
+      doubt,
+      doubtAboutNewGoods(bill, moves),
+      doubtAboutUnpriced(bill, moves),
+      ...called,
+      ...doubtsAboutCounted(...change),
+    ]
     checkSerials(serials, bill, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent, (short) => {

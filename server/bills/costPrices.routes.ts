@@ -87,7 +87,7 @@ function refuseOtherCost(call: Call, { hmxGoodsId, hmxStorehouseId, cosrPrice, u
 function enterCosts(call: Call): void {
   const costs = field.list('商品', field.record('商品', costFields))(call.body)
   for (const cost of costs) refuseOtherCost(call, cost)
-  const entered: string[] = []
+  const entered: [name: string, cost: string][] = []
   for (const { hmxGoodsId: goods, hmxStorehouseId: storehouse, cosrPrice, unitScale } of costs) {
     const price = cosrPrice / (unitScale || 1)
     // A known cost can only be changed by a bill.
@@ -95,10 +95,11 @@ function enterCosts(call: Call): void {
     checkNewCost(call, goods, storehouse, price)
     const move = { line: '', goods, storehouse, number: 0, missingCost: price, counterAccount: accounts.adjustment }
     postWithoutBill(costAdjustment, today(), { moves: [move] })
-    entered.push(`${goodsName(goods)} ${fixed(price, 2)}`)
+    entered.push([goodsName(goods), fixed(price, 2)])
   }
   // Such a cost has no bill by which one could find out who has typed it.
-  if (entered.length) noteOperation(call, { object: '成本价', type: '录入', subject: entered.join('、') })
+  const [subject, typed] = [0, 1].map((part) => entered.map((one) => one[part]).join('、'))
+  if (entered.length) noteOperation(call, { object: '成本价', type: '录入', subject, costs: typed })
 }
 
 export default {

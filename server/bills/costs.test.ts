@@ -17,7 +17,7 @@ function shop() {
   const { call, addGoods, addPartner, setParameter, save, command } = createBusiness()
   setParameter('allow_negative_inventory', '1')
   const [nail, partner] = [addGoods('钉子'), addPartner('单位')]
-  const consent = { negativeInventory: true, allowZeroCost: true }
+  const consent = { negativeInventory: true, allowZeroCost: true, compulsory: true }
   const trade = (kind: number, number: number, price: number, more = {}, former = {}) => {
     const side = kind === receipt ? ('in' as const) : ('out' as const)
     const { id } = save(kind, { ...bill(partner, [line(nail, number, price, { side, ...more })]), ...former }, consent)

@@ -290,6 +290,10 @@ test.each([billTypes.purchaseOrder, billTypes.plan])(
     const question = `${prepared.orderNumber}是为本单采购或生产的`
     expect(command(commandCodes.audit)).toThrow(`${question}，没有随本单更改`)
     expect(command(commandCodes.terminate)).toThrow(`${question}，仍然有效`)
+    const { revision } = bills.head(order.id)!
+    shop.save(billTypes.salesOrder, { ...bill(school, [line(lamp, 400, 35, { id })]), id: order.id, revision })
+    expect(command(commandCodes.audit)()).toMatchObject({ status: billStatus.audited })
+    change(100, '')
     shop.command(prepared.id, commandCodes.terminate)
     expect(command(commandCodes.audit)()).toMatchObject({ status: billStatus.audited })
   },

@@ -286,7 +286,14 @@ function doubtAboutPreparations(order: StoredBill, isEnded: boolean): string | u
   const expected = preparingKinds
     .flatMap((kind) => executingLines(order, kind))
     .filter((line) => line.status === billStatus.audited && line.execution === execution.open)
-  const isOutdated = ({ bill }: ExecutingLine) => isEnded || (bills.head(bill)!.sources?.[id] ?? 0) < quantityRevision
+  const [ordered, prepared] = [new Map(order.lines.map((line) => [line.id, line])), quantitiesBySource(expected)]
+  /** Whether as much is expected as was ordered. Which colours these are, is not compared. */
+  const isEnough = ({ sourceLine }: ExecutingLine) => {
+    const line = ordered.get(sourceLine) as BillLine
+    return !line.attributeOrderInfoRequest.length && basicUnits(line) === prepared.get(sourceLine)
+  }
+  const isOutdated = (line: ExecutingLine) =>
+    isEnded || ((bills.head(line.bill)!.sources?.[id] ?? 0) < quantityRevision && !isEnough(line))
   const numbers = [...new Set(expected.filter(isOutdated).map(({ orderNumber }) => orderNumber))].join('、')
   const fault = isEnded ? '仍然有效' : '没有随本单更改'
   return numbers ? `${numbers}是为本单采购或生产的，${fault}，请核对。` : undefined

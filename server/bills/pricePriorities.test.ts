@@ -1,5 +1,10 @@
 import { commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
+import type { TradeBill } from '@rules/bill/types'
+import { transaction } from '../core/database'
+import { goods } from '../records/goods'
+import { saveBill } from './saving'
+import { bills } from './store'
 import { bill, createBusiness, line } from '../testing'
 
 const path = '/hmxPriorityConfig/hmxPriorityConfig'
@@ -93,6 +98,26 @@ test.each([
   expect(await Promise.all(['个', '盒'].map(priceOf))).toEqual([piece, 100])
 })
 
+test('who has paid list prices pays that of a box, too, after the piece has got another one in the list', async () => {
+  const units = [
+    { id: '1', unit: '个', scale: 1, retailPrice: 200, presetPriceOne: 190, presetBidPrice: 100 },
+    { id: '6', unit: '套', scale: 6, retailPrice: 1100, presetBidPrice: 550 },
+  ]
+  shop.setParameter('enable_price_tracking', '1')
+  nails = shop.addGoods('餐椅', { goodsManyNorms: units })
+  trade(2, 'supplier', line(nails, 20, 100))
+  trade(6, 'stranger', line(nails, 1, 200))
+  trade(6, 'wholesaler', line(nails, 1, 1100, { unit_id: '6', unitScale: 6 }))
+  const priceOf = async (partner: string, unit: string) => {
+    const { 1: sale, purchasePrice } = await proposals(partner, unit)
+    return partner === 'supplier' ? purchasePrice.price : sale.valAuxiliary
+  }
+  expect(await priceOf('wholesaler', '个')).toBe(190)
+  goods.change(nails, { goodsManyNorms: [{ ...units[0], retailPrice: 240, presetBidPrice: 80 }, units[1]] })
+  expect(await priceOf('stranger', '套')).toBe(1100)
+  expect(await priceOf('supplier', '套')).toBe(550)
+})
+
 test.each([
   ['sold', 6, 1, 3],
   ['bought', 2, 2, 4],
@@ -114,6 +139,24 @@ test.each([
       const ofNewLine = last[1] === box ? ['盒', 300, 80] : ['个', 30, 100]
       expect(await Promise.all(['', '个', '盒'].map(termsOf))).toEqual([ofNewLine, ['个', 30, 100], ['盒', 300, 80]])
     }
+  },
+)
+
+test.each([
+  ['off', 80],
+  ['on', 100],
+])(
+  'with discount tracking %s and a price of 100 less a fifth, the next purchase starts with %d',
+  async (tracking, price) => {
+    shop.setParameter('enable_price_tracking', '1')
+    shop.setParameter('enable_discount_tracking', tracking === 'on' ? '1' : '0')
+    trade(2, 'supplier', line(nails, 10, 100, { discountRate: 80, discountUnitPrice: 80, taxUnitPrice: 80 }))
+    expect(await proposals('supplier', '个')).toMatchObject({ purchasePrice: { price }, 4: { val: 80 } })
+    // Who may not see prices books the same.
+    const { member } = shop.hire({ 采购入库: ['enter'], 补录单据: ['view'] })
+    const received = line(nails, 10, 0, { side: 'in', discountRate: tracking === 'on' ? 80 : 100 })
+    const { id } = transaction(() => saveBill({ ...shop.call, member }, 2, bill(partners.supplier, [received])))
+    expect(bills.get<TradeBill>(id)!.lines).toMatchObject([{ allPrice: 800 }])
   },
 )
 

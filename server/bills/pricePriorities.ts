@@ -53,9 +53,10 @@ export const proposedCost = (query: PriceQuery): number => rounded(cost.propose(
 
 /**
  * The price that is proposed for a new purchase line, and its unit. It is 0 if no purchase price and no cost is known,
- * since nobody buys at his own selling price.
+ * since nobody buys at his own selling price. Where the discount of the supplier is not proposed, too, it is deducted.
  */
-export function purchaseProposal(query: PriceQuery): { unit: string; price: number } {
+export function purchaseProposal(purchase: PriceQuery): { unit: string; price: number } {
+  const query = { ...purchase, afterDiscount: purchase.afterDiscount || !isOn('enable_discount_tracking') }
   const { goodsManyNorms } = query.goods
   const tracked = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query)?.proposal : undefined
   const unit = query.unit ?? goodsManyNorms.find((row) => row.unit === tracked?.unitAuxiliary) ?? unitOf(query)

@@ -67,22 +67,17 @@ function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'ow
 const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
   const line = lastPricedLine(query, kind, whose)
   if (!line) return undefined
-  const { goodsManyNorms } = query.goods
   const priceOf = (last: BillLine) => (query.afterDiscount && last.discountUnitPrice) || last.salePrice
-  const former = goodsManyNorms.find(({ id }) => id === line.unit_id)
+  const former = query.goods.goodsManyNorms.find(({ id }) => id === line.unit_id)
   const unit = unitOf({ ...query, unit: query.unit ?? former })
   const proposal = perBasicUnit(round(priceOf(line) / line.unitScale, 8), unit)
   const inSameUnit = line.unit_id === unit.id ? line : lastPricedLine(query, kind, whose, unit.id)
   if (inSameUnit?.unitScale === Number(unit.scale)) return { ...proposal, valAuxiliary: priceOf(inSameUnit) }
   if (!former || Number(former.scale) !== line.unitScale) return proposal
-  const listed = (list: UnitPrice) => priceOfUnit(goodsManyNorms, former, list)
-  const lists = priceListsOf(kind, query).filter(listed)
-  const paid = lists.find((one) => roundUnitPrice(listed(one), 2) === roundUnitPrice(line.salePrice, 2))
-  const list = paid ?? lists[0]
-  if (!list) return proposal
-  const { valAuxiliary = 0 } = listPrice({ ...query, unit }, list)
-  const before = paid ? line.salePrice : listed(list)
-  return { ...proposal, valAuxiliary: roundUnitPrice((valAuxiliary * priceOf(line)) / before, 4) }
+  // The list may have changed since. Someone who paid the former list price has no price of his own.
+  const listed = line.listedPrice ?? listedPrice(kind, { ...query, unit: former })
+  const now = listedPrice(kind, { ...query, unit })
+  return listed && now ? { ...proposal, valAuxiliary: roundUnitPrice((now * priceOf(line)) / listed, 4) } : proposal
 }
 
 /** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */
@@ -111,12 +106,14 @@ function listPrice(query: PriceQuery, price: UnitPrice): Proposal {
 const presetPrices: Record<string, UnitPrice> = { 1: 'retailPrice', 2: 'presetPriceOne', 3: 'presetPriceTwo' }
 
 /**
- * The price lists by which goods are bought or sold, that of the customer first. He may have paid by another one, as for
- * goods that have no price in his own. Products have none.
+ * The price of a unit in the list by which goods are bought or sold: that of the customer or, if it has none for the goods,
+ * the retail price. Products have no list.
  */
-function priceListsOf(kind: number, { partner }: PriceQuery): UnitPrice[] {
-  if (kind === delivery) return [presetPrices[partner?.setPrice ?? ''] ?? 'retailPrice', ...Object.values(presetPrices)]
-  return kind === receipt ? ['presetBidPrice'] : []
+export function listedPrice(kind: number, query: PriceQuery): number | undefined {
+  const ofCustomer = presetPrices[query.partner?.setPrice ?? ''] ?? 'retailPrice'
+  const lists: UnitPrice[] =
+    { [receipt]: ['presetBidPrice' as const], [delivery]: [ofCustomer, 'retailPrice' as const] }[kind] ?? []
+  return lists.map((list) => listPrice(query, list).valAuxiliary).find(Boolean)
 }
 
 function partnerPrice(query: PriceQuery) {

@@ -1536,38 +1536,51 @@ test('parts of goods that were put together in another warehouse than the defaul
   ))
 
 test.each([
-  ['taken apart', takesApart, '拆后明细', '拆前商品'],
-  ['assembled', assembles, '拆前明细', '拆后商品'],
-])('goods that are %s by a template: the parts follow their number until the page is left', async (...given) => {
-  const [, commitType, parts, whole] = given
+  [takesApart, '拆后明细', '拆前商品'],
+  [assembles, '拆前明细', '拆后商品'],
+])('the parts of a disassembly by templates follow their wholes: %s', async (commitType, parts, whole) => {
   const shop = createShop()
   await signInTo(shop, shop.hire(allPermissions).user)
-  const hmxProductionMaterialList = [
-    { goodsId: '2', goodsUnit: '个', count: 4, price: 5 },
-    { goodsId: shop.addGoods('铰链', { goodsWarnings: [] }), goodsUnit: '1个', count: 0.5, price: 3 },
-  ]
-  const template = { templateName: '箱子', goodsId: '1', goodsUnit: '个', price: 21.5, hmxProductionMaterialList }
-  await postAction(`${templatePath}/add`, template)
+  const [hinge, chest] = ['铰链', '大箱子'].map((name) => shop.addGoods(name, { goodsWarnings: [] }))
+  const addTemplate = async (goodsId: string, goodsUnit: string, ...counts: number[]) => {
+    const part = (id: string, unit: string, count: number) => ({ goodsId: id, goodsUnit: unit, count, price: 1 })
+    const hmxProductionMaterialList = [part('2', '个', counts[0]), part(hinge, '1个', counts[1])]
+    const price = counts[0] + counts[1]
+    const template = { templateName: goodsId, goodsId, goodsUnit, price, hmxProductionMaterialList }
+    await postAction(`${templatePath}/add`, template)
+  }
+  await addTemplate('1', '个', 4, 0.5)
+  await addTemplate(chest, '1个', 6, 1)
   const { result } = await getAction<{ records: Wire[] }>(`${templatePath}/list`)
   const page = (await openBill('拆装')) as BillPage & { chooseTemplate(): Promise<void> }
-  const chosen = page.chooseTemplate()
-  answer(topPage.value!, 'billSelectTemplate', [{ ...result.records[0], commitType, quantity: 10 }])
-  await chosen
-  const change = async ({ editor }: BillPage, number: number) => {
+  const call = async (goodsId: string, quantity: number, type: string) => {
+    const template = result.records.find((one) => one.goodsId === goodsId)
+    const chosen = page.chooseTemplate()
+    answer(topPage.value!, 'billSelectTemplate', [{ ...template, commitType: type, quantity }])
+    await chosen
+  }
+  /** Changes a whole, and returns the quantities of all others. */
+  const change = async ({ editor }: BillPage, id: string, number: number) => {
     messages.length = 0
+    const { lines } = editor.bill.value
     changeLine(
-      editor.bill.value.lines.find(({ goodsId }) => goodsId === '1')!,
+      lines.find(({ goodsId }) => goodsId === id)!,
       { number },
     )
     await settled()
-    const numbers = editor.bill.value.lines.map((one) => one.number)
-    return [...messages, ...numbers.sort((one, other) => one - other)]
+    const others = lines.filter(({ goodsId }) => goodsId !== id).map((one) => one.number)
+    return [...messages, ...others.sort((one, other) => one - other)]
   }
-  expect(await change(page, 8)).toEqual([`${parts}已随${whole}更改`, 4, 8, 32])
+  await call('1', 10, commitType)
+  expect(await change(page, '1', 8)).toEqual([`${parts}已随${whole}更改`, 4, 32])
   await page.editor.confirmSave()
-  expect(await change(page, 6)).toEqual([`${parts}已随${whole}更改`, 3, 6, 24])
-  const { id } = page.editor.bill.value
-  expect(await change(await openBill('拆装', { id }), 5)).toEqual([`${whole}数量已更改，请核对${parts}`, 4, 5, 32])
+  expect(await change(page, '1', 6)).toEqual([`${parts}已随${whole}更改`, 3, 24])
+  const saved = await openBill('拆装', { id: page.editor.bill.value.id })
+  expect(await change(saved, '1', 5)).toEqual([`${whole}数量已更改，请核对${parts}`, 4, 32])
+  // What comes out of one can go into another.
+  await call(chest, 2, commitType === assembles ? takesApart : assembles)
+  expect(await change(page, chest, 3)).toEqual([expect.stringContaining('更改'), 3, 3, 6, 18, 24])
+  expect(await change(page, '1', 8)).toEqual([`${parts}已随${whole}更改`, 3, 3, 4, 18, 32])
 })
 
 test('a stock count that finds goods that never were in stock', () =>

@@ -59,4 +59,7 @@ export const isChatter = (text: string) =>
     text,
   )
 
+/** Whether a remark says that the goods come back. */
+export const isReturned = (remark: string) => /^\(?(?:退|换)货?\)?$/.test(remark.trim())
+
 export const isQuestion = (text: string) => /行不行|便宜[点些]|怎么|多少|[吗呢]$/.test(text)

@@ -1,6 +1,7 @@
 import { accMul } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { memoize } from '../../core/memo'
+import { isReturned } from './fillerWords'
 import { colours, goodsMatcher, type Matcher, type NamedGoods } from './matching'
 import { countingCharacters, figure, valueOf, withLengthsWritten, withWeightsWritten } from './numerals'
 import { masker, placeholder } from './nameMasking'
@@ -309,6 +310,10 @@ function sizeAndColourJoiner(names: string[], unit: string): (text: string) => s
       .replace(colourFirst, (written, word: string, size: string) => join(written, size, word))
 }
 
+/** What comes back is not sold. With this word before the name the goods has no match, so that the page asks. */
+const withReturnNamed = (row: RecognisedRow): RecognisedRow =>
+  isReturned(row.remark) ? { ...row, goodsName: `退货${row.goodsName}`, remark: '' } : row
+
 /** Reads the rows of an order, which may be a chat, a list, a table or a spoken sentence. */
 export function readOrder(
   text: string,
@@ -377,5 +382,5 @@ export function readOrder(
     if (!row && !headings) textLines.push(columns ? line.replace(/^\s*\d+\s/, '') : line)
   }
   readTextLines()
-  return rows.map(withPlainPrice)
+  return rows.map(withPlainPrice).map(withReturnNamed)
 }

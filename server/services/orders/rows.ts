@@ -5,7 +5,7 @@ import { noPlaceholder, placeholder } from './nameMasking'
 import { countingCharacters, figure, pricePer, spokenFigure, valueOf, writtenFigure } from './numerals'
 import { spanFinder, type NameLookup, type Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
-import { withoutFiller, isChatter, isQuestion } from './fillerWords'
+import { withoutFiller, isChatter, isQuestion, isReturned } from './fillerWords'
 
 /** Builds the rows of an order from its tokens. Later tokens can complete, correct or cancel earlier rows. */
 
@@ -385,7 +385,7 @@ export function rowReader(names: NameLookup) {
       else if (
         /\p{L}/u.test(text) &&
         current.length &&
-        (identifiesGoods || varieties.isVariety(text) || (isSameSentence && !isChatter(text)))
+        (identifiesGoods || varieties.isVariety(text) || (isSameSentence && (isReturned(text) || !isChatter(text))))
       )
         describe(text)
     }

@@ -7,7 +7,7 @@ import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { BillLine } from '@rules/bill/types'
 import { readTemplate } from './template'
-import { addMaterials, hasMaterialsFor, pickingLines, productsIn } from './templateLines'
+import { addMaterials, asProducts, hasMaterialsFor, pickingLines } from './templateLines'
 import { useTemplateMaterials } from './templateMaterials'
 import type { ProductionEditor } from './editor'
 
@@ -17,9 +17,9 @@ export function usePickingTemplates(editor: ProductionEditor['editor']) {
   const page = usePage()
 
   const { note } = useTemplateMaterials(editor, (lines) => ({
-    products: productsIn(lines, 'none'),
+    products: asProducts(lines.filter(({ side }) => side === 'none')),
     materials: lines.filter(({ side }) => side === 'out'),
-    names: ['成品', '领料明细'],
+    namesFor: () => ['成品', '领料明细'],
   }))
 
   /** Reads the usable stock of a line, because a template does not contain the stock in the warehouse of the bill. */

@@ -11,7 +11,7 @@ import {
   followProducts,
   hasMaterialsFor,
   pickingLines,
-  productsIn,
+  asProducts,
   templateFrom,
 } from './templateLines'
 
@@ -173,11 +173,12 @@ test('materials follow the quantity of their product, unless somebody has typed 
   const tables = { ...readTemplate(template), materials: materials.slice(0, 1) }
   const chairs = { ...tables, main: { ...main, goodsId: 'Y' } }
   /** Changes the first product, and returns the quantities of the materials and whether all have followed. */
-  function change(number: number, lines: BillLine[]) {
-    const before = productsIn(lines, 'none')
+  function change(number: number, lines: BillLine[], templates = [tables, chairs]) {
+    const products = lines.filter(({ side }) => side === 'none')
+    const before = asProducts(products)
     const taken = lines.filter(({ side }) => side === 'out')
     lines[0].number = number
-    const haveFollowed = followProducts(taken, [tables, chairs], before, productsIn(lines, 'none'))
+    const haveFollowed = followProducts(taken, templates, before, asProducts(products))
     return [haveFollowed, ...taken.map((one) => one.number * one.unitScale)]
   }
   const [ten, five] = [line('X', 'none', 10), line('Y', 'none', 5)]
@@ -187,4 +188,11 @@ test('materials follow the quantity of their product, unless somebody has typed 
   expect(change(4, [{ ...ten }, five, line('A', 'out', 30), line('A', 'out', 60)])).toEqual([true, 30, 24])
   expect(change(4, [{ ...ten }, five, line('A', 'out', 90)])).toEqual([true, 54])
   expect(change(4, [line('Z', 'none', 10), line('A', 'out', 60)])).toEqual([false, 60])
+  // One sofa in cloth and one in leather: each has a template of its own for the same goods.
+  const covers = ['cloth', 'leather'].map((id) => ({ ...tables, id, materials: [{ ...materials[0], goodsId: id }] }))
+  const sofas = covers.map(({ id: templateId }) => ({ ...line('X', 'none', 1), templateId }))
+  const taken = () => covers.map(({ id }) => line(id, 'out', 6))
+  expect(change(2, [...sofas, ...taken()], covers)).toEqual([true, 12, 6])
+  // Without a choice, nobody knows which one is meant.
+  expect(change(2, [line('X', 'none', 1), ...taken()], covers)).toEqual([false, 6, 6])
 })

@@ -122,20 +122,31 @@ export function addMaterials(lines: BillLine[], products: BillLine[], templates:
 /** A product whose materials are on the same bill, with its quantity in basic units. */
 export interface Product {
   goodsId: string
+  side: Side
   pieces: number
+  /** The template that was chosen for this line. Some goods have several. */
+  templateId: string
 }
 
-/** The products of a picking or, on another side, those that a disassembly assembles or takes apart. */
-export const productsIn = (lines: BillLine[], productSide?: Side): Product[] =>
-  lines
-    .filter(({ side }) => side === productSide)
-    .map((line) => ({ goodsId: line.goodsId, pieces: line.number ? inBasicUnits(line) : 0 }))
+const templateOf = ({ templateId, passthrough }: BillLine) => templateId || text(passthrough?.templateId)
+
+export const asProducts = (lines: BillLine[]): Product[] =>
+  lines.map((line) => ({
+    goodsId: line.goodsId,
+    side: line.side,
+    pieces: line.number ? inBasicUnits(line) : 0,
+    templateId: templateOf(line),
+  }))
 
 /** How much of each material some products need by templates, in basic units. */
 function neededBy(products: Product[], templates: Template[]): Map<string, number> {
   const needed = new Map<string, number>()
-  for (const { main, materials } of templates) {
-    const own = products.filter(({ goodsId }) => goodsId === main.goodsId)
+  const isFor = ({ goodsId, templateId }: Product, { id, main }: Template) =>
+    goodsId === main.goodsId &&
+    (templateId ? templateId === id : templates.filter((one) => one.main.goodsId === goodsId).length === 1)
+  for (const template of templates) {
+    const { main, materials } = template
+    const own = products.filter((product) => isFor(product, template))
     const runs = accAddMoreParam(own.map(({ pieces }) => pieces)) / accMul(main.count, scaleOf(main))
     if (own.length)
       for (const one of materials)
@@ -156,12 +167,14 @@ export function followProducts(
   after: Product[],
 ): boolean {
   const isSame = (one: number, other = 0) => Math.abs(one - other) < 0.01
-  const [allBefore, allAfter] = [before, after].map((products) => neededBy(products, templates))
   function follow(product: Product, index: number): boolean {
     if (product.pieces === before[index].pieces) return true
+    const besides = (products: Product[]) => products.filter(({ side }) => side === product.side)
+    const [allBefore, allAfter] = [before, after].map((products) => neededBy(besides(products), templates))
     const [ownBefore, ownAfter] = [before[index], product].map((one) => neededBy([one], templates))
     const haveFollowed = [...ownBefore].map(([goodsId, need]) => {
-      const found = materials.filter((one) => one.goodsId === goodsId && !hasColorSize(one))
+      const isMaterial = (one: BillLine) => one.goodsId === goodsId && one.side !== product.side && !hasColorSize(one)
+      const found = materials.filter(isMaterial)
       const common = found.find((one) => isSame(inBasicUnits(one), allBefore.get(goodsId)))
       const line = common ?? found.find((one) => isSame(inBasicUnits(one), need))
       if (line) setPieces(line, (common ? allAfter : ownAfter).get(goodsId)!)
@@ -218,16 +231,27 @@ export function wholeAndParts(lines: BillLine[]): { main?: BillLine; materials: 
 }
 
 /**
- * What a disassembly assembles or takes apart, and the parts that came from its template. Lines that were entered by hand
- * have none.
+ * What a disassembly assembles or takes apart by templates, and the other goods. Lines that were entered by hand have no
+ * template.
  */
 export function disassembledContent(lines: BillLine[], templates: Template[]) {
-  const isMain = ({ goodsId }: BillLine) => templates.some(({ main }) => main.goodsId === goodsId)
-  const isFromTemplate = (line: BillLine) => Boolean(line.templateId || line.passthrough?.templateId)
-  const whole = lines.find(isMain) ?? wholeAndParts(lines.filter(isFromTemplate)).main
-  const names: [string, string] = whole?.side === 'in' ? ['拆后商品', '拆前明细'] : ['拆前商品', '拆后明细']
-  const materials = lines.filter(({ side }) => whole && side !== whole.side)
-  return { products: productsIn(lines, whole?.side), materials, names }
+  // Goods that are only repaired are their own material.
+  const isMain = (line: BillLine) =>
+    templates.some(
+      ({ id, main, materials }) =>
+        id === templateOf(line) &&
+        main.goodsId === line.goodsId &&
+        materials.every(({ goodsId }) => goodsId !== main.goodsId),
+    )
+  const mains = lines.filter(isMain)
+  // A saved bill no longer tells what the whole was, if it has only one part.
+  const known = lines.filter(templateOf)
+  const { main } = wholeAndParts(known)
+  const probable = main ? [main] : known.length === 2 ? known : []
+  const wholes = mains.length ? mains : probable
+  const namesFor = (side?: Side): [string, string] =>
+    side === 'in' ? ['拆后商品', '拆前明细'] : ['拆前商品', '拆后明细']
+  return { products: asProducts(wholes), materials: wholes.length ? lines : [], namesFor }
 }
 
 /** Makes a template from the lines of a disassembly. */

@@ -1,7 +1,7 @@
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import type { GoodsBill } from '@/features/lines/definition'
-import type { BillLine } from '@rules/bill/types'
+import type { BillLine, Side } from '@rules/bill/types'
 import { toRaw, watch } from 'vue'
 import type { Template } from './template'
 import { followProducts, type Product } from './templateLines'
@@ -10,8 +10,8 @@ interface Content {
   products: Product[]
   /** The materials of the products. Without any, nothing can follow. */
   materials: BillLine[]
-  /** What the page calls the products, and the list of the materials. */
-  names: [string, string]
+  /** What the page calls the products on this side, and the list of their materials. */
+  namesFor(side?: Side): [string, string]
 }
 
 /**
@@ -42,12 +42,12 @@ export function useTemplateMaterials<B extends GoodsBill>(
       // While a quantity is typed anew, its field is empty for a moment.
       const after = areSame ? products.map((one, index) => (one.pieces ? one : before[index])) : products
       known = { lines: toRaw(lines), products: after }
-      const isChanged = areSame && after.some(({ pieces }, index) => pieces !== before[index].pieces)
-      const { materials, names } = content()
-      const [product, list] = names
+      const changed = areSame ? after.find(({ pieces }, index) => pieces !== before[index].pieces) : undefined
+      const { materials, namesFor } = content()
+      const [product, list] = namesFor(changed?.side)
       if (locked.value || !materials.length) return
       if (products.length < before.length) showText(`${product}已删除，请核对${list}`)
-      if (!isChanged) return
+      if (!changed) return
       const haveFollowed = followProducts(materials, templatesUsed(), before, after)
       showText(haveFollowed ? `${list}已随${product}更改` : `${product}数量已更改，请核对${list}`)
     },
@@ -55,7 +55,7 @@ export function useTemplateMaterials<B extends GoodsBill>(
 
   return {
     note(templates: Template[]) {
-      const isOther = ({ main }: Template) => templates.every((one) => one.main.goodsId !== main.goodsId)
+      const isOther = ({ id }: Template) => templates.every((one) => one.id !== id)
       used = { draft: bill.value.draft, templates: [...templatesUsed().filter(isOther), ...templates] }
     },
   }

@@ -1,14 +1,9 @@
-import { continueDialog } from '@/features/bill/confirmations'
 import { seesCosts } from '@/common/utils/permissions'
-import { sysConfig } from '@/common/utils/session'
-import { declined, type Check } from '@/features/bill/definition'
-import { nameInList } from '@/features/goods/names'
+import type { Check } from '@/features/bill/definition'
 import { linesHaveQuantity, hasGoods } from '@/features/lines/checks'
-import { showDialog } from '@/platform/dialogs'
 import { billAmounts, type BillAmounts } from '@rules/bill/amounts'
 import type { BillKind } from '@rules/bill/kinds'
-import type { BillLine, TradeBill } from '@rules/bill/types'
-import { nature } from '@rules/goods/choices'
+import type { TradeBill } from '@rules/bill/types'
 
 /** The checks before a purchase or sales bill is saved. */
 
@@ -41,19 +36,6 @@ export const depositChecks = (kind: BillKind) => moneyChecks(kind, '预付定金
 export const hasPaymentAccount = hasAccount('请选择付款账户！')
 
 export const goodsChecks = [hasGoods, linesHaveQuantity()]
-
-/**
- * Asks about bought goods without a price, unless the user has typed the 0. Their stock would be worth nothing, and later
- * purchases of the same goods would share their cost with it.
- */
-export const zeroPricesAccepted: TradeCheck = async ({ lines }) => {
-  if (!seesCosts() || sysConfig().unit_price_zero_no_prompt) return false
-  const isOpen = ({ salePrice, isGive, isPriceTyped }: BillLine) => !salePrice && !isGive && !isPriceTyped
-  const unpriced = lines.filter((line) => isOpen(line) && line.goodsNatureId !== nature.costless)
-  const names = unpriced.map(nameInList).join('、')
-  if (names && !(await showDialog(continueDialog(`商品[${names}]采购单价为0, 是否继续保存?`)))) return declined
-  unpriced.forEach((line) => (line.isPriceTyped = true))
-}
 
 /**
  * Checks of the freight and of the amount that the carrier collects or pays. `words` names the amounts in the messages:

@@ -1,4 +1,4 @@
-import { carrierChecks, depositChecks, goodsChecks, zeroPricesAccepted } from '@/features/trade/checks'
+import { carrierChecks, depositChecks, goodsChecks } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { incomingGoods } from '@/features/trade/lists'
 import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
@@ -23,7 +23,6 @@ export const definition: TradeDefinition = {
       paid: '本次付款金额',
       due: '应付金额',
     }),
-    zeroPricesAccepted,
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   notOverridable: [refusalCodes.belowCost],
