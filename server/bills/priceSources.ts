@@ -62,7 +62,8 @@ function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'ow
 /**
  * The price of the last line with this goods. A new line that has no unit yet also takes over its unit. In any other
  * unit, the goods cost what they last cost in that unit, as a box may be cheaper than its pieces. If they never had a
- * price in it, they have the list price of the unit, or as much more or less as they were traded at.
+ * price in it, they have the list price of the unit, or as much more or less as they were traded at. If the list only
+ * multiplies the price of the piece, so does the proposal.
  */
 const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
   const line = lastPricedLine(query, kind, whose)
@@ -74,10 +75,13 @@ const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) =>
   const inSameUnit = line.unit_id === unit.id ? line : lastPricedLine(query, kind, whose, unit.id)
   if (inSameUnit?.unitScale === Number(unit.scale)) return { ...proposal, valAuxiliary: priceOf(inSameUnit) }
   if (!former || Number(former.scale) !== line.unitScale) return proposal
-  // The list may have changed since. Someone who paid the former list price has no price of his own.
-  const listed = line.listedPrice ?? listedPrice(kind, { ...query, unit: former })
-  const now = listedPrice(kind, { ...query, unit })
-  return listed && now ? { ...proposal, valAuxiliary: roundUnitPrice((now * priceOf(line)) / listed, 4) } : proposal
+  const [inList, formerInList] = [unit, former].map((one) => listedPrice(kind, { ...query, unit: one }))
+  const ratio = Number(unit.scale) / line.unitScale
+  if (!inList || !formerInList || round(inList, 2) === round(formerInList * ratio, 2)) return proposal
+  // The list may have changed since: who has paid the former list price has no price of his own.
+  const price = roundUnitPrice((inList * priceOf(line)) / (line.listedPrice ?? formerInList), 4)
+  // A box is never dearer than its pieces.
+  return { ...proposal, valAuxiliary: ratio > 1 ? Math.min(price, proposal.valAuxiliary!) : price }
 }
 
 /** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */
