@@ -120,11 +120,6 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   isPriceTyped?: boolean
   /** The price that the user has replaced by typing. */
   priceBefore?: PriceBefore
-  /**
-   * The price of the unit in the list of the partner when the line got its price. Only the server knows it. By this it
-   * finds out how the partner's own price compares with the list.
-   */
-  listedPrice?: number
   /** The production template from which the line was made. */
   templateId?: string
   /** Whether the user has confirmed a price below cost. */

@@ -317,6 +317,6 @@ test('purchases by a user who may not see costs get the proposed prices, and nee
   await expect(audit(unpriced)).rejects.toThrow(/^胶水.搬运还没有进价/)
   expect(stockOf(glue).number).toBe(0)
   await audit(save(receipt, bill(maker, [line(glue, 1, 0, { ...incoming, isGive: true })])).id)
-  command(unpriced, commandCodes.audit)
+  command(unpriced, commandCodes.audit, { compulsory: true })
   expect(stockOf(glue).number).toBe(2)
 })

@@ -280,13 +280,15 @@ export function doubtAboutZeroCost(ids: string[], namesOf = goodsNames): string 
     : undefined
 }
 
-/** Asks about new goods that were bought without a price. Who may not see prices cannot audit them. */
+/** Asks about goods that were bought without a price. Who may not see prices cannot audit them. */
 export function doubtAboutUnpriced({ kind, lines }: StoredBill, moves: Move[]): string | undefined {
   const isBought = billKinds[kind].trade === 'buys' || kind === billTypes.otherIn
   if (!isBought || isOn('unit_price_zero_no_prompt') || isOn('allow_zero_cost')) return undefined
-  const gifts = new Set((lines as BillLine[]).filter(({ isGive }) => isGive).map(({ id }) => id))
+  // Other inbound bills note whether somebody has typed the 0.
+  const isMeant = ({ isGive, unpriced }: BillLine & { unpriced?: boolean }) => isGive || unpriced === false
+  const accepted = new Set((lines as BillLine[]).filter(isMeant).map(({ id }) => id))
   const isUnpriced = ({ goods: id, line, number, value, source }: Move) =>
-    number > 0 && value === 0 && !source && !gifts.has(line) && hasCost(id) && knownCostOf(id) === undefined
+    number > 0 && value === 0 && !source && !accepted.has(line) && hasCost(id)
   const names = goodsNames(moves.filter(isUnpriced).map((move) => move.goods))
   return names ? `${names}的采购单价为0，将以成本价0入库。如果不是免费所得，请先填写单价。` : undefined
 }

@@ -123,7 +123,8 @@ test.each([
 ])('goods that leave a warehouse and $name cost $outcome', ({ given, outcome }) => {
   const { addGoods, addPartner, save, command, setParameter } = createBusiness()
   setParameter('allow_negative_inventory', '1')
-  const [nail, partner, consent] = [addGoods('钉子'), addPartner('单位'), { negativeInventory: true }]
+  const [nail, partner] = [addGoods('钉子'), addPartner('单位')]
+  const consent = { negativeInventory: true, compulsory: true }
   const moves = (kind: number, number: number, price: number, hmxStorehouseId: string) => {
     const side = kind === receipt ? ('in' as const) : ('out' as const)
     const lines = [line(nail, number, price, { side, hmxStorehouseId })]

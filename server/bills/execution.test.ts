@@ -294,6 +294,11 @@ test.each([billTypes.purchaseOrder, billTypes.plan])(
     shop.save(billTypes.salesOrder, { ...bill(school, [line(lamp, 400, 35, { id })]), id: order.id, revision })
     expect(command(commandCodes.audit)()).toMatchObject({ status: billStatus.audited })
     change(100, '')
+    // The goods are struck off the order.
+    const others = bill(school, [line(shop.addGoods('灯泡'), 5, 3)])
+    const { revision: present } = bills.head(order.id)!
+    shop.save(billTypes.salesOrder, { ...others, id: order.id, revision: present })
+    expect(command(commandCodes.audit)).toThrow(`${question}，没有随本单更改`)
     shop.command(prepared.id, commandCodes.terminate)
     expect(command(commandCodes.audit)()).toMatchObject({ status: billStatus.audited })
   },

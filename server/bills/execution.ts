@@ -171,27 +171,31 @@ const hasCalledTerms = (line: BillLine): boolean => {
 
 /**
  * The kinds whose goods others return or write off without keeping them from being taken back. Lent goods that come back at
- * a typed cost are among these.
+ * a typed cost are among these. So are the goods that are bought or made for a sales order.
  */
-const followerKinds: Record<number, number> = {
-  [billTypes.receipt]: billTypes.purchaseReturn,
-  [billTypes.salesReturn]: billTypes.loss,
-  [billTypes.otherOut]: billTypes.otherIn,
+const followerKinds: Record<number, number[]> = {
+  [billTypes.receipt]: [billTypes.purchaseReturn],
+  [billTypes.salesReturn]: [billTypes.loss],
+  [billTypes.otherOut]: [billTypes.otherIn],
+  [billTypes.salesOrder]: preparingKinds,
 }
 
-/** The lines that were deleted after others had returned or written off their goods, as when these were picked anew. */
+const followersOf = ({ kind, lines }: ExecutedBill) =>
+  followerKinds[kind].flatMap((by) => executingLines({ kind, lines }, by))
+
+/** The lines that were deleted after others had returned, written off or prepared their goods, as when these were picked anew. */
 export function deletedSourcesOf({ kind, lines }: StoredBill, stored?: StoredBill): string[] | undefined {
   if (!stored || !followerKinds[kind]) return undefined
   const present = new Set(lines.map(({ id }) => id))
   const former = [...stored.lines.map(({ id }) => id), ...(stored.deletedSources ?? [])]
   const deleted = former.filter((id) => !present.has(id)).map((id) => ({ id }))
-  const called = deleted.length ? executingLines({ kind, lines: deleted }, followerKinds[kind]) : []
+  const called = deleted.length ? followersOf({ kind, lines: deleted }) : []
   return called.length ? [...new Set(called.map(({ sourceLine }) => sourceLine))] : undefined
 }
 
-/** The lines that return or write off goods of a bill, also those of deleted lines. */
+/** The lines that return, write off or prepare the goods of a bill, also those of deleted lines. */
 const followingLines = ({ kind, lines, deletedSources = [] }: StoredBill) =>
-  executingLines({ kind, lines: [...lines, ...deletedSources.map((id) => ({ id }))] }, followerKinds[kind])
+  followersOf({ kind, lines: [...lines, ...deletedSources.map((id) => ({ id }))] })
 
 /** The quantities of a line by colour and size, in ledger units. */
 const cellsIn = ({ attributeOrderInfoRequest: cells = [], unitScale = 1 }: Partial<BillLine>) =>
@@ -283,14 +287,13 @@ function doubtAboutLossesAndLoans(bill: StoredBill, former?: Quantities, present
 function doubtAboutPreparations(order: StoredBill, isEnded: boolean): string | undefined {
   if (order.kind !== billTypes.salesOrder) return undefined
   const { id, quantityRevision = 0 } = order
-  const expected = preparingKinds
-    .flatMap((kind) => executingLines(order, kind))
-    .filter((line) => line.status === billStatus.audited && line.execution === execution.open)
-  const [ordered, prepared] = [new Map(order.lines.map((line) => [line.id, line])), quantitiesBySource(expected)]
-  /** Whether as much is expected as was ordered. Which colours these are, is not compared. */
+  const audited = followingLines(order).filter(({ status }) => status === billStatus.audited)
+  const expected = audited.filter((line) => line.execution === execution.open)
+  const [ordered, prepared] = [new Map(order.lines.map((line) => [line.id, line])), quantitiesBySource(audited)]
+  /** Whether as much was prepared as is ordered now. Which colours these are, is not compared. */
   const isEnough = ({ sourceLine }: ExecutingLine) => {
-    const line = ordered.get(sourceLine) as BillLine
-    return !line.attributeOrderInfoRequest.length && basicUnits(line) === prepared.get(sourceLine)
+    const line = ordered.get(sourceLine) as BillLine | undefined
+    return line && !line.attributeOrderInfoRequest.length && basicUnits(line) === prepared.get(sourceLine)
   }
   const isOutdated = (line: ExecutingLine) =>
     isEnded || ((bills.head(line.bill)!.sources?.[id] ?? 0) < quantityRevision && !isEnough(line))

@@ -284,7 +284,6 @@ export function goodsLineConverter(bill: string, { member }: Call) {
       termsRevision,
       // Who may not see costs must not learn what is left of a rebate. The server finds the figure in the stored line.
       rebateBefore: undefined,
-      listedPrice: undefined,
       side: undefined,
       goodsName,
       goodsNumber,

@@ -59,6 +59,7 @@ const queryFields = {
   hmxStorehouseId: field.id('仓库', warehouses),
   unit: field.text('单位'),
   afterDiscount: field.optional(field.flag('折后价')),
+  isReturned: field.optional(field.flag('退货')),
 }
 
 const tradingKinds = (trade: 'sells' | 'buys', otherMove: number) =>
@@ -82,11 +83,11 @@ const needsProposals = (member: Member, type: number) =>
  * is a cost, users who may not see costs learn only the unit. The server puts it in when they save the bill.
  */
 function proposals({ data, member }: Call) {
-  const { hmxGoodsId, hmxCompanyId, hmxStorehouseId, unit: name, afterDiscount } = read(queryFields, data)
+  const { hmxGoodsId, hmxCompanyId, hmxStorehouseId, unit: name, ...terms } = read(queryFields, data)
   const record = hmxGoodsId as StoredGoods
   const unit = record.goodsManyNorms.find((row) => row.unit === name)
   const partner = partners.get(hmxCompanyId)
-  const query = { goods: record, partner, unit, afterDiscount, ...placesFor({ member }, hmxStorehouseId) }
+  const query = { goods: record, partner, unit, ...terms, ...placesFor({ member }, hmxStorehouseId) }
   const masked = { val: hiddenFigure, valAuxiliary: hiddenFigure }
   const product = { goodsId: record.id, unit_id: unitOf(query).id }
   const purchase = purchaseProposal(query)

@@ -77,12 +77,12 @@ test('a unit is proposed at its own last price, even if pieces were bought since
 
 test.each([
   ['sold at the list price', 6, 'stranger', [10, 110]],
-  ['sold at a special price', 6, 'stranger', [9, 99]],
+  ['sold at a special price', 6, 'stranger', [9, 110]],
   ['sold at the price list of the customer', 6, 'wholesaler', [8, 90]],
   ['sold at the list price, as his own list has none', 6, 'bulkBuyer', [10, 110]],
   ['bought at the list price', 2, 'supplier', [5, 48]],
-  ['bought at a special price', 2, 'supplier', [4.5, 43.2]],
-])('after pieces that were %s, boxes cost as much as the list says, or likewise less', async (...row) => {
+  ['bought at a special price', 2, 'supplier', [4.5, 48]],
+])('after pieces that were %s, boxes cost as much as the list says', async (...row) => {
   const [, kind, partner, [piece, box]] = row
   const goodsManyNorms = [
     { id: '1', unit: '个', scale: 1, retailPrice: 10, presetPriceOne: 8, presetBidPrice: 5 },
@@ -142,17 +142,36 @@ test.each([
   },
 )
 
-test.each([
-  ['off', 80],
-  ['on', 100],
-])(
-  'with discount tracking %s and a price of 100 less a fifth, the next purchase starts with %d',
-  async (tracking, price) => {
+test('pieces out of a box go back at the price of the box, unless pieces were traded, too', async () => {
+  shop.setParameter('enable_price_tracking', '1')
+  const units = [
+    { id: '1', unit: '个', scale: 1, retailPrice: 2.5, presetBidPrice: 1.6 },
+    { id: '12', unit: '盒', scale: 12, retailPrice: 24, presetBidPrice: 16.8 },
+  ]
+  nails = shop.addGoods('纸箱', { goodsManyNorms: units })
+  const priceOf = async (partner: string, isReturned: boolean) => {
+    const query = { hmxGoodsId: nails, hmxCompanyId: partners[partner], unit: '个', isReturned }
+    const { 1: sale, purchasePrice } = await shop.ask(`POST ${path}/getAppPriorityConfValById`, query)
+    return partner === 'supplier' ? purchasePrice.price : sale.valAuxiliary
+  }
+  for (const [kind, partner, price, piece, returned] of [
+    [2, 'supplier', 16.8, 1.6, 1.4],
+    [6, 'stranger', 24, 2.5, 2],
+  ] as const) {
+    trade(kind, partner, line(nails, 5, price, { unitScale: 12 }))
+    expect([await priceOf(partner, false), await priceOf(partner, true)]).toEqual([piece, returned])
+    trade(kind, partner, line(nails, 5, 2.2))
+    expect(await priceOf(partner, true)).toBe(2.2)
+  }
+})
+
+test.each(['off', 'on'])(
+  'with discount tracking %s, who may not see prices buys as cheaply as the last time',
+  async (tracking) => {
     shop.setParameter('enable_price_tracking', '1')
     shop.setParameter('enable_discount_tracking', tracking === 'on' ? '1' : '0')
     trade(2, 'supplier', line(nails, 10, 100, { discountRate: 80, discountUnitPrice: 80, taxUnitPrice: 80 }))
-    expect(await proposals('supplier', '个')).toMatchObject({ purchasePrice: { price }, 4: { val: 80 } })
-    // Who may not see prices books the same.
+    expect(await proposals('supplier', '个')).toMatchObject({ purchasePrice: { price: 100 }, 4: { val: 80 } })
     const { member } = shop.hire({ 采购入库: ['enter'], 补录单据: ['view'] })
     const received = line(nails, 10, 0, { side: 'in', discountRate: tracking === 'on' ? 80 : 100 })
     const { id } = transaction(() => saveBill({ ...shop.call, member }, 2, bill(partners.supplier, [received])))

@@ -53,10 +53,9 @@ export const proposedCost = (query: PriceQuery): number => rounded(cost.propose(
 
 /**
  * The price that is proposed for a new purchase line, and its unit. It is 0 if no purchase price and no cost is known,
- * since nobody buys at his own selling price. Where the discount of the supplier is not proposed, too, it is deducted.
+ * since nobody buys at his own selling price.
  */
-export function purchaseProposal(purchase: PriceQuery): { unit: string; price: number } {
-  const query = { ...purchase, afterDiscount: purchase.afterDiscount || !isOn('enable_discount_tracking') }
+export function purchaseProposal(query: PriceQuery): { unit: string; price: number } {
   const { goodsManyNorms } = query.goods
   const tracked = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query)?.proposal : undefined
   const unit = query.unit ?? goodsManyNorms.find((row) => row.unit === tracked?.unitAuxiliary) ?? unitOf(query)
@@ -74,7 +73,7 @@ export function proposedPurchasePrice(
   storehouse: string,
   supplier: string,
   call: Call,
-  terms: Pick<PriceQuery, 'afterDiscount'> = {},
+  terms: Pick<PriceQuery, 'afterDiscount' | 'isReturned'> = {},
 ): number {
   const record = goods.get(line.goodsId) as StoredGoods
   const unit = record.goodsManyNorms.find(({ id }) => id === line.unit_id)!

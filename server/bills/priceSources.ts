@@ -19,6 +19,8 @@ export interface PriceQuery {
   allPlaces?: Places
   /** The unit of the line, if it has one already. */
   unit?: GoodsUnit
+  /** The goods go back to the partner, or come back from him. */
+  isReturned?: boolean
   /** The line has no discount of its own, so one that was given on the last price is deducted from it. */
   afterDiscount?: boolean
 }
@@ -59,11 +61,14 @@ function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'ow
   return last && bills.line<BillLine>(last.bill, last.id)
 }
 
+/** Beyond this factor, a price that was paid shows that the price list is outdated. */
+const mostBesideList = 1.5
+
 /**
  * The price of the last line with this goods. A new line that has no unit yet also takes over its unit. In any other
  * unit, the goods cost what they last cost in that unit, as a box may be cheaper than its pieces. If they never had a
- * price in it, they have the list price of the unit, or as much more or less as they were traded at. If the list only
- * multiplies the price of the piece, so does the proposal.
+ * price in it, they have the list price of the unit, or the converted one if the list has none. So do pieces that come
+ * back out of a box, since the partner has paid no other price for them.
  */
 const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
   const line = lastPricedLine(query, kind, whose)
@@ -74,14 +79,12 @@ const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) =>
   const proposal = perBasicUnit(round(priceOf(line) / line.unitScale, 8), unit)
   const inSameUnit = line.unit_id === unit.id ? line : lastPricedLine(query, kind, whose, unit.id)
   if (inSameUnit?.unitScale === Number(unit.scale)) return { ...proposal, valAuxiliary: priceOf(inSameUnit) }
-  if (!former || Number(former.scale) !== line.unitScale) return proposal
-  const [inList, formerInList] = [unit, former].map((one) => listedPrice(kind, { ...query, unit: one }))
-  const ratio = Number(unit.scale) / line.unitScale
-  if (!inList || !formerInList || round(inList, 2) === round(formerInList * ratio, 2)) return proposal
-  // The list may have changed since: who has paid the former list price has no price of his own.
-  const price = roundUnitPrice((inList * priceOf(line)) / (line.listedPrice ?? formerInList), 4)
-  // A box is never dearer than its pieces.
-  return { ...proposal, valAuxiliary: ratio > 1 ? Math.min(price, proposal.valAuxiliary!) : price }
+  const listed = query.isReturned ? undefined : ownListPrice(kind, { ...query, unit }, former)
+  if (!listed) return proposal
+  const paid = line.salePrice / (listPriceOf(kind, { ...query, unit: former }) || line.salePrice)
+  const isOutdated = paid > mostBesideList || paid < 1 / mostBesideList
+  const price = (listed * priceOf(line) * (isOutdated ? paid : 1)) / line.salePrice
+  return { ...proposal, valAuxiliary: roundUnitPrice(price, 4) }
 }
 
 /** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */
@@ -94,7 +97,7 @@ const lastDiscount = (kind: number, whose: 'own' | 'any') => (query: PriceQuery)
  * A price from the goods record. Each unit can have its own. A customer whose price list has none for it pays no more than
  * everybody: his price of a piece may make a box dearer than its retail price.
  */
-function listPrice(query: PriceQuery, price: UnitPrice): Proposal {
+function listPrice(query: PriceQuery, price: UnitPrice) {
   const { goodsManyNorms } = query.goods
   const unit = unitOf(query)
   const listed = priceOfUnit(goodsManyNorms, unit, price)
@@ -109,15 +112,25 @@ function listPrice(query: PriceQuery, price: UnitPrice): Proposal {
 
 const presetPrices: Record<string, UnitPrice> = { 1: 'retailPrice', 2: 'presetPriceOne', 3: 'presetPriceTwo' }
 
-/**
- * The price of a unit in the list by which goods are bought or sold: that of the customer or, if it has none for the goods,
- * the retail price. Products have no list.
- */
-export function listedPrice(kind: number, query: PriceQuery): number | undefined {
-  const ofCustomer = presetPrices[query.partner?.setPrice ?? ''] ?? 'retailPrice'
-  const lists: UnitPrice[] =
-    { [receipt]: ['presetBidPrice' as const], [delivery]: [ofCustomer, 'retailPrice' as const] }[kind] ?? []
-  return lists.map((list) => listPrice(query, list).valAuxiliary).find(Boolean)
+/** The lists by which goods are bought or sold: that of the customer, and the retail prices. Products have none. */
+function listsOf(kind: number, { partner }: PriceQuery): UnitPrice[] {
+  if (kind === delivery) return [presetPrices[partner?.setPrice ?? ''] ?? 'retailPrice', 'retailPrice']
+  return kind === receipt ? ['presetBidPrice'] : []
+}
+
+/** The price of a unit in the first list that has one for the goods. */
+const listPriceOf = (kind: number, query: PriceQuery): number | undefined =>
+  listsOf(kind, query)
+    .map((list) => listPrice(query, list).valAuxiliary)
+    .find(Boolean)
+
+/** The same, unless the list has no price for the unit itself, or only multiplies that of the `former` unit. */
+function ownListPrice(kind: number, query: PriceQuery, former?: GoodsUnit): number | undefined {
+  const [unit, price] = [unitOf(query), listPriceOf(kind, query)]
+  const isOwn = listsOf(kind, query).some((list) => Number(unit[list]))
+  const multiplied =
+    former && ((listPriceOf(kind, { ...query, unit: former }) ?? 0) * Number(unit.scale)) / Number(former.scale)
+  return price && isOwn && round(price, 2) !== round(multiplied ?? 0, 2) ? price : undefined
 }
 
 function partnerPrice(query: PriceQuery) {

@@ -7,14 +7,12 @@ import { entersCosts, isOn, type Member } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { largestFigure } from '../core/input'
 import { toUnits } from '../ledger/units'
-import { goods, type StoredGoods } from '../records/goods'
-import { partnerName, partners } from '../records/partners'
+import { partnerName } from '../records/partners'
 import { checkCredit, goodsNames } from './checks'
 import type { Family, CommandContext } from './family'
-import { checkGoodsLines, formerLines, summaryOf } from './goodsLines'
+import { checkGoodsLines, summaryOf } from './goodsLines'
 import { nestedRecord } from './head'
 import { proposedPurchasePrice } from './pricePriorities'
-import { listedPrice } from './priceSources'
 import { knownCost, pricedLineColumns, pricedLines, withFormulaResults } from './prices'
 import { rebateWithLines, splitRebate } from './rebates'
 import { suggestedPrice } from './replenishment'
@@ -48,7 +46,10 @@ function storedMoney({ rebate, paid, logistics }: Trade, { costsHidden }: Member
 function proposedPrice(line: BillLine, bill: Trade, call: Call): number {
   const storehouse = (line.side === 'out' && bill.hmxOutStorehouseId) || bill.hmxStorehouseId
   if (line.isPriceNamed) return line.salePrice
-  return suggestedPrice(line, call.user.id) || proposedPurchasePrice(line, storehouse, bill.hmxCompanyId, call)
+  // Without discount tracking, nobody has told this user the discount that belongs to the last price.
+  const afterDiscount = line.discountRate === 100 && !isOn('enable_discount_tracking')
+  const terms = { afterDiscount, isReturned: line.side === 'out' }
+  return suggestedPrice(line, call.user.id) || proposedPurchasePrice(line, storehouse, bill.hmxCompanyId, call, terms)
 }
 
 /**
@@ -61,23 +62,10 @@ function copiedRebate(bill: Trade & { kind: number }, sent: BillLine[]): number 
   return rebate <= billAmounts({ ...bill, rebate: 0 }, billKinds[bill.kind]).due ? rebate : 0
 }
 
-/** Notes what the lists say about the units of new prices. */
-function withListedPrices(lines: BillLine[], { kind, hmxCompanyId }: Trade & { kind: number }, stored?: Trade) {
-  const [partner, formerOf] = [partners.get(hmxCompanyId), formerLines(stored)]
-  return lines.map((line) => {
-    const former = formerOf(line)
-    const record = goods.get(line.goodsId) as StoredGoods
-    const unit = record.goodsManyNorms.find(({ id }) => id === line.unit_id)
-    const isSame = former?.salePrice === line.salePrice && former.unit_id === line.unit_id
-    return { ...line, listedPrice: isSame ? former.listedPrice : listedPrice(kind, { goods: record, partner, unit }) }
-  })
-}
-
 function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
   const { isGenerated } = bill
   const hidden = !isGenerated && billKinds[bill.kind].trade === 'buys' && !entersCosts(call.member, '、优惠和付款金额')
-  const priced = pricedLines(bill.lines, stored, hidden, (line) => proposedPrice(line, bill, call))
-  const lines = withListedPrices(priced, bill, stored)
+  const lines = pricedLines(bill.lines, stored, hidden, (line) => proposedPrice(line, bill, call))
   const computed = {
     ...bill,
     isGenerated: undefined,

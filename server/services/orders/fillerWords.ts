@@ -60,6 +60,6 @@ export const isChatter = (text: string) =>
   )
 
 /** Whether a remark says that the goods come back. */
-export const isReturned = (remark: string) => /^\(?(?:退|换)货?\)?$/.test(remark.trim())
+export const isReturned = (remark: string) => /^\(?(?:退|换)[货掉回]?\)?$/.test(remark.trim())
 
 export const isQuestion = (text: string) => /行不行|便宜[点些]|怎么|多少|[吗呢]$/.test(text)

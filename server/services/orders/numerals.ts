@@ -38,15 +38,17 @@ export function valueOf(text: string): number {
   return Number(`${wholeNumber(whole)}.${[...fraction].map(digitOf).join('')}`)
 }
 
-/** Converts a length such as 一米二 to 1.2米, unless the second numeral belongs to what follows: 一米二卷, 3米二十根, 3米一起. */
+/**
+ * Converts lengths such as 一米二 and 3米6 to 1.2米 and 3.6米, unless the last numeral belongs to what follows: 一米二卷, 3米二十根,
+ * 3米一起.
+ */
 export function withLengthsWritten(text: string, unit: string, isName: (rest: string) => boolean): string {
-  const length = new RegExp(
-    `(${figure})米([一二三四五六七八九])(?=的|(?!${unit}|[半十百千万起共样])\\p{Script=Han})`,
-    'gu',
-  )
-  return text.replace(length, (written, metres: string, tenths: string, at: number) =>
+  const ends = String.raw`(?=的|\s*(?:[,;。、，；\n]|$))`
+  const precedesName = String.raw`(?!${unit}|[半十百千万起共样])(?=\p{Script=Han})`
+  const length = new RegExp(`(${figure})米(?:[1-9一二三四五六七八九]${ends}|[一二三四五六七八九]${precedesName})`, 'gu')
+  return text.replace(length, (written, metres: string, at: number) =>
     // In 15米三合一连接件 the second numeral begins the name.
-    isName(text.slice(at + written.length - 1)) ? written : `${valueOf(metres)}.${valueOf(tenths)}米`,
+    isName(text.slice(at + written.length - 1)) ? written : `${valueOf(metres)}.${valueOf(written.at(-1)!)}米`,
   )
 }
 

@@ -21,6 +21,8 @@ export type PriceTrackingRequest = {
   unitRate?: number | string
   /** The bill has no discounts, so one that was given on the last price is deducted from it. */
   afterDiscount?: boolean
+  /** The goods go back to the partner, or come back from him. */
+  isReturned?: boolean
   /** The direction of the price. "cprkd" is for receipts of finished goods. */
   bid: TrackedBid
 }

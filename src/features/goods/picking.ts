@@ -17,6 +17,8 @@ export interface GoodsPickerParams {
   cid?: string
   /** The kind of bill, for the tracked prices. In a cost adjustment (cbtzd), colours and sizes are not counted. */
   bid?: 'sales' | 'purchase' | 'cprkd' | 'cbtzd' | 'production'
+  /** The goods go back to the partner, or come back from him. */
+  isReturned?: boolean
   /** Lines have no discount of their own. That of the last bill is deducted from the proposed price. */
   withoutTrackedDiscount?: boolean
   /** For a purchase receipt (cgrkd), prices are shown only to users who may see costs. */
@@ -66,7 +68,10 @@ const storehouseOf = ({ sid, hmxOutStorehouseId }: Pick<GoodsPickerParams, 'sid'
 /** Applies the tracked price and discount of the partner, unless the user has changed unit or price in the meantime. */
 export async function takeTrackedTerms(
   line: GoodsLine,
-  params: Pick<GoodsPickerParams, 'bid' | 'cid' | 'sid' | 'hmxOutStorehouseId' | 'withoutTrackedDiscount'>,
+  params: Pick<
+    GoodsPickerParams,
+    'bid' | 'cid' | 'sid' | 'hmxOutStorehouseId' | 'isReturned' | 'withoutTrackedDiscount'
+  >,
   unitChosen: boolean,
 ) {
   const { bid, cid } = params
@@ -77,6 +82,7 @@ export async function takeTrackedTerms(
     hmxCompanyId: cid,
     hmxGoodsId: id,
     hmxStorehouseId: storehouseOf(params),
+    isReturned: params.isReturned,
     afterDiscount: params.withoutTrackedDiscount,
     ...(unitChosen ? { unit, unitRate: unitScale } : { unit: '', unitRate: '' }),
   })

@@ -49,6 +49,8 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   tracked?: PriceTrackingRequest['bid']
   /** With price tracking, a scanned goods without a tracked price gets none. */
   onlyTracked?: MaybeRefOrGetter<boolean>
+  /** The goods go back to the partner, or come back from him, at the price that was paid. */
+  isReturned?: boolean
   /** Lines have no discount of their own. A tracked one is deducted from the tracked price. */
   withoutTrackedDiscount?: boolean
   /** Does not add a scanned goods if its tracked price cannot be read. */

@@ -129,6 +129,7 @@ export function useLineState<B extends GoodsBill>(
       hmxStorehouseId: storehouseId(),
       unit: line.unit,
       unitScale: line.unitScale,
+      isReturned: list.isReturned,
       afterDiscount: list.withoutTrackedDiscount,
       bid: list.tracked,
     })

@@ -11,6 +11,7 @@ import type { RecognisedRow } from '@rules/recognisedOrder'
 /** Page parameters from the bill: its warehouse (`sid`), partner (`cid`), discount rate (`dr`) and kind (`bid`). */
 export type EntryContext = Partial<Record<'from' | 'sid' | 'cid' | 'dr' | 'pricesHidden', string>> & {
   bid?: GoodsPickerParams['bid']
+  isReturned?: boolean
 }
 
 export type CorrectedRow = RecognisedRow & { goodsRemark: string }

@@ -243,12 +243,11 @@ export function disassembledContent(lines: BillLine[], templates: Template[]) {
         main.goodsId === line.goodsId &&
         materials.every(({ goodsId }) => goodsId !== main.goodsId),
     )
-  const mains = lines.filter(isMain)
-  // A saved bill no longer tells what the whole was, if it has only one part.
-  const known = lines.filter(templateOf)
-  const { main } = wholeAndParts(known)
-  const probable = main ? [main] : known.length === 2 ? known : []
-  const wholes = mains.length ? mains : probable
+  // A saved bill no longer has its templates. If it doesn't show either what the whole was, any line may be it.
+  const isKnown = (line: BillLine) => templates.some(({ id }) => id === templateOf(line))
+  const saved = lines.filter((line) => templateOf(line) && !isKnown(line))
+  const { main } = wholeAndParts(saved)
+  const wholes = [...lines.filter(isMain), ...(main ? [main] : saved)]
   const namesFor = (side?: Side): [string, string] =>
     side === 'in' ? ['拆后商品', '拆前明细'] : ['拆前商品', '拆后明细']
   return { products: asProducts(wholes), materials: wholes.length ? lines : [], namesFor }

@@ -20,15 +20,18 @@ export const noticeFullPrice: List['complete'] = (lines, _, { discountRate }) =>
 
 function listOf(kind: BillKind, side: Side, storehouse: StorehouseField, moreParams: (id: string) => Params): List {
   const bid = bidOf(kind)
+  const isReturned = side === (bid === 'purchase' ? 'out' : 'in')
   return {
     side,
     title: '单据明细',
     layout: kind.layouts[0],
     storehouse,
     tracked: bid,
+    isReturned,
     picker: (bill) => ({
       dr: bill.discountRate,
       bid,
+      isReturned,
       sid: bill[storehouse],
       cid: bill.hmxCompanyId,
       ...moreParams(bill[storehouse]),
