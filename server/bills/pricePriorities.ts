@@ -73,7 +73,7 @@ export function proposedPurchasePrice(
   storehouse: string,
   supplier: string,
   call: Call,
-  terms: Pick<PriceQuery, 'afterDiscount' | 'isReturned'> = {},
+  terms: Pick<PriceQuery, 'afterDiscount' | 'isReturned'>,
 ): number {
   const record = goods.get(line.goodsId) as StoredGoods
   const unit = record.goodsManyNorms.find(({ id }) => id === line.unit_id)!

@@ -7,13 +7,6 @@ import type { Consent } from '@rules/bill/types'
 export type Answer = Partial<Consent> | undefined | void
 export type Refusals = Record<number, (message: string) => Promise<Answer> | Answer>
 
-export const continueDialog = (content: string) => ({
-  content,
-  showCancel: true,
-  cancelText: '终止',
-  confirmText: '继续',
-})
-
 /** Asks the user, and returns the consent if he agrees. */
 export async function askForConsent(consent: Partial<Consent>, question: Modal): Promise<Answer> {
   return (await confirms(question)) ? consent : undefined

@@ -32,26 +32,22 @@ export function useTemplateMaterials<B extends GoodsBill>(
   // Materials follow the quantity that the user types for a product. If the bill was read again, or its save has left
   // products out, it has other lines, and the materials that it should.
   let known = { lines: toRaw(bill.value.lines), products: content().products }
-  watch(
-    () => content().products,
-    (products) => {
-      const { lines } = bill.value
-      const before = known.lines === toRaw(lines) ? known.products : []
-      const areSame =
-        before.length === products.length && products.every(({ goodsId }, index) => goodsId === before[index].goodsId)
-      // While a quantity is typed anew, its field is empty for a moment.
-      const after = areSame ? products.map((one, index) => (one.pieces ? one : before[index])) : products
-      known = { lines: toRaw(lines), products: after }
-      const changed = areSame ? after.find(({ pieces }, index) => pieces !== before[index].pieces) : undefined
-      const { materials, namesFor } = content()
-      const [product, list] = namesFor(changed?.side)
-      if (locked.value || !materials.length) return
-      if (products.length < before.length) showText(`${product}已删除，请核对${list}`)
-      if (!changed) return
-      const haveFollowed = followProducts(materials, templatesUsed(), before, after)
-      showText(haveFollowed ? `${list}已随${product}更改` : `${product}数量已更改，请核对${list}`)
-    },
-  )
+  watch(content, ({ products, materials, namesFor }) => {
+    const { lines } = bill.value
+    const before = known.lines === toRaw(lines) ? known.products : []
+    const areSame =
+      before.length === products.length && products.every(({ goodsId }, index) => goodsId === before[index].goodsId)
+    // While a quantity is typed anew, its field is empty for a moment.
+    const after = areSame ? products.map((one, index) => (one.pieces ? one : before[index])) : products
+    known = { lines: toRaw(lines), products: after }
+    const changed = areSame ? after.find(({ pieces }, index) => pieces !== before[index].pieces) : undefined
+    const [product, list] = namesFor(changed?.side)
+    if (locked.value || !materials.length) return
+    if (products.length < before.length) showText(`${product}已删除，请核对${list}`)
+    if (!changed) return
+    const haveFollowed = followProducts(materials, templatesUsed(), before, after)
+    showText(haveFollowed ? `${list}已随${product}更改` : `${product}数量已更改，请核对${list}`)
+  })
 
   return {
     note(templates: Template[]) {

@@ -2,13 +2,14 @@ import { getAction } from '@/common/http/interface'
 import { useRetry } from '@/common/http/retry'
 import { formatDateHMS, readDate } from '@/common/utils/dateFormatter'
 import { showText } from '@/common/utils/toast'
-import { continueDialog, type Answer } from '@/features/bill/confirmations'
+import type { Answer } from '@/features/bill/confirmations'
 import type { BillEditor } from '@/features/bill/editor'
 import { figure, text } from '@/features/bill/wire'
 import { confirms } from '@/platform/dialogs'
 import { refusalCodes } from '@rules/bill/numbers'
 import { computed, shallowRef, watch, watchEffect } from 'vue'
 import { compareWithBooks, outcomes, type Count, type CountedLine, type PreAuditConsent } from './count'
+import { continueDialog } from './refusals'
 
 /** The book stock and the filter on the page of a stock count. */
 

@@ -1,4 +1,3 @@
-import { continueDialog } from '@/features/bill/confirmations'
 import { nameInList } from '@/features/goods/names'
 import { sysConfig } from '@/common/utils/session'
 import type { Source } from '@/features/bill/callIn'
@@ -24,7 +23,7 @@ import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { readOtherMove, writeOtherMove, type OtherLine, type OtherMove, type MoveSide } from './otherMovesWire'
-import { yesNoDialog } from './refusals'
+import { continueDialog, yesNoDialog } from './refusals'
 import { quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
 import { noGoods } from './wire'
 

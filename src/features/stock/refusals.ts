@@ -1,12 +1,18 @@
 import { allowsNegativeStock } from '@/common/utils/accountBooks'
 import type { EditorPart } from '@/features/bill/definition'
-import { askForConsent, continueDialog, type Refusals } from '@/features/bill/confirmations'
+import { askForConsent, type Refusals } from '@/features/bill/confirmations'
 import { showDialog } from '@/platform/dialogs'
 import { refusalCodes } from '@rules/bill/numbers'
 import type { Side } from '@rules/bill/types'
 
 /** The dialogs in which the user of a stock bill accepts a refusal, such as negative stock. */
 
+export const continueDialog = (content: string) => ({
+  content,
+  showCancel: true,
+  cancelText: '终止',
+  confirmText: '继续',
+})
 export const yesNoDialog = (content: string) => ({ content, showCancel: true, cancelText: '否', confirmText: '是' })
 
 const acceptShortage = (goods: string, commandName: string) =>
