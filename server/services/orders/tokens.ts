@@ -111,9 +111,7 @@ function patterns(unit: string, nextNames: string[]) {
     packSize: String.raw`(?<packSize>(?<![\d/.])[1357]/(?:2|4|8|16)(?![\d/])|${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d)|${writtenFigure}\s*(?:克|g|毫升|ml)(?=\s*[x*×]\s*\d{1,4}(?:${unit})?(?:[\s,;。]|$)))`,
     cancel: String.raw`(?<cancel>${cancelled}(?=[\s,;、。!~]|$|(?<!不(?:要|用|需要))[改换]|${replacement}))`,
     change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是(?!\s*${figure})|说错了?|写错了?|打错了?|搞错了?|(?<![送发拿寄配的])错了|更正(?:一下)?|改一下|(?:数量)?有(?:变化?|改动)|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|[改换](?=${figure})(?!一下)|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
-    // After a quantity, 46一只 is the price of one.
-    priceOfOne: String.raw`(?<=${unit}半?[\s,]+)(?<priceOfOne>${writtenFigure})一(?<pricedOne>${unit})`,
-    // Likewise 一桶160, if nothing follows.
+    // After a quantity, 一桶160 is the price of one, if nothing follows.
     oneForPrice: String.raw`(?<=${unit}半?[\s,]+)一(?<boughtOne>${unit})\s*(?<onesPrice>${writtenFigure})(?=[\s,;。]|$)`,
     // 每千个45元, 一千个45元 and 45元/千个. But 一百五十块 is a price of its own.
     priceOfMany: String.raw`(?:每|(?<=${unit}[\s,]*)一)(?<manyBeforePrice>[百千万])(?:(?!块)(?<unitOfManyBefore>${unit})|(?!\s*${spokenFigure}))\s*(?<priceAfterMany>${yuan}|${figure}(?=[\s,;。]|$))|(?<priceBeforeMany>${yuan}(?=\s*[/每]|一)|${writtenFigure}(?=\s*[/每]))\s*[/每]?\s*[一1]?(?<manyAfterPrice>[百千万])(?<unitOfManyAfter>${unit})?(?=[\s,;。]|$)`,
@@ -166,9 +164,9 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
     const piece = ownUnits.includes(many) ? '个' : undefined
     return { kind: 'price', text, value, unit: groups.unitOfManyBefore ?? groups.unitOfManyAfter ?? piece }
   }
-  const price = groups.rate ?? groups.priceOfOne ?? groups.onesPrice ?? afterPriceWord ?? money
+  const price = groups.rate ?? groups.onesPrice ?? afterPriceWord ?? money
   if (price) {
-    const unitAfter = groups.unitAfterPrice ?? groups.unitAfterRate ?? groups.pricedOne
+    const unitAfter = groups.unitAfterPrice ?? groups.unitAfterRate
     const pricedUnit = unitAfter ?? groups.unitBeforePrice ?? groups.unitBeforeRate ?? groups.boughtOne
     return { kind: 'price', text, value: moneyOf(price), unit: pricedUnit, mayBeTotal: price === money && !pricedUnit }
   }
