@@ -95,6 +95,8 @@ export const refusalCodes = {
   belowCost: 303,
   serialsTaken: 720,
   serialsRepeated: 721,
+  /** The message is a question, and `compulsory` its answer. Only a client that can ask gets it (`canAsk`). */
+  question: 734,
   costsWithdrawn: 730,
   calledSince: 731,
   adjustmentChanged: 732,

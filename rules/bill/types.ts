@@ -228,7 +228,6 @@ export interface Consent {
   compulsoryCredit?: boolean
   negativeInventory?: boolean
   allowZeroCost?: boolean
-  /** The user has products computed anew that cost something else than what was picked for them, or leaves them as they are. */
-  recomputesCosts?: boolean
-  keepsCosts?: boolean
+  /** The client can ask its user. Questions beyond the common ones are only sent to such a client. */
+  canAsk?: boolean
 }

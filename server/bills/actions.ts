@@ -69,9 +69,8 @@ const consentFields = {
   compulsory: field.flag('操作确认'),
   negativeInventory: field.flag('负库存确认'),
   allowZeroCost: field.flag('零成本确认'),
-  recomputesCosts: field.flag('重新计算成本'),
-  keepsCosts: field.flag('成本保持不变'),
   compulsoryCredit: field.flag('信用额度确认'),
+  canAsk: field.flag('可以提问'),
 }
 
 function runRequestedCommand<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): StoredBill<B> {

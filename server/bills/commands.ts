@@ -1,74 +1,27 @@
-import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
-import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { commandCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { currentBook } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
-import { cellsOf } from '../ledger/cells'
 import { fromUnits } from '../ledger/units'
-import { checkTakingBack, refuseDependents } from '../ledger/takingBack'
+import { checkTakingBack } from '../ledger/takingBack'
 import { billsSettledBy, debtOf } from '../ledger/items'
 import { sourceBillsOf } from '../ledger/links'
-import { hasOldRules } from '../ledger/movements'
-import { bookedMoves, erase, post, postingOf, reverse, type Posting } from '../ledger/postings'
+import { erase, post, postingOf, reverse } from '../ledger/postings'
 import { reserve, releaseReservation, shortCellsInStock, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
-import { doubtsAboutCounted, quantitiesMoved } from './countDoubts'
-import {
-  checkLinks,
-  doubtAboutCollected,
-  doubtAboutFollowers,
-  doubtAboutMade,
-  doubtAboutReturned,
-  doubtAboutWaiting,
-  doubtAboutUncalledPlans,
-  doubtAboutSources,
-  linesCalledSince,
-  presentSources,
-  updateExecution,
-} from './execution'
-import {
-  checkCosts,
-  checkDate,
-  checkParties,
-  doubtAboutCancelledProducts,
-  doubtAboutNewGoods,
-  doubtAboutUnpriced,
-  nameWithCells,
-  reversalOptionsOf,
-  refuseShort,
-  refuseDoubts,
-  refuseWithoutCost,
-} from './checks'
-import { familyOf, type AuditedLines, type CommandContext } from './family'
+import { checkLinks, updateExecution } from './execution'
+import { checkCosts, checkDate, checkParties, nameWithCells, refuseShort, reversalOptionsOf } from './checks'
+import { familyOf, type CommandContext } from './family'
 import { withPresentSerials } from './moves'
-import { cancelledInPlans, doubtAboutLeftSubstitute } from './pickingDoubts'
-import {
-  balancePlans,
-  differencesFor,
-  doubtAboutPickings,
-  forgetKeptDifferences,
-  goodsIn,
-  joinChanges,
-  markPreliminary,
-  partsPickedBefore,
-  plansPickedWith,
-  plansRepriced,
-  plansOf,
-  plansOfCosts,
-  repeatCosts,
-  standingCosts,
-  takeBackCosts,
-} from './planBalance'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
-import type { ProductionBill } from './productionLines'
 import { closingStateOf, replaceLines } from './saving'
-import { checkSerials, doubtAboutSerials, storeNamedSerials } from './serials'
-import { bills, type AnyBill, type ChangedCost, type Head, type StoredBill } from './store'
+import { checkSerials, storeNamedSerials } from './serials'
+import { bills, type AnyBill, type Head, type StoredBill } from './store'
 
 /** The commands that change the status of a bill: audit, void, un-audit, red-reverse, complete and terminate. */
 
@@ -81,7 +34,7 @@ export interface Command<B extends AnyBill = AnyBill> {
   /** The name in the process log and in refusals. */
   name: string
   allows(bill: StoredBill<B>): boolean
-  /** Carries the command out. Returns the changes of the head, and the lines if the audit has priced them. */
+  /** Carries the command out. Returns the changes of the head, and the lines if the audit has changed them. */
   run(bill: StoredBill<B>, context: CommandContext): Partial<Head<B>> & { lines?: AnyBill['lines'] }
 }
 
@@ -96,71 +49,31 @@ function updateOpenAmount(id: string): void {
 
 /**
  * Returns a function that updates the bills which a posting has settled or executed. It can be called after the posting
- * has been deleted. `again` if the bill of the posting had been audited before.
+ * has been deleted.
  */
-function affectedBillsUpdater(posting: number, { time }: CommandContext, again = false) {
+function affectedBillsUpdater(posting: number) {
   const [settled, sources] = [billsSettledBy(posting), sourceBillsOf(posting)]
   return () => {
     settled.forEach(updateOpenAmount)
-    sources.forEach((id) => updateExecution(id, time.slice(0, 10), again))
+    sources.forEach(updateExecution)
   }
 }
 
-/**
- * Takes an audited bill back: `withdraw` either erases its posting or reverses it. Returns the costs that its audit had changed
- * besides, which are as before now, and the plans whose materials cost something else without it.
- */
-function takeBack(
-  bill: StoredBill,
-  context: CommandContext,
-  withdraw: (posting: number, time: string) => number[],
-): { changedCosts: ChangedCost[]; repricedPlans: string[] } {
+/** Takes an audited bill back: `withdraw` either erases its posting or reverses it. */
+function takeBack(bill: StoredBill, { consent, time }: CommandContext, withdraw: typeof reverse): void {
   const posting = postingOf(bill.id)
-  checkTakingBack(posting, reversalOptionsOf(context.consent))
-  const updateAffected = affectedBillsUpdater(posting, context)
-  // Products keep the cost that they have got by a corrected purchase: whoever changes its remark next is asked nothing. Only the
-  // answer that they keep their former cost is taken back.
-  const [isOfPlan, standing] = [plansOf(bill).length > 0, standingCosts(bill)]
-  const changedCosts = isOfPlan ? standing : standing.filter((one) => bills.head(one.bill)!.kind === billTypes.plan)
-  const revalued = withdraw(posting, context.time)
-  takeBackCosts(changedCosts)
-  markPreliminary(bill.answeredReceipts, true)
+  checkTakingBack(posting, reversalOptionsOf(consent))
+  const updateAffected = affectedBillsUpdater(posting)
+  withdraw(posting, time)
   updateAffected()
-  const repriced = [...plansRepriced(revalued), ...(isOfPlan ? [] : plansOfCosts(changedCosts))]
-  return { changedCosts, repricedPlans: without(plansOf(bill), repriced) }
 }
 
-/** The plans but those of the bill itself, which are compared anyway. */
-const without = (own: string[], plans: string[]) => [...new Set(plans)].filter((id) => !own.includes(id))
-
-/** A short text that differs if any of the figures differs from which the lines were computed. */
-const digestOf = ({ basis }: AuditedLines) => createHash('sha1').update(JSON.stringify(basis)).digest('base64')
-
-/** The ledger rows of a bill. One that an older version has audited is valued as before, unless it was changed. */
-function postingOfBill(bill: StoredBill): Posting {
-  const rows = familyOf(bill.kind).posting(bill)
-  return bill.hasOldRules ? { ...rows, moves: rows.moves?.map((move) => ({ ...move, presetCost: undefined })) } : rows
+/** Completes the lines of a bill with what is only known at its audit. */
+function completeForAudit(stored: StoredBill, call: Call): StoredBill {
+  const named = stored.lines.map(withPresentSerials)
+  const lines = familyOf(stored.kind).completeAtAudit?.({ ...stored, lines: named }, call) ?? named
+  return isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
 }
-
-/** Completes the lines of a bill for its audit. Returns a doubt about their costs, too. */
-function completeForAudit(
-  stored: StoredBill,
-  { call, consent }: CommandContext,
-): Pick<AuditedLines, 'doubt' | 'isUnusual' | 'isPreliminary'> & { bill: StoredBill } {
-  const lines = stored.lines.map(withPresentSerials)
-  const bill = isDeepStrictEqual(lines, stored.lines) ? stored : replaceLines(stored, lines)
-  const audited = familyOf(bill.kind).completeAtAudit?.(bill, call)
-  if (!audited || digestOf(audited) === bill.basis) return { bill, isPreliminary: stored.hasPreliminaryCost }
-  audited.withoutCost.forEach((id) => refuseWithoutCost(id, consent))
-  return { ...audited, bill: replaceLines(bill, audited.lines) }
-}
-
-/** Questions about what was made from a bill or has corrected the stock for it. `moved` is what the bill has moved. */
-const doubtsAboutCancelling = (bill: StoredBill, moved: StoredBill['formerQuantities']) => [
-  doubtAboutFollowers(bill, moved),
-  moved && doubtAboutMade(bill),
-  ...doubtsAboutCounted(bill, moved),
-]
 
 export const audit: Command = {
   right: 'verify',
@@ -170,34 +83,12 @@ export const audit: Command = {
     const { call, consent, time } = context
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const family = familyOf(stored.kind)
-    const { bill, doubt, isUnusual, isPreliminary } = completeForAudit(stored, context)
-    const [columns, rows] = [family.columns(bill), postingOfBill(bill)]
+    const bill = completeForAudit(stored, call)
+    const [columns, rows] = [family.columns(bill), family.posting(bill)]
     const { moves = [], serials = [], entries = [], links = [] } = rows
     checkDate(bill, call)
     checkParties(bill, columns, entries, call)
     checkLinks(links, columns, bill)
-    const moved = quantitiesMoved(rows)
-    const change = [bill, bill.formerQuantities, moved] as const
-    const called = [
-      doubtAboutReturned(bill),
-      doubtAboutCancelledProducts(
-        bill.kind === billTypes.materialReturn ? cancelledInPlans(bill as StoredBill<ProductionBill>) : [],
-      ),
-      bill.kind === billTypes.materialReturn ? doubtAboutLeftSubstitute(bill as StoredBill<ProductionBill>) : undefined,
-      doubtAboutUncalledPlans(bill),
-      doubtAboutSources(bill),
-      doubtAboutCollected(bill),
-      doubtAboutSerials(serials, links),
-      doubtAboutFollowers(...change),
-      ...linesCalledSince(bill.kind, bill.lines, bill.id),
-    ]
-    const doubts = [
-      doubt,
-      doubtAboutNewGoods(bill, moves),
-      doubtAboutUnpriced(bill, moves),
-      ...called,
-      ...doubtsAboutCounted(...change),
-    ]
     checkSerials(serials, bill, family.takesReserved?.(bill))
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(rows), consent, (short) => {
@@ -209,32 +100,9 @@ export const audit: Command = {
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
     releaseReservation(id)
     storeNamedSerials(id, serials)
-    const parts = partsPickedBefore(bill, moves)
     const head = { bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }
-    const { posting, revalued } = post(head, rows)
-    affectedBillsUpdater(posting, context, Boolean(bill.endedOrders))()
-    const isSame = bill === stored && isDeepStrictEqual(bill.formerQuantities, moved)
-    const repeated = isSame ? repeatCosts(bill) : []
-    // A price that was corrected, or a purchase that was noted late, changes what materials cost that were picked before.
-    const repriced = without(plansOf(bill), [...(stored.repricedPlans ?? []), ...plansRepriced(revalued)])
-    const answeredBefore = repeated.length ? (bill.answeredReceipts ?? []) : []
-    markPreliminary(answeredBefore, undefined)
-    const { changes, answered, question } = balancePlans(bill, call, consent, { isUnusual, parts, repriced })
-    const answeredReceipts = [...new Set([...answeredBefore, ...answered, ...(isPreliminary && question ? [id] : [])])]
-    const changedCosts = joinChanges([...repeated, ...changes])
-    // One consent answers all of them, so they have to come together.
-    refuseDoubts(doubts, consent, question)
-    return {
-      status: audited,
-      auditName: nameOfUser(call),
-      auditTime: time,
-      repricedPlans: undefined,
-      hasPreliminaryCost: (isPreliminary && !answeredReceipts.includes(id)) || undefined,
-      changedCosts: changedCosts.length ? changedCosts : undefined,
-      answeredReceipts: answeredReceipts.length ? answeredReceipts : undefined,
-      sources: presentSources(bill),
-      lines: bill.lines,
-    }
+    affectedBillsUpdater(post(head, rows).posting)()
+    return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
   },
 }
 
@@ -245,12 +113,6 @@ export const voidBill: Command = {
   allows: (bill) => bill.status === saved || (bill.status === audited && bill.execution === terminated),
   run(bill, context) {
     if (bill.status === audited) takeBack(bill, context, erase)
-    else {
-      const doubts = doubtsAboutCancelling(bill, bill.formerQuantities)
-      const options = { repriced: bill.repricedPlans }
-      const balanced = bill.formerQuantities && balancePlans(bill, context.call, context.consent, options)
-      refuseDoubts(doubts, context.consent, balanced?.question)
-    }
     releaseReservation(bill.id)
     return { status: voided }
   },
@@ -262,30 +124,12 @@ export const unaudit: Command = {
   allows: (bill) => bill.status === audited && bill.execution === open,
   run(bill, context) {
     const family = familyOf(bill.kind)
-    const posting = postingOf(bill.id)
-    const endedOrders = sourceBillsOf(posting).filter((id) => bills.head(id)!.execution === terminated)
-    const oldRules = hasOldRules(posting)
-    const formerDifferences = differencesFor(bill)
-    // What other bills have changed since then stays, and is not to be changed again.
-    const { changedCosts, repricedPlans } = takeBack(bill, context, erase)
-    forgetKeptDifferences(bill)
+    const endedOrders = sourceBillsOf(postingOf(bill.id)).filter((id) => bills.head(id)!.execution === terminated)
+    takeBack(bill, context, erase)
     // A piece that was sold, returned and sold again can be reserved by the second sale, which was un-audited before.
     // It belongs to the first sale now, which has to be audited again first.
-    const rows = family.posting(bill)
-    reserve(bill.id, rows, { takesOver: !family.takesReserved?.(bill) })
-    const formerQuantities = quantitiesMoved(rows)
-    const audited = family.completeAtAudit?.(bill, context.call)
-    const basis = audited && digestOf(audited)
-    const remembered = {
-      changedCosts,
-      endedOrders,
-      formerQuantities,
-      formerDifferences,
-      basis,
-      repricedPlans,
-      hasOldRules: oldRules,
-    }
-    return { status: saved, auditName: undefined, auditTime: undefined, ...remembered }
+    reserve(bill.id, family.posting(bill), { takesOver: !family.takesReserved?.(bill) })
+    return { status: saved, auditName: undefined, auditTime: undefined, endedOrders }
   },
 }
 
@@ -294,52 +138,24 @@ export const redReverse: Command = {
   name: '红冲',
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
-    const posting = postingOf(bill.id)
-    // Nobody shall answer questions only to be refused.
-    refuseDependents(posting)
-    const booked = { moves: bookedMoves(bill.id), cells: cellsOf(posting) }
-    const doubts = doubtsAboutCancelling(bill, quantitiesMoved(booked))
-    // A refusal for lack of stock would hide the question that tells its reason. Only costs are compared afterwards.
-    if (!plansOf(bill).length) refuseDoubts(doubts, context.consent)
-    const { changedCosts, repricedPlans: repriced } = takeBack(bill, context, reverse)
-    const options = { parts: goodsIn(changedCosts), repriced }
-    refuseDoubts(doubts, context.consent, balancePlans(bill, context.call, context.consent, options).question)
+    takeBack(bill, context, reverse)
     deleteMarksOfBill(bill.id)
     return { status: reversed }
   },
-}
-
-/** Ends an order by hand, before all of it has been executed. */
-function endOrder(
-  bill: StoredBill,
-  changes: Partial<StoredBill>,
-  { call, consent, time }: CommandContext,
-  doubt?: string,
-): Partial<StoredBill> {
-  const ended = { ...changes, finished: time.slice(0, 10) }
-  if (bill.kind !== billTypes.plan || bill.status !== audited) {
-    refuseDoubts([doubt], consent)
-    return ended
-  }
-  // The products that are in bear what was picked for a few that are missing, or what a cancelled order has left of a common picking.
-  bills.change(bill.id, ended)
-  const { question } = balancePlans(bill, call, consent, { repriced: [bill.id, ...plansPickedWith([bill.id])] })
-  refuseDoubts([doubt, doubtAboutPickings(bill.id)], consent, question)
-  return ended
 }
 
 export const complete: Command = {
   right: 'complete',
   name: '完成',
   allows: (bill) => bill.status === audited && bill.execution === open,
-  run: (bill, context) => endOrder(bill, { execution: completed, completedByHand: true }, context),
+  run: (_, { time }) => ({ execution: completed, completedByHand: true, finished: time.slice(0, 10) }),
 }
 
 export const terminate: Command = {
   right: 'stop',
   name: '终止',
   allows: (bill) => [saved, audited].includes(bill.status) && bill.execution === open,
-  run: (bill, context) => endOrder(bill, { execution: terminated }, context, doubtAboutWaiting(bill)),
+  run: (_, { time }) => ({ execution: terminated, finished: time.slice(0, 10) }),
 }
 
 /** The commands by the codes that the phone sends. */

@@ -22,24 +22,6 @@ export type Action = (call: Call, kinds: number[]) => unknown
 /** A bill as the user enters it. The server adds its number, status and creator. */
 export type Entered<B extends Bill> = Omit<B, keyof Bill | 'execution'> & Partial<Bill>
 
-/** The lines of a bill as its audit completes them. */
-export interface AuditedLines<Lines = AnyBill['lines']> {
-  lines: Lines
-  /**
-   * All figures from which the lines were computed. If they are still the same when a bill is un-audited and audited
-   * again, the bill keeps its former lines.
-   */
-  basis: unknown
-  /** The ids of goods for which no cost is known. The audit refuses them without the user's consent. */
-  withoutCost: string[]
-  /** What the audit asks first, since a computed cost may not be what the user expects. */
-  doubt?: string
-  /** Whether it asks since a computed cost differs much from the usual one. */
-  isUnusual?: boolean
-  /** Whether later bills will probably show that this cost was wrong. */
-  isPreliminary?: boolean
-}
-
 export interface Family<B extends AnyBill = AnyBill> {
   kinds: number[]
   /** The request handlers by method and last part of the path, such as "GET audit". Most are in `actions.ts`. */
@@ -54,8 +36,8 @@ export interface Family<B extends AnyBill = AnyBill> {
   /** The columns for lists and reports. The partner, carrier and warehouses in them are checked at save and audit. */
   columns(bill: B & { kind: number }): BillColumns
 
-  /** Computes what is only known at the audit, such as the cost of products. Undefined if there is nothing to compute. */
-  completeAtAudit?(bill: StoredBill<B>, call: Call): AuditedLines<B['lines']> | undefined
+  /** Completes the lines with what is only known at the audit, such as the usual cost of products. */
+  completeAtAudit?(bill: StoredBill<B>, call: Call): B['lines']
   /** Whether the bill may take goods that other saved bills have reserved, since they are missing anyway. */
   takesReserved?(bill: StoredBill<B>): boolean
   checkSave?(bill: StoredBill<B>, context: CommandContext): void

@@ -33,7 +33,7 @@ function refuseIfBillWaits(order: Order): void {
 function openLines(order: Order, kind: number): BillLine[] {
   const progressOf = progressIn(order)
   return order.lines.flatMap((line) => {
-    const { open, cells, calledNumber } = progressOf(line)
+    const { open, cells } = progressOf(line)
     if (!open) return []
     const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
     return {
@@ -43,7 +43,6 @@ function openLines(order: Order, kind: number): BillLine[] {
       dueDate: undefined,
       callDocumentId: line.id,
       callDocumentType: String(order.kind),
-      calledBefore: calledNumber,
       awaitsSerials: hasSerialNumbers(line) || undefined,
       side: billKinds[kind].trade === 'buys' ? 'in' : 'out',
     }

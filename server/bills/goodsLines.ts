@@ -270,7 +270,6 @@ export function goodsLineConverter(bill: string, { member }: Call) {
   const recordOf = memoize((id) => goods.get(id) as StoredGoods)
   const orderNumberOf = memoize((id) => bills.head(id)?.orderNumber)
   const cost = masking(!seesCosts(member))
-  const termsRevision = bills.head(bill)?.termsRevision ?? 0
   return (line: GoodsLine) => {
     const { goodsId, hmxStorehouseId, serialNumberList } = line
     const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = recordOf(goodsId)
@@ -281,7 +280,6 @@ export function goodsLineConverter(bill: string, { member }: Call) {
     return {
       ...line,
       serialNumberList: serials,
-      termsRevision,
       // Who may not see costs must not learn what is left of a rebate. The server finds the figure in the stored line.
       rebateBefore: undefined,
       side: undefined,

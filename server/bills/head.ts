@@ -50,7 +50,11 @@ const headFields = {
   postscript: field.text('附记'),
 }
 
-const consentFields = { negativeInventory: field.flag('负库存确认'), compulsoryCredit: field.flag('信用额度确认') }
+const consentFields = {
+  negativeInventory: field.flag('负库存确认'),
+  compulsoryCredit: field.flag('信用额度确认'),
+  canAsk: field.flag('可以提问'),
+}
 
 /** The names of head fields in requests and replies, which differ between kinds of bills. */
 export interface HeadNames {

@@ -1881,7 +1881,7 @@ test.each([30, 15])(
     shop.save(billTypes.receipt, { ...beech, id: purchase.id, revision, lines })
     const audit = (consent = {}) => shop.command(purchase.id, commandCodes.audit, consent)
     expect(() => audit()).toThrow('的成品成本与领用的材料不符')
-    audit({ compulsory: true, recomputesCosts: true })
+    audit({ compulsory: true })
     await audited(receipts, received(tables(1)), 'productReceiveOrderPage')
     expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([(20 + price) / 2, 0])
   },
@@ -1902,7 +1902,7 @@ test('a purchase that is corrected to half its price asks about both plans that 
   shop.command(purchase.id, commandCodes.unaudit, { negativeInventory: true })
   shop.save(billTypes.receipt, { ...buy(20), id: purchase.id, revision: bills.head(purchase.id)!.revision })
   for (const id of ids) expect(() => shop.command(purchase.id, commandCodes.audit)).toThrow(bills.head(id)!.orderNumber)
-  shop.command(purchase.id, commandCodes.audit, { compulsory: true, recomputesCosts: true })
+  shop.command(purchase.id, commandCodes.audit, { compulsory: true })
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([20, 0])
 })
 
@@ -2046,7 +2046,7 @@ test('products whose cost was computed anew twice for a late picking get their f
   const late = await pick({ compulsory: 1, recomputesCosts: 1 })
   const costs = [cost()]
   await command(pickings, late.id, commandCodes.unaudit)
-  shop.command(beech.id, commandCodes.reverse, { negativeInventory: true, compulsory: true, keepsCosts: true })
+  shop.command(beech.id, commandCodes.reverse, { negativeInventory: true, compulsory: true })
   for (const code of [commandCodes.audit, commandCodes.unaudit]) {
     await command(pickings, late.id, code, { recomputesCosts: 1 })
     costs.push(cost())

@@ -6,7 +6,7 @@ import type { Call } from '../core/api'
 import { knownCostOf } from '../ledger/movements'
 import { stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
-import { scaleOf, templates } from '../records/productionTemplates'
+import { recipeOf, scaleOf, templates } from '../records/productionTemplates'
 import { atPlainPrice, withoutDiscountAndTax, typedValue } from './computedCosts'
 import { formerLines } from './goodsLines'
 import { findLastLine } from './lastLine'
@@ -25,7 +25,6 @@ import {
 import { computeLines, keepsPrice } from './productionLines'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import { bills } from './store'
-import { templateFor } from './workInProduction'
 
 /**
  * Tells the costs that a user has typed from those that a page has only proposed. Products, and the goods that come out
@@ -132,7 +131,7 @@ export function wasTyped({ goodsId, unit_id }: Pick<ProductionLine, 'goodsId' | 
 
 /** Whether a product takes the value of materials: those that were picked for its plan, or those of its template. */
 export const takesMaterials = ({ callDocumentId, goodsId }: ProductionLine) =>
-  Boolean(callDocumentId || templateFor(goodsId))
+  Boolean(callDocumentId || recipeOf(goodsId))
 
 const proposalsForProducts = ({ lines }: ProductionBill): Proposals => ({
   eachUnit: true,

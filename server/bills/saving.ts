@@ -1,9 +1,7 @@
 import { closingStates, type ClosingState } from '@rules/bill/amounts'
 import { blankBill } from '@rules/bill/blank'
-import { billKinds } from '@rules/bill/kinds'
-import { refusalCodes } from '@rules/bill/numbers'
-import { billStatus, execution, type BillLine, type Consent } from '@rules/bill/types'
-import { may, seesCosts } from '../access/books'
+import { billStatus, execution, type Consent } from '@rules/bill/types'
+import { may } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
@@ -13,12 +11,8 @@ import { holdersOf } from '../ledger/stock'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, goodsName, nameWithCells, refuseShort } from './checks'
-import { quantitiesMoved } from './countDoubts'
-import { deletedSourcesOf, linesCalledSince, linesDeletedSince, revisionsOf, sourcesOf } from './execution'
 import { familyOf, type Entered, type CommandContext } from './family'
-import { formerLines } from './goodsLines'
 import { logStep, nameOfUser } from './processLog'
-import { rebatesTakenSince } from './rebates'
 import { deleteMarksOfBill } from './reconciliation'
 import { checkSerials, storeNamedSerials } from './serials'
 import { refuseStopped } from './stopped'
@@ -61,25 +55,8 @@ function serverFields(kind: number, stored: StoredBill | undefined, { call, time
     status: billStatus.saved,
     execution: stored?.execution ?? execution.open,
     finished: stored?.finished ?? '',
-    formerlyFinished: stored?.formerlyFinished,
     endedOrders: stored?.endedOrders,
-    formerQuantities: stored?.formerQuantities,
-    formerDifferences: stored?.formerDifferences,
-    repricedPlans: stored?.repricedPlans,
-    // A bill that was saved since its last audit is computed anew.
-    basis: undefined,
-    hasOldRules: undefined,
   }
-}
-
-/** When goods were added to a stored bill. A stock count in between did not know that they belong to it. */
-function addedTimesOf(posting: Posting, stored: StoredBill, time: string): StoredBill['addedTimes'] {
-  const before = quantitiesMoved(familyOf(stored.kind).posting(stored))
-  const added = Object.keys(quantitiesMoved(posting)).flatMap((place) => {
-    const since = place in before ? stored.addedTimes?.[place] : time
-    return since ? [[place, since]] : []
-  })
-  return added.length ? Object.fromEntries(added) : undefined
 }
 
 /** Whether the amount due is settled. Below 0, both amounts are owed to the partner. */
@@ -109,18 +86,11 @@ export function storeBill<B extends AnyBill>(
   const complete = { ...sent, ...fixed, lines: withLineIds(sent.lines, stored) }
   const computed = { ...(family.compute?.(complete, { call, stored }) ?? complete), ...fixed }
   const columns = family.columns(computed)
-  const bill: StoredBill = {
-    ...computed,
-    ...amountsOf(columns),
-    sources: sourcesOf(kind, columns, sent.lines, stored),
-    creditAccepted: consent.compulsoryCredit,
-  }
-  Object.assign(bill, revisionsOf(bill, stored), { deletedSources: deletedSourcesOf(bill, stored) })
+  const bill: StoredBill = { ...computed, ...amountsOf(columns), creditAccepted: consent.compulsoryCredit }
 
   checkDate(bill, call)
   family.checkSave?.(bill, context)
   const posting = family.posting(bill)
-  if (stored) bill.addedTimes = addedTimesOf(posting, stored, time)
   const { entries = [], serials = [] } = posting
   checkParties(bill, columns, entries, call)
   const takesReserved = family.takesReserved?.(bill)
@@ -185,34 +155,6 @@ function storedFor(
   return stored
 }
 
-type CalledLine = Pick<BillLine, 'id'> & Partial<Pick<BillLine, 'calledBefore' | 'rebateBefore'>>
-type SentCalls = Pick<AnyBill, 'lines'> & { rebate?: number }
-
-/** Asks before a bill takes goods or a rebate that others have taken, or deleted, since the page called them in. */
-function refuseCalledSince({ member }: Call, kind: number, { rebate, lines }: SentCalls, ownBill?: string): void {
-  // Who may not see costs enters no rebate on purchases, and must not learn from the question what is left of one.
-  const typed = billKinds[kind].trade === 'buys' && !seesCosts(member) ? 0 : rebate
-  const doubts = [
-    ...linesDeletedSince(kind, lines),
-    ...linesCalledSince(kind, lines, ownBill),
-    ...rebatesTakenSince(kind, typed, lines, ownBill),
-  ]
-  if (doubts.length) throw new Refusal(doubts.join('\n'), refusalCodes.calledSince)
-}
-
-/**
- * Adds to lines that were called in before the last save what was left of the rebate then. So who corrects a bill on the
- * next morning is asked, too, if others have taken it since.
- */
-function withFormerRebates<Line extends CalledLine>(lines: Line[], stored?: StoredBill): Line[] {
-  const formerOf = formerLines(stored as { lines: CalledLine[] } | undefined)
-  return lines.map((line) =>
-    line.calledBefore === undefined
-      ? line
-      : { ...line, rebateBefore: line.rebateBefore ?? formerOf(line)?.rebateBefore },
-  )
-}
-
 export function saveBill<B extends AnyBill>(
   call: Call,
   kind: number,
@@ -224,9 +166,7 @@ export function saveBill<B extends AnyBill>(
   const keepsDate = stored?.isSupplement && stored.date === sent.date?.slice(0, 10)
   if (sent.isSupplement && !keepsDate && !may(call.member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
-  const lines = withFormerRebates(sent.lines, stored)
-  refuseCalledSince(call, kind, { ...sent, lines }, stored?.id)
-  const bill = storeBill<B>(kind, { ...sent, lines }, { call, consent, time }, stored)
+  const bill = storeBill<B>(kind, sent, { call, consent, time }, stored)
   refuseStopped(bill, stored)
   noteOperation(call, { subject: bill.orderNumber })
   return bill

@@ -101,17 +101,6 @@ export interface BillColumns {
   lines: LineColumns[]
 }
 
-/**
- * What an audit has changed besides its own bill, in ledger units: the cost of a line of a receipt of products or, on a line of
- * their plan, the difference that the user has kept.
- */
-export interface ChangedCost {
-  bill: string
-  line: string
-  before: number
-  after: number
-}
-
 /** The fields of a stored bill that the server computes. */
 interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingStatus'> {
   kind: number
@@ -119,8 +108,6 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   execution: number
   /** The day on which the order was completed or terminated. */
   finished: string
-  /** The day on which an order had been completed before a bill that executes it was taken back. */
-  formerlyFinished?: string
   /** The user has completed the order by hand, so it stays completed even if not all of it has been executed. */
   completedByHand?: boolean
   /** The user has accepted that the bill exceeds the credit limit. */
@@ -132,39 +119,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
    * never was un-audited.
    */
   endedOrders?: string[]
-  /** The plans and disassemblies whose materials have got another cost when the bill was un-audited. */
-  repricedPlans?: string[]
-  /** The quantities that the bill had moved before it was un-audited (`quantitiesMoved`). */
   formerQuantities?: Record<string, number>
-  /** The plans of its materials or products, with the difference between what these had cost and were worth then. */
-  formerDifferences?: Record<string, string>
-  /** The audit of this receipt has asked about a cost that later bills will probably show to be wrong. */
-  hasPreliminaryCost?: boolean
-  /** Receipts that had such a cost until a question of its last audit was answered. */
-  answeredReceipts?: string[]
-  /** What its last audit has changed besides. */
-  changedCosts?: ChangedCost[]
-  /**
-   * On a plan, by its lines: how much more or less than their materials products shall cost, since a user has answered so. In
-   * ledger units.
-   */
-  keptDifferences?: Record<string, number>
-  /** When goods were added that the first save did not have, by the same places as the quantities. */
   addedTimes?: Record<string, string>
-  /** The revision in which its partner, goods, quantities or prices were changed last; 0 if they never were. */
-  termsRevision?: number
-  /** The revision in which its goods or their quantities were changed last. */
-  quantityRevision?: number
-  /** The revision in which its rebate (整单优惠) was changed last. */
-  rebateRevision?: number
-  /** That of each bill from which lines were called in, as it was then or at the last audit, by the ids of these bills. */
-  sources?: Record<string, number>
-  /** Lines that were deleted after others had returned or written off their goods. */
-  deletedSources?: string[]
-  /** A digest of the figures from which the lines would have been computed when the bill was un-audited. */
-  basis?: string
-  /** The bill was audited by an older version, and un-audited since then. */
-  hasOldRules?: boolean
 }
 
 export type StoredBill<B extends AnyBill = AnyBill> = B & State

@@ -11,7 +11,7 @@ import { carrierName, carriers } from '../records/carriers'
 import { accountName } from '../records/moneyAccounts'
 import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { lossesOf, preparationsOf, progressIn } from './execution'
+import { progressIn } from './execution'
 import type { Entered } from './family'
 import { linesField } from './goodsLines'
 import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from './head'
@@ -171,8 +171,6 @@ export function tradeHeadToReply(head: Head<Trade>, call: Call, names: TradeName
 export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, order, progress }: TradeNames) {
   const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const progressOf = progress && progressIn(bill)
-  const preparations = bill.kind === billTypes.salesOrder ? preparationsOf(bill) : undefined
-  const losses = bill.kind === billTypes.salesReturn ? lossesOf(bill) : undefined
   return bill.lines.map(({ dueDate, ...line }) => {
     const lineProgress = progressOf?.(line)
     return {
@@ -181,10 +179,7 @@ export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, o
       ...(side && { [side]: line.side === 'in' ? '1' : '2' }),
       ...(order && { [order.dueDate]: dueDate, terminationQuantity: lineProgress?.terminated }),
       ...(lineProgress && { [progress!.executed]: lineProgress.executed, [progress!.open]: lineProgress.open }),
-      calledNumber: lineProgress?.calledNumber,
       waitingNumber: lineProgress?.waitingNumber,
-      ...preparations?.(line),
-      ...losses?.(line),
     }
   })
 }

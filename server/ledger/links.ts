@@ -35,6 +35,15 @@ export const calledInQuantity = (sourceBill: string, sourceLine: string, kind: n
     kind,
   )
 
+/** The day of the last bill of one kind that has called in lines of a bill. */
+export const lastCallOf = (sourceBill: string, kind: number): string =>
+  (
+    sql(
+      `SELECT coalesce(max(date), '') AS date FROM link JOIN posting ON posting.id = link.posting
+       WHERE sourceBill = ? AND link.kind = ?`,
+    ).get(sourceBill, kind) as { date: string }
+  ).date
+
 /** The bills from which a posting's bill has called in lines. */
 export function sourceBillsOf(posting: number): string[] {
   const rows = sql('SELECT DISTINCT sourceBill FROM link WHERE posting = ?').all(posting)

@@ -16,7 +16,6 @@ import { partnerName, partners } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf, returnsIn } from '../execution'
-import { refuseUnseenZeroCost } from '../checks'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines, linesField, summaryOf } from '../goodsLines'
 import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from '../head'
@@ -171,10 +170,6 @@ export default defineFamily<OtherMove>({
   checkSave(bill, context) {
     checkGoodsLines(bill.lines)
     checkPrices({ ...bill, rebate: 0 }, context)
-  },
-  checkAudit({ lines }, context) {
-    const returned = new Set(returnLinks(lines).map(({ line }) => line))
-    refuseUnseenZeroCost({ lines: lines.filter(({ id }) => !returned.has(id)) }, context)
   },
   posting,
   headToReply,

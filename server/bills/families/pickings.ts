@@ -9,8 +9,6 @@ import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
-import { withFormerShares, withShares } from '../pickedMaterials'
-import { doubtAboutPicking } from '../pickingDoubts'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
 
 /**
@@ -62,23 +60,9 @@ export default defineFamily<Picking>({
     const { bill, consent } = readProduction(body, body, definition)
     return { bill: { ...bill, plan: readPlan(body) }, consent }
   },
-  compute: (bill, context) => ({
-    ...bill,
-    lines: withFormerShares(shared.compute(bill, context).lines, context.stored?.lines),
-  }),
   checkSave(bill) {
     shared.checkSave(bill)
     if (!bill.lines.some(({ side }) => side === 'out')) throw new Refusal('请选择领料商品')
-  },
-  completeAtAudit(bill) {
-    const lines = withShares(bill)
-    if (!lines) return undefined
-    return {
-      lines,
-      basis: bill.lines.map(({ id, number, weight }) => [id, number, weight]),
-      withoutCost: [],
-      doubt: doubtAboutPicking(lines),
-    }
   },
   headToReply,
   toReply(bill, call) {

@@ -108,10 +108,7 @@ export default defineFamily<SettlementBill>({
 
   checkSave,
   // From then on the bill shows what was open before it, whatever else is settled later.
-  completeAtAudit(bill) {
-    const lines = withPresentAmounts(bill)
-    return { lines, basis: lines, withoutCost: [] }
-  },
+  completeAtAudit: withPresentAmounts,
   posting: (bill) => ({
     entries: [
       ...debtEntries(bill),

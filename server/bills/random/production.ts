@@ -137,8 +137,6 @@ export default {
   }),
 
   checkAudited(bill) {
-    // A bill that is un-audited and audited again can keep values from before a correction.
-    if (bill.basis) return
     if (bill.kind === disassembly) checkDisassembly(bill)
     if (bill.kind === receipt) checkReceipt(bill)
   },
