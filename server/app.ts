@@ -62,8 +62,7 @@ function memberFor(context: Context, { user, token, data }: Call) {
   const bookId = data.accountBookId || data.abId || data.hmxAccountBookId || context.req.header('AccountBook-Id')
   const member = membership(user.id, bookId || sessionBook(token))
   if (!member) throw new Refusal('您不在该账套中，请重新选择账套')
-  const hidden = context.req.header('Costs-Hidden')
-  return hidden ? { ...member, costsHidden: hidden === '1', costsUnread: hidden === '2' } : member
+  return member
 }
 
 /**
@@ -78,10 +77,7 @@ function purchasePriceFilter({ member }: Call): Replacer | undefined {
 function replyWith(call: Call, key: string, result: unknown, effects: Effect[]): Reply | Promise<Reply> {
   if (result instanceof Response) return readResponse(result)
   if (result instanceof WrittenList) return { status: 200, headers: jsonType, ...result }
-  const filter = purchasePriceFilter(call)
-  const reply = jsonReply(successEnvelope(result), 200, filter)
-  // The phone may ask about another account book than the one in use.
-  if (filter) reply.headers['Costs-Hidden'] = call.member.hmxAccountBookId
+  const reply = jsonReply(successEnvelope(result), 200, purchasePriceFilter(call))
   if (key && effects.length) storeAnswer(key, reply.body, effects, call.replaced)
   return reply
 }

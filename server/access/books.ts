@@ -1,6 +1,5 @@
 import { invoiceKinds } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
-import { refusalCodes } from '@rules/bill/numbers'
 import { parameterDefaults, type ParameterCode, type ParameterEntry } from '@rules/parameters'
 import { Refusal, text } from '../core/api'
 import { requireFree } from '../core/busyBooks'
@@ -75,13 +74,6 @@ export interface Member {
   draft?: string
   /** The draft key of the page on which he was added. */
   firstDraft?: string
-  /**
-   * Whether the page of this request hides costs. The right to see them may have changed since the page was opened.
-   * Undefined if the request does not tell.
-   */
-  costsHidden?: boolean
-  /** Whether pages of the phone may have been read without costs, although it shows them. */
-  costsUnread?: boolean
 }
 
 export interface Role {
@@ -193,19 +185,7 @@ export const may = (member: Member, menu: Menu, code: Operation) => Boolean(perm
 
 /** The permission to see cost prices, and figures such as profit from which they could be derived. */
 export const costData = '查看商品成本价及经营数据'
-export const seesCosts = (member: Member) => !member.costsHidden && may(member, costData, 'view')
-
-/**
- * Whether the costs and purchase prices that a member sends are saved. Others take their place if he may not see costs.
- * If he could when he typed them, he is told first. So is he who got the right back, since the costs that his page was read
- * without would be saved as 0. `andAmounts` names what else will not be saved.
- */
-export function entersCosts(member: Member, andAmounts = ''): boolean {
-  if (seesCosts(member) && !member.costsUnread) return true
-  if (member.costsHidden !== false) return false
-  const message = `您查看成本价的权限已被取消，您填写的进价或成本${andAmounts}不会保存。如果再次保存，价格将由系统填写`
-  throw new Refusal(message, refusalCodes.costsWithdrawn)
-}
+export const seesCosts = (member: Member) => may(member, costData, 'view')
 
 /** Whether a member has one of the operations for any type of bill, for functions that all bills share. */
 export const mayInSomeBill = (member: Member, ...codes: Operation[]) =>

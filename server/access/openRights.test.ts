@@ -3,20 +3,17 @@ import { useBill } from '@/features/bill/editor'
 import SummaryCard from '@/features/home/SummaryCard.vue'
 import { changePrice } from '@/features/lines/billLine'
 import TradeBill from '@/features/trade/TradeBill.vue'
-import GoodsEditor from '@/pages/goods_info/goods_add.vue'
 import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import Home from '@/pages/home/home.vue'
 import PowerSetsAdd from '@/pages/power_sets/power_sets_add.vue'
-import { messages, open, run, settled, signIn } from '@/testing/phone'
+import { open, run, settled, signIn } from '@/testing/phone'
 import { billTypes } from '@rules/bill/numbers'
-import type { EditedGoods } from '@rules/goods/types'
 import { allPermissions } from '@rules/menus'
 import { expect, test } from 'vitest'
 import { createApp } from '../app'
 import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from '../bills/store'
-import { goods, type StoredGoods } from '../records/goods'
 import type { TradeBill as Trade } from '@rules/bill/types'
 import { costData, roles } from './books'
 import { startSession } from './users'
@@ -78,33 +75,6 @@ async function openReceipt(id: string) {
   )
   return editor
 }
-
-test('pages that were read while the right to see costs was withdrawn do not save costs of 0 once it is given back', async () => {
-  const { goodsId, id, allow, enter } = hireClerk()
-  await enter()
-  allow()
-  const editor = await openReceipt(id)
-  const page = await open<{ goods: { value: EditedGoods }; load(): Promise<void>; form: { save(): Promise<unknown> } }>(
-    '/pages/goods_info/goods_add',
-    { goodsId },
-    GoodsEditor,
-  )
-  await page.load()
-  allow('view')
-
-  editor.bill.value.remark = page.goods.value.goodsRemark = '靠墙'
-  await editor.confirmSave()
-  await settled()
-  expect(messages.at(-1)).toContain('如果再次保存')
-  await editor.confirmSave()
-  await page.form.save()
-  await settled()
-  expect(bills.get<Trade>(id)).toMatchObject({ remark: '靠墙', total: 35 })
-  expect(goods.get(goodsId) as StoredGoods).toMatchObject({
-    goodsRemark: '靠墙',
-    goodsManyNorms: [{ presetBidPrice: 7 }],
-  })
-})
 
 test('a price counts that is typed after the home page has read the right to see costs, and then a figure that was asked for without', async () => {
   const { app, id, allow, enter } = hireClerk()

@@ -1,7 +1,7 @@
 import type { Bill, BillLine, Side, WithGoods } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
-import { entersCosts } from '../access/books'
+import { seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
 import type { RequestRecord } from './head'
@@ -50,7 +50,7 @@ export const computeLines = (
   { call, stored }: { call: Call; stored?: ProductionBill },
 ): ProductionBill => ({
   ...bill,
-  lines: pricedLines(bill.lines, stored, !entersCosts(call.member)),
+  lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
 })
 
 /** Whether the price of a line that is being saved has not changed since the last save, except for another unit. */

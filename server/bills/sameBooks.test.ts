@@ -14,7 +14,7 @@ import InvoiceEntries from '@/features/invoice/InvoiceEntries.vue'
 import type { OpeningBill } from '@/features/opening/stock'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
 import { invoiceSides, invoiceWay } from '@rules/bill/invoice'
-import { changeBookState, roles } from '../access/books'
+import { changeBookState } from '../access/books'
 import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
 import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
@@ -336,23 +336,6 @@ const roads: Record<string, Road> = {
       return page
     },
   },
-  'picked goods, and the right to see costs before they are saved': {
-    async enter(name, id, shop) {
-      const page = await roads['picked goods'].enter(name, id, shop)
-      for (const role of roles.find()) roles.change(role.id, { permissions: allPermissions })
-      return page
-    },
-  },
-  'goods that are picked while nobody may see costs, which the phone does not know': {
-    only: ['报损', '报溢', '同价调拨'],
-    async enter(name, id, shop) {
-      const before = roles.find()
-      for (const role of before) roles.change(role.id, { permissions: { ...role.permissions, [costData]: [] } })
-      const page = await roads['picked goods'].enter(name, id, shop)
-      for (const { id, permissions } of before) roles.change(id, { permissions })
-      return page
-    },
-  },
   'goods with colours, whose box costs half a cent, and with serial numbers': {
     async before(_name, { addGoods, enter }) {
       const record = { defaultUnit: '箱', goodsManyNorms: units, goodsWarnings: [], specialFunctionType: '1' }
@@ -468,14 +451,6 @@ const roads: Record<string, Road> = {
       await pick(page, goodsFor(name), '1')
       for (const one of page.editor.bill.value.lines) changeLine(one, { number: 7 })
       return page
-    },
-  },
-  'a copy, and the right to see costs before the bill is opened, which the phone does not know yet': {
-    only: ['采购订单', '采购入库', '采购退货', '采购换货'],
-    before: (name, shop) => roads['a copy'].before!(name, shop),
-    enter(name, id, shop) {
-      for (const role of roles.find()) roles.change(role.id, { permissions: allPermissions })
-      return roads['a copy'].enter(name, id, shop)
     },
   },
   'a changed remark': {
@@ -1679,38 +1654,6 @@ test.each(Object.keys(pages).flatMap((name) => correctedUnits.map((one) => ({ na
     await page.editor.confirmSave()
     await settled()
     expect(countBills()).toBe(before + 1)
-  },
-)
-
-test.each(Object.keys(pages).filter((name) => ![...costed, '报损', '报溢', '同价调拨'].includes(name)))(
-  '%s: a typed cost is not replaced without a word after the right to see costs was withdrawn',
-  async (name) => {
-    const shop = createShop()
-    const { user, member } = shop.hire(allPermissions)
-    await signInTo(shop, user)
-    const page = await openBill(name)
-    await pick(page, goodsFor(name))
-    const [first] = page.editor.bill.value.lines
-    if ('allotPrice' in first) Object.assign(first, { allotPrice: 77.7 })
-    else changePrice(first, 'salePrice', '77.7')
-    const { userRoleId } = member
-    roles.change(userRoleId, { permissions: { ...allPermissions, [costData]: [] } })
-
-    const [kind] = pages[name]
-    const saved = () => bills.find({ kinds: [kind] }).length
-    const before = saved()
-    const countsPrices = billKinds[kind].trade === 'buys' || ['其他入库', '变价调拨'].includes(name)
-    await page.editor.confirmSave()
-    await settled()
-    expect(saved() - before).toBe(countsPrices ? 0 : 1)
-    if (!countsPrices) return
-    expect(messages.join()).toContain('您查看成本价的权限已被取消')
-    // A page that hides prices sends no payment either.
-    expect(messages.join().includes('付款')).toBe(billKinds[kind].trade === 'buys')
-    expect(page.goods.pricesHidden.value).toBe(true)
-    await page.editor.confirmSave()
-    await settled()
-    expect(saved() - before).toBe(1)
   },
 )
 

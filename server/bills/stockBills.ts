@@ -121,9 +121,7 @@ export function costedLines<Line extends CostedLine>(
   const keepsCost = knowsCosts || seesCosts(call.member)
   return lines.map((sent) => {
     const line = withGoodsData(sent, formerOf(sent))
-    // A cost of 0 may be one that the page was read without.
-    const isKnown = keepsCost && (line.salePrice || !call.member.costsUnread)
-    const salePrice = isKnown ? line.salePrice : unitCostOf(line)
+    const salePrice = keepsCost ? line.salePrice : unitCostOf(line)
     return { ...line, salePrice, allPrice: amountAt(salePrice, line) }
   })
 }

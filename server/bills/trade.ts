@@ -3,7 +3,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { refusalCodes } from '@rules/bill/numbers'
 import type { BillLine, Logistics } from '@rules/bill/types'
 import { accAdd } from '@rules/exact'
-import { entersCosts, isOn, type Member } from '../access/books'
+import { seesCosts, isOn } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { largestFigure } from '../core/input'
 import { toUnits } from '../ledger/units'
@@ -27,13 +27,9 @@ const { belowCost } = refusalCodes
 /**
  * The rebate and payments of a bill whose user may not see prices. He cannot enter any, since the refusal of too high a
  * payment would reveal the amount due. Amounts that another user has entered stay.
- *
- * A page that hides costs has no fields for these amounts. If it sends some, it has read them with the bill, because the
- * user was given the right to see costs a moment before.
  */
-function storedMoney({ rebate, paid, logistics }: Trade, { costsHidden }: Member, stored?: Trade): Partial<Trade> {
-  const isTyped = !costsHidden && (rebate || paid || logistics?.expressPayPrice)
-  if (isTyped) throw new Refusal('没有查看成本价的权限，不能填写优惠和收付金额')
+function storedMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partial<Trade> {
+  if (rebate || paid || logistics?.expressPayPrice) throw new Refusal('没有查看成本价的权限，不能填写优惠和收付金额')
   return {
     rebate: stored?.rebate ?? 0,
     paid: stored?.paid ?? 0,
@@ -64,12 +60,12 @@ function copiedRebate(bill: Trade & { kind: number }, sent: BillLine[]): number 
 
 function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
   const { isGenerated } = bill
-  const hidden = !isGenerated && billKinds[bill.kind].trade === 'buys' && !entersCosts(call.member, '、优惠和付款金额')
+  const hidden = !isGenerated && billKinds[bill.kind].trade === 'buys' && !seesCosts(call.member)
   const lines = pricedLines(bill.lines, stored, hidden, (line) => proposedPrice(line, bill, call))
   const computed = {
     ...bill,
     isGenerated: undefined,
-    ...(hidden && storedMoney(bill, call.member, stored)),
+    ...(hidden && storedMoney(bill, stored)),
     hmxCompanyName: partnerName(bill.hmxCompanyId),
     lines: isGenerated ? lines.map((line) => withFormulaResults(line)) : lines,
   }

@@ -1,7 +1,7 @@
 import type { Menu } from '@rules/menus'
 import { specialFunction } from '@rules/goods/choices'
 import { goodsState, inUse, isOffered } from '@rules/states'
-import { entersCosts } from '../access/books'
+import { seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { refuseStoppedGoods } from '../bills/stopped'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
@@ -75,7 +75,7 @@ function changePrices({ data, member }: Call) {
     if (changedSince(shownFigures, base).length)
       throw new Refusal(`“${record.goodsName}”的价格或折扣已被他人修改，请返回后重新选择商品`)
     const prices = onlyTyped(sent, typedFigures)
-    if (!entersCosts(member)) delete prices.presetBidPrice
+    if (!seesCosts(member)) delete prices.presetBidPrice
     goods.change(record.id, withNextRevision(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
   }
   return new Success('修改成功')

@@ -3,7 +3,7 @@ import { goodsFault, hasColorSize, readGoods, goodsToSend } from '@rules/goods/r
 import { limitsOf, type Limited } from '@rules/goods/stock'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
 import { priceOfUnit } from '@rules/goods/units'
-import { currentBook, isOn, entersCosts } from '../access/books'
+import { currentBook, isOn, seesCosts } from '../access/books'
 import { list, Refusal, text, type Call } from '../core/api'
 import { field, readSent } from '../core/input'
 import { attributeName, attributes, refuseManyCells } from './attributes'
@@ -141,7 +141,7 @@ export function addGoods(call: SaveRequest): StoredGoods {
   if (existing) return changeGoods(existing as StoredGoods, call)
   const record = { ...toStoredForm(call.data), ...createdBy(call), copiedId: undefined }
   const copied = goods.get(text(call.data.copiedId)) as StoredGoods | undefined
-  if (copied && !entersCosts(call.member)) keepPurchasePrices(record, copied, 'unit')
+  if (copied && !seesCosts(call.member)) keepPurchasePrices(record, copied, 'unit')
   refuseForeignLimits(record, call, copied)
   checkUnique(record)
   const added = goods.add(record) as StoredGoods
@@ -195,7 +195,7 @@ export function changeGoods(stored: StoredGoods, call: SaveRequest): StoredGoods
   refuseOutdated(stored, call.data)
   const record = toStoredForm(call.data, stored)
   refuseForeignLimits(record, call, stored)
-  if (!entersCosts(call.member)) keepPurchasePrices(record, stored)
+  if (!seesCosts(call.member)) keepPurchasePrices(record, stored)
   if (isUsed(stored)) refuseChangedCounting(record, stored)
   refuseChangedUnits(record, stored)
   checkUnique(record, stored.id)

@@ -5,7 +5,7 @@ import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsUnit, SerialNumber } from '@rules/goods/types'
 import { priceOfUnit } from '@rules/goods/units'
-import { entersCosts, type Member } from '../access/books'
+import { seesCosts, type Member } from '../access/books'
 import { list, Refusal } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { field, largestFigure, type Read } from '../core/input'
@@ -226,7 +226,7 @@ export function saveOpeningOfGoods(
     const unitId = stored?.unit === row.unit ? stored.unitId : ''
     const details = { assistUnit, remark, attributeOrderInfoRequest: cells, serialNumberList: serials }
     const sent = { ...row, ...details, unitId, scale: undefined }
-    return readLine(goods, row.storehouseId, sent, entersCosts(member))
+    return readLine(goods, row.storehouseId, sent, seesCosts(member))
   })
   replace(before, after)
   const head = { putTime: now(), isReplacementOrder: 1, remark: '', postscript: '' }

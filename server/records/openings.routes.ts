@@ -1,6 +1,6 @@
 import { billStatus } from '@rules/bill/types'
 import { accMul, fixed, hiddenFigure } from '@rules/exact'
-import { entersCosts, seesCosts } from '../access/books'
+import { seesCosts } from '../access/books'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import type { Collection } from '../core/collection'
 import { changedSince, field, onlyTyped, read, readSent, type Description } from '../core/input'
@@ -129,7 +129,7 @@ function saveBill(call: Call, stored?: Bill) {
   const entered = { ...(!stored && createdBy(call)), ...read(headFields, data), hmxStorehouseId }
   const head = withNextRevision(stored ?? {}, entered, data)
   const before = openingLines.find({ hmxStorehouseId })
-  const id = saveOpeningBill(head, lines, entersCosts(member), stored?.id)
+  const id = saveOpeningBill(head, lines, seesCosts(member), stored?.id)
   markChangedGoods(before, openingLines.find({ hmxStorehouseId }))
   return new Success('单据保存成功！', completeBill(openingBills.get(id)!, call))
 }

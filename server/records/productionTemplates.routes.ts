@@ -4,7 +4,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, round } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
-import { may, entersCosts } from '../access/books'
+import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import {
   allowedIf,
@@ -107,7 +107,7 @@ function readTemplate(call: Call, before?: Template) {
   const { hmxProductionMaterialList, ...sent } = read(templateFields, call.data)
   noteOperation(call, { subject: sent.templateName })
   const [head, materials] = [withUnit(sent), hmxProductionMaterialList.map(withUnit)]
-  return { ...head, materials, ...(!entersCosts(call.member) && withStoredPrices(call, materials, before)) }
+  return { ...head, materials, ...(!seesCosts(call.member) && withStoredPrices(call, materials, before)) }
 }
 
 const change = (call: Call, before: Template & Stored) =>

@@ -3,7 +3,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { Bill } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
-import { entersCosts, seesCosts } from '../../access/books'
+import { seesCosts } from '../../access/books'
 import { departmentName, departments } from '../../access/departments'
 import { Refusal, text, type Call } from '../../core/api'
 import { field } from '../../core/input'
@@ -116,7 +116,7 @@ function toReply(bill: StoredBill<OtherMove>, call: Call) {
 const returnLinks = (lines: ProductionLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
 
 function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
-  const hidden = bill.kind === otherIn && !entersCosts(call.member)
+  const hidden = bill.kind === otherIn && !seesCosts(call.member)
   const lines = pricedLines(bill.lines, stored, hidden, (line) =>
     proposedPurchasePrice(line, bill.hmxStorehouseId, bill.hmxCompanyId, call, { afterDiscount: true }),
   )

@@ -1,7 +1,7 @@
 import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
 import { priceInUnit, priceOfUnit } from '@rules/goods/units'
-import { entersCosts } from '../../access/books'
+import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
@@ -84,7 +84,7 @@ function storedPriceOf(former: TransferLine, line: TransferLine): number {
 
 /** Computes the amounts at the new price. A user who may not see costs cannot change the price. */
 function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; stored?: Transfer }): TransferLine[] {
-  const seesCost = entersCosts(call.member)
+  const seesCost = seesCosts(call.member)
   const formerOf = formerLines(stored?.commitType === changedPrice ? stored : undefined)
   return lines.map((line) => {
     const former = formerOf(line)

@@ -1,10 +1,8 @@
-import { costsUnread, hideCosts, noteHiddenCosts, seesCosts } from '@/common/utils/permissions'
 import { holdLoading, showToast, uncover } from '@/platform/dialogs'
 import { navigateTo, openPages, pagePainting, reLaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { delays, timeLimit } from '@/platform/timing'
 import { hasUnsavedInput } from '@/platform/unsaved'
-import { refusalCodes } from '@rules/bill/numbers'
 import { BASE_URL, url_whiteList } from './config'
 import { identify } from './requestIds'
 import { watch } from 'vue'
@@ -102,15 +100,10 @@ export const sessionHeaders = () => ({
   'Hmx-Experience-User': Number(storage.get('sampleFlag')) === 1 ? 'new' : 'old',
 })
 
-/**
- * Headers that only our own server knows. It must know whether costs are hidden on the phone, since the user may have got
- * or lost the right to see them since he opened the page: hidden ones mean nothing, and typed ones must not get lost. "2"
- * means that the phone shows costs, but has got replies without them.
- */
-const ownHeaders = (id: string, method: Method, replaced: string[]) => ({
+/** Headers that only our own server knows. */
+const ownHeaders = (id: string, replaced: string[]) => ({
   'X-Request-Id': id,
   ...(replaced.length && { 'Replaced-Requests': replaced.join() }),
-  ...(method !== 'GET' && { 'Costs-Hidden': seesCosts() ? (costsUnread() ? '2' : '0') : '1' }),
 })
 
 interface Received {
@@ -133,19 +126,15 @@ async function send(options: RequestOptions): Promise<Received> {
   const { id, replaced, ended } = identify(`${method} ${baseUrl}${url}${query}`, body, JSON.stringify(headers))
   const painting = pagePainting()
   if (painting) await painting
-  const showedCosts = seesCosts()
   let reply: Partial<Reply> | undefined
   try {
     const response = await fetch(baseUrl + url + query, {
       method,
       body,
       // Other sites may refuse requests with headers that they do not know.
-      headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, method, replaced) } : headers,
+      headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, replaced) } : headers,
       signal: timeLimit(delays.requestTimeout),
     })
-    // If the phone hid costs itself, it has told the server so. By now it may have read that its user sees them.
-    if (showedCosts && response.headers.get('Costs-Hidden') === String(storage.get('account_book_id')))
-      noteHiddenCosts()
     const text = await response.text().catch(() => '')
     reply = parse(text)
     return { status: response.status, text, body: reply }
@@ -193,7 +182,6 @@ export async function request<T = unknown>(options: RequestOptions): Promise<Rep
     await checkSession(status, body)
     if (status !== 200) throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', status, body)
     if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', status, text)
-    if (body.code === refusalCodes.costsWithdrawn) hideCosts()
     return withReason(body) as Reply<T>
   } finally {
     if (release) release(delays.maskEnd)

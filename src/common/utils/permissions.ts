@@ -24,14 +24,8 @@ const openingCodes = new Set([
   'dzhhc',
 ])
 
-let hasUnreadCosts = false
-/** Whether the server has hidden costs in a reply since the phone read the permissions, by which it shows them. */
-export const costsUnread = () => hasUnreadCosts
-export const noteHiddenCosts = () => void (hasUnreadCosts = true)
-
 /** Stores the permissions of the user, and the menus that he may view with them. */
 export function storePermissions(permissions: PermissionMap | null): void {
-  hasUnreadCosts = false
   const menus = Object.entries(permissions ?? {})
   const viewable = menus.filter(([, codes]) => codes?.some((code) => openingCodes.has(code))).map(([menu]) => menu)
   storage.set('userPermissions', permissions ?? {})
@@ -85,13 +79,8 @@ export const handlePagePermissions = (menu: MenuName) =>
     menu in menuNames ? menuNames[menu as keyof typeof menuNames] : menu,
   )
 
-const costData = '查看商品成本价及经营数据'
-
 /** Whether the user may see costs, and also purchase prices and profits, from which costs can be worked out. */
-export const seesCosts = () => handlePagePermissions(costData)
-
-/** Hides costs on all open pages, after the server has told that the user may no longer see them. */
-export const hideCosts = () => storePermissions({ ...storage.get<PermissionMap>('userPermissions'), [costData]: [] })
+export const seesCosts = () => handlePagePermissions('查看商品成本价及经营数据')
 
 const leadersOnly = ['系统重置', '系统恢复']
 
