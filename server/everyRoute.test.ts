@@ -1,6 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { createBook } from './access/books'
 import { allPermissions } from '@rules/menus'
 import { operations } from './access/operations'
@@ -126,6 +126,17 @@ test('a field of a wrong type never causes a server error', async () => {
   }
   expect(failures).toEqual({})
 }, 60_000)
+
+test('no request gets half a character, at which a later query would end the server', async () => {
+  const changed = requests.filter(({ request }) => !request.startsWith('GET'))
+  const replies = changed.map(({ request, route }) => {
+    vi.spyOn(route, 'answer').mockImplementation(({ data }) => data.texts)
+    return shop.send(request, { texts: ['灯\ud83d', { remark: '\ude00😀' }] })
+  })
+  const received = (await Promise.all(replies)).map(({ result }) => result)
+  vi.restoreAllMocks()
+  expect(received).toEqual(changed.map(() => ['灯\ufffd', { remark: '\ufffd😀' }]))
+})
 
 test.each<[string, string, string, string]>([
   ['too large', '/sys/login', `"${'x'.repeat(20_000)}"`, '提交的内容过大，一次不能超过16KB'],

@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
 import { Refusal, type Call, type Route } from './core/api'
+import { parseWellFormed } from './core/wellFormed'
 
 /**
  * Reads the content of requests, with limits for its size and for the number of values and files. All requests share
@@ -69,7 +70,7 @@ async function readForm(content: Response): Promise<RequestContent> {
 }
 
 function readJson(content: Buffer): RequestContent {
-  const body: unknown = JSON.parse(content.toString() || '{}')
+  const body = parseWellFormed(content.toString() || '{}')
   return { data: typeof body === 'object' && body && !Array.isArray(body) ? (body as Call['data']) : {}, body }
 }
 

@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, type TestContext } from 'vitest'
 import { collection, sharedCollection } from './collection'
 import { Refusal } from './api'
 import {
@@ -9,14 +9,25 @@ import {
   executeOutside,
   onceUntilDataChanges,
   openDatabase,
+  sharedSql,
   sql,
   transaction,
   withinBook,
 } from './database'
-import { ForeignData, upgrades } from './versions'
+import { ForeignData, repairTexts, upgrades, type Scope } from './versions'
 
 const pens = collection<{ color: string }>('pen')
 const shops = sharedCollection<{ name: string }>('shop')
+
+/** A folder for databases, which is removed after the test. */
+function temporaryFolder(onTestFinished: TestContext['onTestFinished']): string {
+  const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
+  onTestFinished(() => {
+    openDatabase()
+    rmSync(folder, { recursive: true })
+  })
+  return folder
+}
 
 function openBooks(folder?: string): void {
   openDatabase(folder)
@@ -46,12 +57,7 @@ test('a failed transaction changes no database, and its statements can be used a
 test('a kept result is computed again after any write: here, by another thread, or to the shared data', ({
   onTestFinished,
 }) => {
-  const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
-  onTestFinished(() => {
-    openDatabase()
-    rmSync(folder, { recursive: true })
-  })
-  openBooks(folder)
+  openBooks(temporaryFolder(onTestFinished))
   let computed = 0
   const colors = () =>
     onceUntilDataChanges('colors', () => [++computed, ...pens.find().map(({ color }) => color), ...shops.find()])
@@ -77,13 +83,9 @@ test('a kept result is computed again after any write: here, by another thread, 
 })
 
 test('older data is backed up and migrated, newer data is refused and left unchanged', ({ onTestFinished }) => {
-  const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
+  const folder = temporaryFolder(onTestFinished)
   const current = upgrades.shared
-  onTestFinished(() => {
-    upgrades.shared = current
-    openDatabase()
-    rmSync(folder, { recursive: true })
-  })
+  onTestFinished(() => void (upgrades.shared = current))
   openBooks(folder)
   shops.add({ name: 'a' })
   const newer = [...current, "UPDATE shop SET doc = json_set(doc, '$.name', (doc ->> 'name') || 'b')"]
@@ -96,4 +98,23 @@ test('older data is backed up and migrated, newer data is refused and left uncha
   upgrades.shared = newer
   openDatabase(folder)
   expect(shops.find()).toMatchObject([{ name: 'ab' }])
+})
+
+test('half a character that an older version has stored is replaced when the data is opened', ({ onTestFinished }) => {
+  const folder = temporaryFolder(onTestFinished)
+  const cutText = 'a\ud83d'
+  const versionBefore = (scope: Scope) => `PRAGMA user_version = ${upgrades[scope].indexOf(repairTexts) + 1}`
+  openBooks(folder)
+  withinBook('1', () => {
+    pens.add({ color: cutText })
+    shops.add({ name: cutText })
+    sql(versionBefore('book')).run()
+    sharedSql(versionBefore('shared')).run()
+  })
+
+  openDatabase(folder)
+  withinBook('1', () => {
+    expect(sql("SELECT doc ->> '$.color' AS text FROM pen").get()).toMatchObject({ text: 'a\ufffd' })
+    expect(sharedSql("SELECT doc ->> '$.name' AS text FROM shop").get()).toMatchObject({ text: 'a\ufffd' })
+  })
 })

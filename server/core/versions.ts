@@ -1,16 +1,30 @@
 import type Database from 'libsql'
 import { rmSync } from 'node:fs'
+import { parseWellFormed } from './wellFormed'
 
 /** Database migrations. Each database stores its schema version in `user_version`. */
 
 export type Scope = 'shared' | 'book'
 
+/** Replaces the half characters in all documents, which were once stored as they came. */
+export function repairTexts(database: Database.Database): void {
+  const tables = database
+    .prepare("SELECT one.name FROM sqlite_master AS one, pragma_table_info(one.name) AS field WHERE field.name = 'doc'")
+    .all() as { name: string }[]
+  for (const { name } of tables) {
+    const change = database.prepare(`UPDATE "${name}" SET doc = ? WHERE id = ?`)
+    const found = database.prepare(`SELECT id, doc FROM "${name}" WHERE instr(doc, '\\ud')`)
+    for (const { id, doc } of found.all() as { id: number; doc: string }[])
+      change.run(JSON.stringify(parseWellFormed(doc)), id)
+  }
+}
+
 /**
- * The SQL statements that migrate each schema version to the next; the first entry leads from version 1 to 2.
- * New tables and indexes need no migration: they are created whenever a database is opened.
+ * The steps that migrate each schema version to the next; the first entry leads from version 1 to 2. A step consists of
+ * SQL statements, or is a function. New tables and indexes need none: they are created whenever a database is opened.
  */
-export const upgrades: Record<Scope, string[]> = {
-  shared: [],
+export const upgrades: Record<Scope, (string | ((database: Database.Database) => void))[]> = {
+  shared: [repairTexts],
   book: [
     // Stock movements have other indexes now. They are created when the database is opened.
     'DROP INDEX movement_order; DROP INDEX IF EXISTS movement_posting',
@@ -23,6 +37,7 @@ export const upgrades: Record<Scope, string[]> = {
      DROP TABLE line_unit`,
     // The movements of a goods are found in their order, without sorting all of them.
     'DROP INDEX IF EXISTS movement_order',
+    repairTexts,
   ],
 }
 
@@ -42,7 +57,9 @@ export function bringUpToDate(database: Database.Database, scope: Scope, file: s
     database.prepare('VACUUM INTO ?').run(copy)
   }
   database.transaction(() => {
-    upgrades[scope].slice(version - 1).forEach((statements) => database.exec(statements))
+    for (const step of upgrades[scope].slice(version - 1))
+      if (typeof step === 'string') database.exec(step)
+      else step(database)
     createTables()
     if (storedVersion !== latest) database.exec(`PRAGMA user_version = ${latest}`)
   })()
