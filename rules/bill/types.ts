@@ -122,6 +122,13 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   priceBefore?: PriceBefore
   /** The production template from which the line was made. */
   templateId?: string
+  /** Names a product for the materials that a template has added for it. */
+  productKey?: string
+  /**
+   * On a material from a template: how much one piece of each product needs, in basic units. The material follows these
+   * products until its own quantity is changed.
+   */
+  neededFor?: { productKey: string; pieces: number }[]
   /** Whether the user has confirmed a price below cost. */
   compulsory?: boolean
 

@@ -32,11 +32,15 @@ export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
   department?: string
 }
 
+const needFields = { productKey: field.text('成品'), pieces: field.figure('成品用量') }
+
 export const readProductionLine = (sent: RequestRecord, side: Side): ProductionLine => ({
   ...readPricedLine(sent, side),
   isGive: false,
   basicNumber2: field.optional(field.text('辅助单位数量'))(sent.basicNumber2),
   templateId: field.optional(field.text('生产模板'))(sent.templateId),
+  productKey: field.optional(field.text('成品'))(sent.productKey),
+  neededFor: field.optional(field.list('成品用量', field.record('成品用量', needFields)))(sent.neededFor),
 })
 
 /** Reads a line without discount and tax: its amount is price × quantity. */

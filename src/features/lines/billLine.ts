@@ -75,9 +75,13 @@ export function assignToLine<Line extends BillLine>(line: Line, values: Partial<
 
 const terms = ['salePrice', 'discountRate', 'taxRate'] as const
 
-/** Assigns values and recomputes the amounts. Typed unit prices stay, unless price, discount or tax has changed. */
+/**
+ * Assigns values and recomputes the amounts. Typed unit prices stay, unless price, discount or tax has changed. A material
+ * whose quantity changes no longer follows its products.
+ */
 export function changeLine<Line extends BillLine>(line: Line, changes: Partial<Line>): void {
   const changed = { ...line, ...changes }
+  if (line.neededFor && changed.number !== line.number) line.neededFor = undefined
   const fixedPrices = terms.some((term) => changed[term] !== line[term]) ? changes : changed
   assignToLine(line, { ...changes, ...priceLine(changed, changed.number, fixedPrices) })
 }

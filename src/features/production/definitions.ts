@@ -5,7 +5,7 @@ import { confirmation } from '@/features/bill/statusCommands'
 import { linesHaveQuantity, hasGoods } from '@/features/lines/checks'
 import { atPrice } from '@/features/lines/linesAtCost'
 import type { LineList } from '@/features/lines/definition'
-import { confirms, showDialog } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine, Side } from '@rules/bill/types'
@@ -58,31 +58,8 @@ const materials: List = {
 
 const hasLines = ({ lines }: ProductionBill, side: Side) => lines.some((line) => line.side === side)
 
-/** A part that is fetched for another one that broke is easily picked by itself, and then missing in the cost of the product. */
-const confirmsMissingProducts: Check<ProductionBill> = async (bill) => {
-  const content = '领用的材料不会计入任何成品的成本。如果用于生产计划，请先用“调单”调用该计划。'
-  return (
-    !hasLines(bill, 'none') && !(await showDialog(confirmation(content, '成品明细为空，是否继续保存？'))) && declined
-  )
-}
-
-/**
- * All products of a picking share its materials. So one without a plan takes costs that the products of the plan then
- * lack. A template adds such a line: for the product of the plan a second time, or for a semi-finished product of it.
- */
-const asksAboutUnplannedProducts: Check<ProductionBill> = async (bill) => {
-  const products = bill.lines.filter(({ side }) => side === 'none')
-  const planned = products.filter(({ callDocumentId }) => callDocumentId)
-  const unplanned = products.filter(({ callDocumentId }) => !callDocumentId)
-  if (!planned.length || !unplanned.length) return undefined
-  const names = [...new Set(unplanned.map(({ goodsName }) => goodsName))].join('、')
-  const content = `成品明细中的${names}没有调用生产计划，会分摊领料成本。领料是否全部用于生产计划？选择“是”会删除${names}；如果是材料，请选择“否”，再改到领料明细中。`
-  if (!(await confirms({ content, cancelText: '否', confirmText: '是' }))) return undefined
-  for (const line of planned)
-    line.templateId = unplanned.find(({ goodsId }) => goodsId === line.goodsId)?.templateId ?? line.templateId
-  bill.lines = bill.lines.filter((line) => !unplanned.includes(line))
-  return undefined
-}
+const confirmsMissingProducts: Check<ProductionBill> = async (bill) =>
+  !hasLines(bill, 'none') && !(await showDialog(confirmation('成品明细为空，是否继续保存？', ''))) && declined
 
 export const picking: ProductionDefinition = {
   kind: billKinds[billTypes.picking],
@@ -96,7 +73,6 @@ export const picking: ProductionDefinition = {
     chosen('hmxStorehouseId', '出库仓库'),
     (bill) => !hasLines(bill, 'out') && '请选择领料商品',
     confirmsMissingProducts,
-    asksAboutUnplannedProducts,
     linesHaveQuantity(() => '商品数量不能为0'),
   ],
   costChecked: { [commandCodes.audit]: 'out' },

@@ -6,8 +6,9 @@ import { stockIn } from '@/features/lines/stock'
 import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { BillLine } from '@rules/bill/types'
+import { reactive } from 'vue'
 import { readTemplate } from './template'
-import { addMaterials, asProducts, hasMaterialsFor, pickingLines } from './templateLines'
+import { addMaterials, pickingLines } from './templateLines'
 import { useTemplateMaterials } from './templateMaterials'
 import type { ProductionEditor } from './editor'
 
@@ -16,11 +17,7 @@ export function usePickingTemplates(editor: ProductionEditor['editor']) {
   const { bill, locked, definition, whenSaved } = editor
   const page = usePage()
 
-  const { note } = useTemplateMaterials(editor, (lines) => ({
-    products: asProducts(lines.filter(({ side }) => side === 'none')),
-    materials: lines.filter(({ side }) => side === 'out'),
-    namesFor: () => ['成品', '领料明细'],
-  }))
+  useTemplateMaterials(editor)
 
   /** Reads the usable stock of a line, because a template does not contain the stock in the warehouse of the bill. */
   async function readStock(line: BillLine) {
@@ -35,10 +32,9 @@ export function usePickingTemplates(editor: ProductionEditor['editor']) {
     const { hmxStorehouseId, lines } = bill.value
     if (!answer[0]?.length) return showText('没有选择模板')
     if (!hmxStorehouseId) return showText('请先选择出库仓库！')
-    const added = answer[0].flatMap((template) => pickingLines(template, hmxStorehouseId))
-    lines.push(...added)
-    note(answer[0].map(readTemplate))
-    lines.slice(-added.length).forEach((line) => line.side === 'out' && readStock(line))
+    const before = lines.length
+    for (const template of answer[0]) lines.push(...pickingLines(template, lines, hmxStorehouseId))
+    lines.slice(before).forEach((line) => line.side === 'out' && readStock(line))
   }
 
   /** Offers to add the materials for the products that have a template. */
@@ -57,15 +53,12 @@ export function usePickingTemplates(editor: ProductionEditor['editor']) {
       .filter(([id]) => templates.some(({ main }) => main.goodsId === id))
       .map(([, name]) => name)
     const stillOpen = () => bill.value.draft === draft && !locked.value
-    const isRepeated = hasMaterialsFor(bill.value.lines, products, templates)
-    const warning = isRepeated ? '领料明细中已有这些材料，数量会累加。' : ''
-    const question = `商品"${productNames.join('、')}"存在生产模板，是否根据生产模板生成领料明细？${warning}`
-    const offer = confirmation(question, '')
+    const offer = confirmation(`商品"${productNames.join('、')}"存在生产模板，是否根据生产模板生成领料明细？`, '')
     if (!productNames.length || !stillOpen() || !(await showDialog(offer))) return
     await whenSaved()
-    if (!stillOpen()) return
-    addMaterials(bill.value.lines, products, templates, hmxStorehouseId)
-    note(templates)
+    // Products from the picker are not reactive yet, and could not be followed.
+    const followed = products.map((line) => reactive(line))
+    if (stillOpen()) addMaterials(bill.value.lines, followed, templates, hmxStorehouseId)
   }
 
   return { chooseTemplate, offerMaterials }

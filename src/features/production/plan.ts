@@ -1,7 +1,6 @@
 import { hasGoods } from '@/features/lines/checks'
 import { hasAccount, moneyChecks } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
-import { noticeFullPrice } from '@/features/trade/lists'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 
@@ -24,7 +23,6 @@ export const plan: TradeDefinition = {
         cid,
         sertialType: 'noserial',
       }),
-      complete: noticeFullPrice,
     },
   ],
   money: { accounts: '收款账户', paid: '本次收款', due: '单据金额', owed: '本次欠款' },

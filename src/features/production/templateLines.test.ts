@@ -1,19 +1,12 @@
 import { newLine } from '@/features/goods/pickedLine'
+import { changeLine } from '@/features/lines/billLine'
 import { readLine } from '@/features/lines/wire'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accAddMoreParam } from '@rules/exact'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
 import { amountOf, materialOf, readTemplate, writeTemplate } from './template'
-import {
-  addMaterials,
-  disassemblyLines,
-  followProducts,
-  hasMaterialsFor,
-  pickingLines,
-  asProducts,
-  templateFrom,
-} from './templateLines'
+import { addMaterials, disassemblyLines, followProducts, pickingLines, piecesOf, templateFrom } from './templateLines'
 
 const units = [
   { id: 'u1', unit: '个', scale: '1' },
@@ -85,7 +78,7 @@ test('lines from a template have whole pieces, and rounding makes no material de
 })
 
 test('the materials of a picking are multiplied by the number of runs', () => {
-  expect(textsOf(pickingLines({ ...template, operationQuantity: 2 }, 'W'))).toEqual([
+  expect(textsOf(pickingLines({ ...template, operationQuantity: 2 }, [], 'W'))).toEqual([
     'none X 2×1 60',
     'out A 1×12 24',
     'out B 4×1 18',
@@ -95,15 +88,6 @@ test('the materials of a picking are multiplied by the number of runs', () => {
   const lines = [line('A', 'out', 7)]
   addMaterials(lines, products, [readTemplate(template)], 'W')
   expect(textsOf(lines)).toEqual(['out A 127×1 127', 'out B 40×1 180'])
-})
-
-test.each([
-  ['of the product itself', [line('A', 'out', 7)], true],
-  ['of an earlier product', [line('Y', 'none', 1), line('A', 'out', 7)], false],
-  ['of no template', [line('C', 'out', 7)], false],
-])('materials %s are on the bill before those of the template', (_case, listed, expected) => {
-  const product = line('X', 'none', 2)
-  expect(hasMaterialsFor([...listed, product], [product], [readTemplate(template)])).toBe(expected)
 })
 
 test.each<[Record<string, number>, Record<string, number>, number[]?]>([
@@ -168,31 +152,49 @@ test('the price of an edited template is the total of its materials, and a copy 
   expect(JSON.stringify(writeTemplate({ ...edited, id: '' }, 'W'))).not.toMatch(/"T\d?"/)
 })
 
-test('materials follow the quantity of their product, unless somebody has typed another one', () => {
-  const { main, materials } = readTemplate(template)
-  const tables = { ...readTemplate(template), materials: materials.slice(0, 1) }
-  const chairs = { ...tables, main: { ...main, goodsId: 'Y' } }
-  /** Changes the first product, and returns the quantities of the materials and whether all have followed. */
-  function change(number: number, lines: BillLine[], templates = [tables, chairs]) {
-    const products = lines.filter(({ side }) => side === 'none')
-    const before = asProducts(products)
-    const taken = lines.filter(({ side }) => side === 'out')
-    lines[0].number = number
-    const haveFollowed = followProducts(taken, templates, before, asProducts(products))
-    return [haveFollowed, ...taken.map((one) => one.number * one.unitScale)]
+test('a template for a product that is on the picking adds only its materials', () => {
+  const lines = [line('X', 'none', 10)]
+  expect(textsOf(pickingLines({ ...template, operationQuantity: 10 }, lines, 'W'))).toEqual([
+    'out A 5×12 120',
+    'out B 20×1 90',
+  ])
+  expect(lines[0].templateId).toBe('T')
+})
+
+test('materials follow the quantity of their products until their own is changed', () => {
+  const [tables, more, chairs] = [line('X', 'none', 10), line('X', 'none', 4), line('Y', 'none', 5)]
+  const forTables = readTemplate(template)
+  const forChairs = { ...forTables, main: { ...forTables.main, goodsId: 'Y' } }
+  const lines = [tables, more, chairs, line('C', 'out', 3)]
+  const quantities = () => lines.filter(({ side }) => side === 'out').map(piecesOf)
+  function change(product: BillLine, number: number) {
+    product.number = number
+    const products = new Map(lines.map((one) => [one.productKey ?? '', piecesOf(one)]))
+    for (const one of lines) if (one.neededFor) followProducts(one, products)
+    return quantities()
   }
-  const [ten, five] = [line('X', 'none', 10), line('Y', 'none', 5)]
-  expect(change(4, [{ ...ten }, line('A', 'out', 60), line('C', 'out', 5)])).toEqual([true, 24, 5])
-  expect(change(4, [{ ...ten }, line('A', 'out', 70)])).toEqual([false, 70])
-  // The other product has a line of its own, or shares that of the first.
-  expect(change(4, [{ ...ten }, five, line('A', 'out', 30), line('A', 'out', 60)])).toEqual([true, 30, 24])
-  expect(change(4, [{ ...ten }, five, line('A', 'out', 90)])).toEqual([true, 54])
-  expect(change(4, [line('Z', 'none', 10), line('A', 'out', 60)])).toEqual([false, 60])
-  // One sofa in cloth and one in leather: each has a template of its own for the same goods.
-  const covers = ['cloth', 'leather'].map((id) => ({ ...tables, id, materials: [{ ...materials[0], goodsId: id }] }))
-  const sofas = covers.map(({ id: templateId }) => ({ ...line('X', 'none', 1), templateId }))
-  const taken = () => covers.map(({ id }) => line(id, 'out', 6))
-  expect(change(2, [...sofas, ...taken()], covers)).toEqual([true, 12, 6])
-  // Without a choice, nobody knows which one is meant.
-  expect(change(2, [line('X', 'none', 1), ...taken()], covers)).toEqual([false, 6, 6])
+  addMaterials(lines, [tables], [forTables], 'W')
+  // Each table needs 6 of A and 2 of B, which comes in two sizes. Nobody has asked for the materials of the other tables.
+  expect(change(more, 8)).toEqual([3, 60, 20])
+  expect(change(tables, 4)).toEqual([3, 24, 8])
+  expect(lines.at(-1)!.attributeOrderInfoRequest).toMatchObject([{ number: 4 }, { number: 4 }])
+  // What several products need is on one line, except for colours and sizes.
+  addMaterials(lines, [chairs], [forChairs], 'W')
+  expect(quantities()).toEqual([3, 54, 8, 10])
+  expect(change(chairs, 1)).toEqual([3, 30, 8, 2])
+  // The colours and sizes would be lost without a quantity.
+  expect(change(chairs, 0)).toEqual([3, 24, 8, 2])
+  expect(change(chairs, 2)).toEqual([3, 36, 8, 4])
+  changeLine(lines.find(({ goodsId }) => goodsId === 'A')!, { number: 7 })
+  expect(change(tables, 1)).toEqual([3, 84, 2, 4])
+})
+
+test('the parts of a disassembly follow the goods for which they were added', () => {
+  const [two, ...partsOfTwo] = disassemblyLines({ ...template, commitType: '1', quantity: 2 }, String)
+  const [three, ...partsOfThree] = disassemblyLines({ ...template, commitType: '1', quantity: 3 }, String)
+  const parts = [...partsOfTwo, ...partsOfThree]
+  two.number = 1
+  const products = new Map([two, three].map((one) => [one.productKey!, piecesOf(one)]))
+  for (const part of parts) followProducts(part, products)
+  expect(parts.map(piecesOf)).toEqual([6, 2, 18, 6])
 })

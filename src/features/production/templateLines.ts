@@ -1,6 +1,7 @@
 import { figure, text, type Wire } from '@/features/bill/wire'
 import { changeLine, setPieces } from '@/features/lines/billLine'
 import { readLine } from '@/features/lines/wire'
+import { randomKey } from '@/platform/randomKey'
 import { basicUnitOf, unitFields, hasTwoDecimals, toBasicUnits, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accAdd, accAddMoreParam, accMul, round } from '@rules/exact'
@@ -31,6 +32,17 @@ function multipliedCells(cells: ColorSizeRow[], quantity: number): ColorSizeRow[
     : cellsInProportion(cells, Math.max(1, Math.round(quantity)), 0)
 }
 
+/** Sets the quantity of a line in basic units, and shares it among these colours and sizes. */
+function setQuantity(line: BillLine, pieces: number, cells: ColorSizeRow[]): void {
+  setPieces(line, pieces)
+  const attributeOrderInfoRequest = multipliedCells(cells, pieces / line.unitScale)
+  if (attributeOrderInfoRequest.length)
+    changeLine(line, {
+      number: accAddMoreParam(attributeOrderInfoRequest.map(({ number }) => number)),
+      attributeOrderInfoRequest,
+    })
+}
+
 /**
  * Creates the bill line of a template item if the template is used `runs` times. It has no serial numbers: the user
  * enters them on the bill.
@@ -55,13 +67,33 @@ function lineFrom(item: TemplateItem, runs: number, side: Side, hmxStorehouseId:
     goodsManyNorms: item.units,
     costPrice: price / unitScale,
   }
-  const line = { ...readLine(fields, side), passthrough: undefined }
-  const pieces = accMul(toBasicUnits(item.count, unitScale), runs)
-  setPieces(line, pieces)
-  const cells = multipliedCells(item.cells, pieces / line.unitScale)
-  if (cells.length)
-    changeLine(line, { number: accAddMoreParam(cells.map(({ number }) => number)), attributeOrderInfoRequest: cells })
+  const line = { ...readLine(fields, side), passthrough: undefined, isPriceTyped: false }
+  setQuantity(line, accMul(piecesIn(item), runs), item.cells)
   return line
+}
+
+/** The quantity of a template item for one run, in basic units. */
+const piecesIn = (item: TemplateItem) => toBasicUnits(item.count, scaleOf(item))
+
+/** The quantity of a line in basic units. */
+export const piecesOf = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
+
+/** The lines of the materials for `runs` runs of a template. From then on they follow these products. */
+function materialLines(
+  { main, materials }: Pick<Template, 'main' | 'materials'>,
+  runs: number,
+  products: BillLine[],
+  side: Side,
+  storehouseId: string,
+): BillLine[] {
+  // Products that are counted by colour and size may have no quantity yet.
+  const made = accAddMoreParam(products.map(piecesOf)) || accMul(piecesIn(main), runs)
+  for (const product of products) product.productKey ||= randomKey()
+  return materials.map((item) => {
+    const pieces = accMul(piecesIn(item), runs) / made
+    const neededFor = products.map(({ productKey = '' }) => ({ productKey, pieces }))
+    return { ...lineFrom(item, runs, side, storehouseId), neededFor }
+  })
 }
 
 /**
@@ -69,120 +101,55 @@ function lineFrom(item: TemplateItem, runs: number, side: Side, hmxStorehouseId:
  * template, so that the server finds its prices if the user may not see them.
  */
 export function disassemblyLines(chosen: Wire, storehouseOf: (side: Side) => string): BillLine[] {
-  const { id: templateId, main, materials } = readTemplate(chosen)
+  const template = readTemplate(chosen)
   const [whole, parts] = text(chosen.commitType) === takesApart ? (['out', 'in'] as const) : (['in', 'out'] as const)
-  const on = (side: Side) => (one: TemplateItem) => ({
-    ...lineFrom(one, figure(chosen.quantity), side, storehouseOf(side)),
-    templateId,
-    isPriceTyped: false,
-  })
-  return [on(whole)(main), ...materials.map(on(parts))]
+  const runs = figure(chosen.quantity)
+  const main = lineFrom(template.main, runs, whole, storehouseOf(whole))
+  const materials = materialLines(template, runs, [main], parts, storehouseOf(parts))
+  return [main, ...materials].map((line) => ({ ...line, templateId: template.id }))
 }
 
 /**
- * The lines for a picking: the main goods as product, and the materials. A material without quantity counts as 1. The
- * product names the template, by which the server knows its cost.
+ * The lines that a chosen template adds to a picking: its materials, and its main goods if they are not among the products
+ * yet. A material without quantity counts as 1. The products name the template, by which the server knows their cost.
  */
-export function pickingLines(chosen: Wire, storehouseId: string): BillLine[] {
-  const { id: templateId, main, materials } = readTemplate(chosen)
+export function pickingLines(chosen: Wire, lines: BillLine[], storehouseId: string): BillLine[] {
+  const { id: templateId, main, ...template } = readTemplate(chosen)
   const runs = figure(chosen.operationQuantity) || 1
-  const materialLines = materials.map((one) => lineFrom({ ...one, count: one.count || 1 }, runs, 'out', storehouseId))
-  const product = { ...lineFrom(main, runs, 'none', storehouseId), templateId }
-  return main.goodsId ? [product, ...materialLines] : materialLines
-}
-
-const inBasicUnits = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
-
-/**
- * Whether materials for the products are on the bill already: some that their templates need, and no other products. So it
- * is after somebody has entered the materials by hand, and then calls in the plan because he was asked to.
- */
-export function hasMaterialsFor(lines: BillLine[], products: BillLine[], templates: Template[]): boolean {
-  const needed = templates.flatMap(({ materials }) => materials.map(({ goodsId }) => goodsId))
-  const [materials, listed] = [true, false].map((leaves) => lines.filter(({ side }) => (side === 'out') === leaves))
-  const isAdded = ({ goodsId }: BillLine) => products.some((product) => product.goodsId === goodsId)
-  return materials.some(({ goodsId }) => needed.includes(goodsId)) && listed.every(isAdded)
+  const materials = template.materials.map((one) => ({ ...one, count: one.count || 1 }))
+  const present = lines.filter(({ side, goodsId }) => side === 'none' && goodsId === main.goodsId)
+  const added = present.length || !main.goodsId ? [] : [lineFrom(main, runs, 'none', storehouseId)]
+  const products = [...present, ...added]
+  for (const product of products) product.templateId = templateId
+  return [...added, ...materialLines({ main, materials }, runs, products, 'out', storehouseId)]
 }
 
 /** Adds the materials for the products, according to their templates. Increases those already on the bill. */
 export function addMaterials(lines: BillLine[], products: BillLine[], templates: Template[], storehouseId: string) {
-  for (const { main, materials } of templates) {
-    const quantity = accAddMoreParam(products.filter(({ goodsId }) => goodsId === main.goodsId).map(inBasicUnits))
-    // Products that are counted by colour and size may have no quantity yet.
-    const runs = quantity / accMul(main.count, scaleOf(main)) || 1
-    for (const material of materials) {
-      const needed = lineFrom(material, runs, 'out', storehouseId)
+  for (const template of templates) {
+    const own = products.filter(({ goodsId }) => goodsId === template.main.goodsId)
+    const runs = accAddMoreParam(own.map(piecesOf)) / piecesIn(template.main) || 1
+    for (const needed of materialLines(template, runs, own, 'out', storehouseId)) {
       const existing = lines.find(({ side, goodsId }) => side === 'out' && goodsId === needed.goodsId)
-      if (!existing || hasColorSize(material)) lines.push(needed)
-      else setPieces(existing, accAdd(inBasicUnits(existing), inBasicUnits(needed)))
+      if (!existing || hasColorSize(needed)) lines.push(needed)
+      else {
+        // A quantity that somebody has typed does not follow.
+        const neededFor = existing.neededFor && [...existing.neededFor, ...needed.neededFor!]
+        setPieces(existing, accAdd(piecesOf(existing), piecesOf(needed)))
+        existing.neededFor = neededFor
+      }
     }
   }
 }
 
-/** A product whose materials are on the same bill, with its quantity in basic units. */
-export interface Product {
-  goodsId: string
-  side: Side
-  pieces: number
-  /** The template that was chosen for this line. Some goods have several. */
-  templateId: string
-}
-
-const templateOf = ({ templateId, passthrough }: BillLine) => templateId || text(passthrough?.templateId)
-
-export const asProducts = (lines: BillLine[]): Product[] =>
-  lines.map((line) => ({
-    goodsId: line.goodsId,
-    side: line.side,
-    pieces: line.number ? inBasicUnits(line) : 0,
-    templateId: templateOf(line),
-  }))
-
-/** How much of each material some products need by templates, in basic units. */
-function neededBy(products: Product[], templates: Template[]): Map<string, number> {
-  const needed = new Map<string, number>()
-  const isFor = ({ goodsId, templateId }: Product, { id, main }: Template) =>
-    goodsId === main.goodsId &&
-    (templateId ? templateId === id : templates.filter((one) => one.main.goodsId === goodsId).length === 1)
-  for (const template of templates) {
-    const { main, materials } = template
-    const own = products.filter((product) => isFor(product, template))
-    const runs = accAddMoreParam(own.map(({ pieces }) => pieces)) / accMul(main.count, scaleOf(main))
-    if (own.length)
-      for (const one of materials)
-        needed.set(one.goodsId, (needed.get(one.goodsId) ?? 0) + runs * accMul(one.count, scaleOf(one)))
-  }
-  return needed
-}
-
-/**
- * Lets the materials that came from templates follow a product of which fewer or more are made today. A material can have
- * one line for all products, or one for each. A quantity that somebody has typed stays. Returns whether all materials of
- * the product have followed.
- */
-export function followProducts(
-  materials: BillLine[],
-  templates: Template[],
-  before: Product[],
-  after: Product[],
-): boolean {
-  const isSame = (one: number, other = 0) => Math.abs(one - other) < 0.01
-  function follow(product: Product, index: number): boolean {
-    if (product.pieces === before[index].pieces) return true
-    const besides = (products: Product[]) => products.filter(({ side }) => side === product.side)
-    const [allBefore, allAfter] = [before, after].map((products) => neededBy(besides(products), templates))
-    const [ownBefore, ownAfter] = [before[index], product].map((one) => neededBy([one], templates))
-    const haveFollowed = [...ownBefore].map(([goodsId, need]) => {
-      const isMaterial = (one: BillLine) => one.goodsId === goodsId && one.side !== product.side && !hasColorSize(one)
-      const found = materials.filter(isMaterial)
-      const common = found.find((one) => isSame(inBasicUnits(one), allBefore.get(goodsId)))
-      const line = common ?? found.find((one) => isSame(inBasicUnits(one), need))
-      if (line) setPieces(line, (common ? allAfter : ownAfter).get(goodsId)!)
-      return Boolean(line)
-    })
-    return haveFollowed.length > 0 && haveFollowed.every(Boolean)
-  }
-  return after.map(follow).every(Boolean)
+/** Sets the quantity of a material by that of its products. If there is nothing left to make, it stays. */
+export function followProducts(line: BillLine, productPieces: Map<string, number>): void {
+  const { neededFor = [], attributeOrderInfoRequest } = line
+  const needed = neededFor.map(({ productKey, pieces }) => accMul(pieces, productPieces.get(productKey)))
+  const sum = accAddMoreParam(needed)
+  if (!sum) return
+  setQuantity(line, sum, attributeOrderInfoRequest)
+  line.neededFor = neededFor
 }
 
 /**
@@ -203,7 +170,7 @@ function itemPerRun(billLine: BillLine, runs: number): TemplateItem {
   const basic = hasTwoDecimals(billLine.number / runs) ? undefined : basicUnitOf(billLine)
   const line = basic ? { ...billLine, ...unitFields(basic), ...pricesInUnit(billLine, basic) } : billLine
   const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, costPrice = 0, unitScale } = line
-  const count = inBasicUnits(billLine) / unitScale / runs
+  const count = piecesOf(billLine) / unitScale / runs
   return {
     goodsId,
     goodsName,
@@ -223,40 +190,11 @@ function itemPerRun(billLine: BillLine, runs: number): TemplateItem {
   }
 }
 
-/** The goods that a disassembly assembles or takes apart, and its parts: one side has a single line, the other several. */
-export function wholeAndParts(lines: BillLine[]): { main?: BillLine; materials: BillLine[] } {
-  const sides = ['in', 'out'].map((side) => lines.filter((line) => line.side === side))
-  const materials = sides.find(({ length }) => length > 1) ?? []
-  return { main: materials.length ? sides.find(({ length }) => length === 1)?.[0] : undefined, materials }
-}
-
-/**
- * What a disassembly assembles or takes apart by templates, and the other goods. Lines that were entered by hand have no
- * template.
- */
-export function disassembledContent(lines: BillLine[], templates: Template[]) {
-  // Goods that are only repaired are their own material.
-  const isMain = (line: BillLine) =>
-    templates.some(
-      ({ id, main, materials }) =>
-        id === templateOf(line) &&
-        main.goodsId === line.goodsId &&
-        materials.every(({ goodsId }) => goodsId !== main.goodsId),
-    )
-  // A saved bill no longer has its templates. If it doesn't show either what the whole was, any line may be it.
-  const isKnown = (line: BillLine) => templates.some(({ id }) => id === templateOf(line))
-  const saved = lines.filter((line) => templateOf(line) && !isKnown(line))
-  const { main } = wholeAndParts(saved)
-  const wholes = [...lines.filter(isMain), ...(main ? [main] : saved)]
-  const namesFor = (side?: Side): [string, string] =>
-    side === 'in' ? ['拆后商品', '拆前明细'] : ['拆前商品', '拆后明细']
-  return { products: asProducts(wholes), materials: wholes.length ? lines : [], namesFor }
-}
-
 /** Makes a template from the lines of a disassembly. */
 export function templateFrom(lines: BillLine[], accountBookId?: string) {
-  const { main, materials } = wholeAndParts(lines)
-  if (!main || !(main.number > 0)) return
+  const sides = ['in', 'out'].map((side) => lines.filter((line) => line.side === side))
+  const [[main], materials] = [sides.find(({ length }) => length === 1) ?? [], sides.find(({ length }) => length > 1)]
+  if (!materials || !(main?.number > 0)) return
   const hmxProductionMaterialList = materials.map((line) => {
     const item = itemPerRun(line, main.number)
     return { accountBookId, count: item.count, ...writeItem(item) }
@@ -264,7 +202,7 @@ export function templateFrom(lines: BillLine[], accountBookId?: string) {
   const templateName = `${main.goodsName}拆装模板`
   const whole = writeItem(itemPerRun(main, main.number))
   // Who may not see costs gets the prices of the template from which the lines have come.
-  const copiedId = materials.find(({ passthrough }) => passthrough?.templateId)?.passthrough?.templateId
+  const copiedId = materials.find(({ templateId }) => templateId)?.templateId
   // Goods that are only repaired are their own material.
   const isAssembled = main.side === 'in' && !materials.some(({ goodsId }) => goodsId === main.goodsId)
   const [{ hmxStorehouseId }] = materials
