@@ -6,7 +6,9 @@ import type { SourceKind } from './sourceKinds'
 /** The source bills and lines that the user has chosen for calling in. The bills keep the order of choosing. */
 export function useSourceChoice({ lines: listField, party, refusal }: SourceKind) {
   const chosen = shallowReactive(new Map<Wire, Wire[]>())
-  const linesOf = (bill: Wire) => records(bill[listField])
+  /** The products on a picking only tell what its materials are for, and cannot be returned. */
+  const linesOf = (bill: Wire) =>
+    records(bill[listField]).filter(({ claimMaterialType }) => text(claimMaterialType) !== '1')
 
   /** The figures on the card of a source bill. */
   const summaryOf = (bill: Wire) => ({

@@ -55,6 +55,15 @@ test.each<[string, Source<ProductionBill>, Wire, object]>([
   expect(lines).toMatchObject([{ remark: source === pickingToReturn ? '调生产领料单P1;' : '' }])
 })
 
+test.each([
+  [[4, 0, 6], [4, 6]],
+  [[0, 0], [0, 0]],
+])('of plan lines with %o to make, a receipt gets %o', (unfinished, called) => {
+  const line = { goodsId: 'g', number: 10, selected: true }
+  const plan = { hmxProductionPlanInfoList: unfinished.map((unfinishCount) => ({ ...line, unfinishCount })) }
+  expect(planToReceipt.bring(plan, {} as ProductionBill).lines.map(({ number }) => number)).toEqual(called)
+})
+
 test('a plan keeps what the order says about its goods, and charges nothing for its gifts', () => {
   const line = { id: 'source', goodsId: 'g', number: 2, salePrice: 5, remark: '左开门', selected: true }
   const order = { orderDiscountPrice: '3.00', hmxSaleOrderInfoList: [line, { ...line, isGive: '0', allPrice: 0 }] }

@@ -15,7 +15,12 @@ const picker = (params: Params): [string, Params] => [
   params,
 ]
 
-const selectedLines = (source: Wire, { lines }: SourceKind) => records(source[lines]).filter(({ selected }) => selected)
+/** The lines that the user has chosen. Finished lines of a plan stay out, unless he has chosen no others. */
+function selectedLines(source: Wire, { lines }: SourceKind): Wire[] {
+  const chosen = records(source[lines]).filter(({ selected }) => selected)
+  const open = chosen.filter(({ unfinishCount = 1 }) => figure(unfinishCount))
+  return open.length ? open : chosen
+}
 
 const priceOf = ({ salePrice, retailPrice, price }: Wire) => salePrice ?? retailPrice ?? price
 
