@@ -56,8 +56,14 @@ test.each<[string, Source<ProductionBill>, Wire, object]>([
 })
 
 test.each([
-  [[4, 0, 6], [4, 6]],
-  [[0, 0], [0, 0]],
+  [
+    [4, 0, 6],
+    [4, 6],
+  ],
+  [
+    [0, 0],
+    [0, 0],
+  ],
 ])('of plan lines with %o to make, a receipt gets %o', (unfinished, called) => {
   const line = { goodsId: 'g', number: 10, selected: true }
   const plan = { hmxProductionPlanInfoList: unfinished.map((unfinishCount) => ({ ...line, unfinishCount })) }

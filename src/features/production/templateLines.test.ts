@@ -185,7 +185,10 @@ test('materials follow the quantity of their products until their own is changed
   // The colours and sizes would be lost without a quantity.
   expect(change(chairs, 0)).toEqual([3, 24, 8, 2])
   expect(change(chairs, 2)).toEqual([3, 36, 8, 4])
-  changeLine(lines.find(({ goodsId }) => goodsId === 'A')!, { number: 7 })
+  changeLine(
+    lines.find(({ goodsId }) => goodsId === 'A')!,
+    { number: 7 },
+  )
   expect(change(tables, 1)).toEqual([3, 84, 2, 4])
 })
 
