@@ -88,21 +88,26 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   await page.getByRole('button', { name: /羊角锤 0.75kg/ }).click()
   await phone.press('确定')
   await page.getByText('订单:羊角锤 0.5kg').waitFor()
+  await page.getByText('汽水数量:5 盒匹配失败').waitFor()
   await page.getByRole('button', { name: '手动选择' }).first().click()
-  await page.getByPlaceholder('请输入商品名称').last().fill('圆钉 75mm')
+  const search = page.getByPlaceholder('请输入商品名称').last()
+  await expect.poll(() => search.inputValue()).toBe('汽水')
+  await search.fill('圆钉 75mm')
   await page.keyboard.press('Enter')
   await phone.settles()
   await page.getByRole('button', { name: '加入' }).first().click()
   await phone.press('确定')
-  // The picker does not know how much was ordered.
   await page.getByText('订单:汽水 5盒').waitFor()
-  await page.getByText('3种4件').waitFor()
+  await page.getByText('3种8件').waitFor()
   await phone.press('确认')
   await phone.press('不加入')
 
   await phone.shows(receiptPage)
   const lines = await page.locator('article:visible').allInnerTexts()
-  expect(lines).toEqual([expect.stringMatching(/羊角锤 0.75kg.*900\.00/s), expect.stringContaining('圆钉 75mm')])
+  expect(lines).toEqual([
+    expect.stringMatching(/羊角锤 0.75kg.*900\.00/s),
+    expect.stringMatching(/圆钉 75mm.*× 5\.00盒/s),
+  ])
   expect(lines[0]).toContain('箱')
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('AIInvoice')))).toEqual([])
 })

@@ -6,6 +6,7 @@ import { showText } from '@/common/utils/toast'
 import { delays } from '@/platform/timing'
 import { nextTick, reactive, shallowRef, type Ref } from 'vue'
 import { changeUnit, countLine, newLine, takeTracked } from './pickedLine'
+import type { RecognisedRow } from '@rules/recognisedOrder'
 import { unitPrices, type Goods, type GoodsLine, type GoodsUnit, type UnitPrice } from '@rules/goods/types'
 
 /** The parameters with which a bill opens the goods picker. */
@@ -27,8 +28,10 @@ export interface GoodsPickerParams {
   accessType?: 'in' | 'out'
   /** Returned with the lines, so that a bill with two lists can tell them apart. */
   from?: string
-  /** Allows only one goods, to correct a line that was recognised wrongly. */
+  /** Allows only one goods, for a row of an order text. */
   fromType?: 'AI'
+  /** The row for which the goods is picked. */
+  ordered?: Omit<RecognisedRow, 'remark'>
   /** Returns the picked goods itself, without a quantity. */
   MaterialCode?: boolean
   /** `add`: serial numbers are entered. `noserial`: none are needed. Otherwise they are chosen from the stock. */
@@ -116,12 +119,12 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
   }
   const track = (line: GoodsLine, unitChosen: boolean) => lookUp(takeTrackedTerms(line, params, unitChosen))
 
-  /** Creates a line without a quantity. */
-  function start(goods: Goods): GoodsLine {
+  /** Creates a line without a quantity. Its unit is the last one of the partner, unless another is passed. */
+  function start(goods: Goods, unit?: GoodsUnit): GoodsLine {
     const hmxStorehouseId = (!params.inOneStorehouse && storehouseId.value) || storehouseOf(params)
     const specialColorSize = countedBy(goods, params) === 'colorSizes'
-    const line = reactive(newLine(goods, { selectNumber: 0, hmxStorehouseId, specialColorSize }, undefined, params.bid))
-    track(line, false)
+    const line = reactive(newLine(goods, { selectNumber: 0, hmxStorehouseId, specialColorSize }, unit, params.bid))
+    track(line, Boolean(unit))
     // The stock in the list is that of the filtered warehouse, or of all together.
     if (hmxStorehouseId !== storehouseId.value) readStock(line)
     return line
