@@ -54,7 +54,7 @@ function bestCopy(newCopy: string): string {
 }
 
 async function reset(call: Call) {
-  if (!(await isPassword(call.user, text(call.data.password)))) throw new Refusal('密码不正确！')
+  if (!(await isPassword(call.user, text(call.data.password), call.address))) throw new Refusal('密码不正确！')
   startLongWork(call)
   noteOperation(call, { object: '账套', type: '重置' })
   const emptyAndRefill = (newCopy: string) =>

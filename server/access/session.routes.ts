@@ -26,7 +26,7 @@ const purposes = { 1: 'register', 2: 'reset' } as const
 async function signIn(call: Call) {
   const phone = field.text('手机号', 20)(call.data.username)
   const user = users.first({ phone })
-  const isCorrect = await isPassword(user ?? { phone, password: '' }, text(call.data.password))
+  const isCorrect = await isPassword(user ?? { phone, password: '' }, text(call.data.password), call.address)
   if (!user || !isCorrect) throw new Refusal('手机号或密码输入错误')
   call.user = user
   noteOperation(call, { object: '账号', type: '登录' })
@@ -75,7 +75,7 @@ const accountFields = { phone: phoneNumber, password: newPassword, smsCode: fiel
 async function registerOrReset(purpose: 'register' | 'reset', call: Call): Promise<void> {
   const { phone, password, smsCode } = read(accountFields, call.data)
   redeemCode(purpose, phone, smsCode)
-  const hash = await hashPassword(password)
+  const hash = await hashPassword(password, call.address)
   inRequestTransaction(call, () => {
     checkAccount(purpose, phone)
     const { id } = users.first({ phone }) ?? users.add({ phone, realname: phone, password: hash })
@@ -86,9 +86,9 @@ async function registerOrReset(purpose: 'register' | 'reset', call: Call): Promi
 }
 
 async function changePassword(call: Call): Promise<void> {
-  const { user, data } = call
-  if (!(await isPassword(user, text(data.oldPassword)))) throw new Refusal('旧密码不正确')
-  const hash = await hashPassword(newPassword(data.password))
+  const { user, data, address } = call
+  if (!(await isPassword(user, text(data.oldPassword), address))) throw new Refusal('旧密码不正确')
+  const hash = await hashPassword(newPassword(data.password), address)
   noteOperation(call, { object: '登录密码' })
   inRequestTransaction(call, () => setPassword(user.id, hash))
 }
@@ -102,7 +102,7 @@ export default {
   [`POST ${account}/register`]: open((call) => registerOrReset('register', call).then(() => '注册成功')),
   [`POST ${account}/changePwdByCode`]: open((call) => registerOrReset('reset', call)),
   [`POST ${account}/changePwd`]: signedIn(changePassword),
-  [`POST ${account}/checkPwd`]: signedIn(({ user, data }) => isPassword(user, text(data.pwd))),
+  [`POST ${account}/checkPwd`]: signedIn(({ user, data, address }) => isPassword(user, text(data.pwd), address)),
 
   'POST /sys/scanCodeLogin': signedIn(() => {
     throw new Refusal('这台服务器没有网页版，无法扫码登录')

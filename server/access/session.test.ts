@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from '../app'
 import { createBusiness, phoneOf, signUp } from '../testing'
 import { createBook } from './books'
-import { sessionUser, users } from './users'
+import { isPassword, sessionUser, users } from './users'
 
 // Returns the digits instead of a picture of them.
 vi.mock('./captchaPicture', () => ({ drawDigits: (digits: string) => digits }))
@@ -117,6 +117,16 @@ test('an unknown phone number is refused in the same words as a known one, also 
   phone = String(Number(phone) + 1)
   await register('secret1', await askForCode(1))
   expect(unknown).toEqual(await refusals())
+})
+
+test('somebody who tries many phone numbers does not delay the sign-in of others', async () => {
+  await register('secret1', await askForCode(1))
+  let guessed = 0
+  const guess = (_: unknown, index: number) => isPassword({ phone: `guess ${index}`, password: '' }, 'guess', '10.0.0.1')
+  const guesses = Array.from({ length: 20 }, guess).map((one) => one.then(() => guessed++))
+  expect(await isPassword(users.first({ phone })!, 'secret1', '10.0.0.2')).toBe(true)
+  expect(guessed).toBeLessThan(3)
+  await Promise.all(guesses)
 })
 
 test('a clock that ran ahead for a while locks neither sign-in nor SMS codes', async () => {

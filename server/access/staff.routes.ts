@@ -128,7 +128,7 @@ async function addStaff(call: Call) {
   const { firstDraft } = createdBy(call)
   const phone = phoneNumber(data.phone)
   const fields = readStaffFields(call)
-  const password = users.first({ phone }) ? '' : await hashPassword(newPassword(data.password))
+  const password = users.first({ phone }) ? '' : await hashPassword(newPassword(data.password), call.address)
   return inRequestTransaction(call, () => {
     // The reply to the first attempt was lost, and the number corrected since. The wrong one must not keep its access.
     const added = firstDraft && members.find().find((member) => member.firstDraft === firstDraft)

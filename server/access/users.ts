@@ -4,6 +4,7 @@ import { Refusal } from '../core/api'
 import { sharedCollection } from '../core/collection'
 import { field, type Field } from '../core/input'
 import { rateLimit } from '../core/limits'
+import { createFairQueue } from '../core/queue'
 import { dayLength } from '../core/time'
 
 export interface User {
@@ -48,9 +49,13 @@ export const newPassword: Field<string> = (sent) => {
 /** Hashes a password. Slow on purpose, and so asynchronous, to not block other requests. */
 const computeHash = (password: string, salt: Buffer) => promisify(scrypt)(password, salt, 32) as Promise<Buffer>
 
-export async function hashPassword(password: string): Promise<string> {
+/** Hashes are computed one after the other, in turn for each IP address, so that nobody can keep the server busy. */
+const queueFor = createFairQueue(500)
+
+export async function hashPassword(password: string, address = ''): Promise<string> {
   const salt = randomBytes(16)
-  return `${salt.toString('hex')}:${(await computeHash(password, salt)).toString('hex')}`
+  const hash = await queueFor(address, () => computeHash(password, salt))
+  return `${salt.toString('hex')}:${hash.toString('hex')}`
 }
 
 const passwordAttempts = rateLimit(10, 15 * 60_000)
@@ -59,17 +64,19 @@ const passwordAttempts = rateLimit(10, 15 * 60_000)
  * Compares a password with that of a user. For a phone number without an account or password it takes as long and
  * refuses after as many attempts, so that nobody can find out which numbers are known.
  */
-export async function isPassword(
+export const isPassword = (
   { phone, password: stored }: Pick<User, 'phone' | 'password'>,
   password: string,
-): Promise<boolean> {
-  if (!passwordAttempts.take(phone)) throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
-  const [salt, hash] = stored.split(':').map((part) => Buffer.from(part, 'hex'))
-  const computed = await computeHash(password, salt)
-  const isCorrect = hash !== undefined && timingSafeEqual(computed, hash)
-  if (isCorrect) passwordAttempts.renew(phone)
-  return isCorrect
-}
+  address = '',
+): Promise<boolean> =>
+  queueFor(address, async () => {
+    if (!passwordAttempts.take(phone)) throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
+    const [salt, hash] = stored.split(':').map((part) => Buffer.from(part, 'hex'))
+    const computed = await computeHash(password, salt)
+    const isCorrect = hash !== undefined && timingSafeEqual(computed, hash)
+    if (isCorrect) passwordAttempts.renew(phone)
+    return isCorrect
+  })
 
 const hashToken = (token: string) => createHash('sha256').update(token).digest('hex')
 
