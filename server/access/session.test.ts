@@ -122,7 +122,8 @@ test('an unknown phone number is refused in the same words as a known one, also 
 test('somebody who tries many phone numbers does not delay the sign-in of others', async () => {
   await register('secret1', await askForCode(1))
   let guessed = 0
-  const guess = (_: unknown, index: number) => isPassword({ phone: `guess ${index}`, password: '' }, 'guess', '10.0.0.1')
+  const guess = (_: unknown, index: number) =>
+    isPassword({ phone: `guess ${index}`, password: '' }, 'guess', '10.0.0.1')
   const guesses = Array.from({ length: 20 }, guess).map((one) => one.then(() => guessed++))
   expect(await isPassword(users.first({ phone })!, 'secret1', '10.0.0.2')).toBe(true)
   expect(guessed).toBeLessThan(3)
