@@ -1,5 +1,6 @@
 import type { Formula, GoodsUnit, PriceBefore, SerialNumber } from '../goods/types'
 import type { ColorSizeRow } from '../goods/goodsLine'
+import type { RebateLeft } from './rebates'
 
 /**
  * The bill model that pages and server share, composed of parts such as `WithPartner` and `WithGoods`. Requests and
@@ -92,15 +93,10 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   /** The id of the line in the source bill, such as an order, that this line fulfils. */
   callDocumentId: string
   callDocumentType: string
-  /**
-   * How much of that line other bills had called in when this one took it over, in basic units. By this the server knows
-   * whether somebody else has done the same since.
-   */
-  calledBefore?: number
-  /** What the source bill had left of its rebate then. Somebody else may have deducted it since. */
-  rebateBefore?: number
-  /** The `termsRevision` of the source bill that was read. By this the server knows whether that was changed since. */
-  calledRevision?: number
+  /** What others have left of the rebate of that bill. Missing if it has none, or if this bill only copies it. */
+  calledRebate?: RebateLeft
+  /** By kind, the number of a bill that already has the called-in line. Only until the user has been asked. */
+  calledIn?: Record<string, string | undefined>
   /** The number of the bill that has the line `callDocumentId`. */
   callDocumentId_dictText?: string
   /** The id of the line that was copied. The server takes the price from it if the user may not see prices. */

@@ -33,9 +33,6 @@ export type GoodsLine = MovingLine &
     | 'specialFunctionType'
     | 'callDocumentId'
     | 'callDocumentType'
-    | 'calledBefore'
-    | 'calledRevision'
-    | 'rebateBefore'
     | 'awaitsSerials'
   > & {
     /** In a request: the pieces per unit when the user entered the line. */
@@ -64,9 +61,6 @@ const lineFields = {
   remark: field.text('商品备注'),
   callDocumentId: field.text('调用的单据'),
   callDocumentType: field.text('调用的单据类型'),
-  calledBefore: field.optional(field.figure('调用时已调用的数量')),
-  calledRevision: field.optional(field.figure('调用的单据版本')),
-  rebateBefore: field.optional(field.figure('调用时剩余的整单优惠')),
   ...fiveFields('extendField', field.text('商品扩展属性')),
   ...fiveFields('orderInfoExtendField', field.text('明细扩展属性')),
 }
@@ -181,7 +175,6 @@ export function withGoodsData<Line extends GoodsLine>(line: Line, former?: Goods
     unit: unit.unit,
     unitScale,
     enteredScale: undefined,
-    calledRevision: undefined,
     goodsCode: text(unit.barCode),
     norms: text(unit.specs),
     attributeOrderInfoRequest: cellsOf(record, line),
@@ -280,8 +273,6 @@ export function goodsLineConverter(bill: string, { member }: Call) {
     return {
       ...line,
       serialNumberList: serials,
-      // Who may not see costs must not learn what is left of a rebate. The server finds the figure in the stored line.
-      rebateBefore: undefined,
       side: undefined,
       goodsName,
       goodsNumber,

@@ -1,157 +1,74 @@
-import { sumOfLines } from '@rules/bill/amounts'
 import { executedKind } from '@rules/bill/numbers'
-import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
-import { sql } from '../core/database'
-import type { Link } from '../ledger/links'
-import { fromUnits, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
-import { executingLines, linksOf, quantitiesBySource, type ExecutingLine } from './execution'
+import { rebateOfLines, rebateShares, type RebateLeft } from '@rules/bill/rebates'
+import type { TradeBill } from '@rules/bill/types'
+import { fromUnits, splitByWeight, sumUnits, toUnits } from '../ledger/units'
+import { executingLines, linksOf, quantitiesBySource } from './execution'
 import { basicUnits } from './moves'
-import { bills, lineRowWithId, type StoredBill } from './store'
+import { bills, type StoredBill } from './store'
 import type { Trade } from './tradeWire'
 
 /**
- * Divides the rebate (整单优惠) of an order among the bills that execute it, and that of a receipt among its returns.
- * Each takes, by amount, its share of what the others have left; the one that completes the order takes the rest.
+ * Divides the rebate (整单优惠) of an order among the bills that execute it, and that of a receipt or delivery among its
+ * returns. Each takes, by amount, its share of what earlier ones have left; the one that takes the rest of the goods takes
+ * the rest.
  */
 
-type Source = Pick<StoredBill<TradeBill>, 'id' | 'kind' | 'rebate' | 'lines'>
-
-/**
- * How much of a bill's rebate belongs to each of its source bills. If it has several, its save has told that. Older
- * versions did not: there, they share by their own rebates on the goods that it has called in.
- */
-function rebateBySource(bill: string, sourceKind: number): Map<string, number> {
-  const stored = bills.head<Trade>(bill)?.rebateParts
-  if (stored) return new Map(Object.entries(stored))
-  const rows = sql(
-    `SELECT CAST(origin.id AS TEXT) AS id, calling.rebate,
-       CAST(sum(1.0 * source.amount * line.number / source.number) * origin.rebate / origin.total AS INTEGER) AS weight
-     FROM bill AS calling
-     JOIN line ON (line.kind, line.date, line.bill) = (calling.kind, calling.date, calling.id)
-     JOIN line AS source ON source.id = line.source
-     JOIN bill AS origin ON origin.id = source.bill
-     WHERE calling.id = ? AND origin.kind = ? AND origin.rebate > 0 GROUP BY origin.id`,
-  ).all(bill, sourceKind) as { id: string; rebate: number; weight: number }[]
-  const weights = rows.length === 1 ? [1] : rows.map(({ weight }) => weight)
-  const parts = splitByWeight(rows[0]?.rebate ?? 0, weights)
-  return new Map(rows.map(({ id }, index) => [id, parts[index]]))
+/** How much of a bill's rebate belongs to one of the bills that it executes or returns, in ledger units. */
+function partOf(bill: string, source: string): number {
+  const { rebate, rebateParts } = bills.head<Trade>(bill)!
+  return rebateParts ? (rebateParts[source] ?? 0) : toUnits(rebate)
 }
 
-/** What the bills with these lines have left of the rebate of their source, in ledger units. */
-function unitsLeft({ id, kind, rebate }: Source, calling: ExecutingLine[]): number {
-  const callers = [...new Set(calling.map(({ bill }) => bill))]
-  return Math.max(0, toUnits(rebate) - sumUnits(callers, (bill) => rebateBySource(bill, kind).get(id) ?? 0))
-}
-
-/** The share of the lines that a bill calls in, beside the lines of others. `exceeds` if too little is left for it. */
-function shareBeside(others: ExecutingLine[], source: Source, links: Link[]) {
-  const [executed, called] = [others, links].map(quantitiesBySource)
-  let [openAmount, calledAmount, exceeds] = [0, 0, false]
-  for (const line of source.lines) {
-    const number = basicUnits(line)
-    const open = Math.max(0, number - (executed.get(line.id) ?? 0))
-    const wanted = called.get(line.id) ?? 0
-    const amountOf = (part: number) => Math.round((toUnits(line.allPrice) * part) / number)
-    openAmount += amountOf(open)
-    calledAmount += amountOf(Math.min(open, wanted))
-    exceeds ||= wanted > open
-  }
-  const left = unitsLeft(source, others)
-  return { exceeds, openAmount, left, share: openAmount ? shareInCents(left, calledAmount, openAmount) : left }
-}
-
-const auditedOnly = (lines: ExecutingLine[]) => lines.filter(({ status }) => status === billStatus.audited)
-
-/**
- * What is left of a bill's rebate for further bills that execute or return it, and the amount of the goods to which that
- * belongs. If saved bills already have all goods, a further one can only take their place, so they do not count.
- */
-export function restOfRebate(source: Source, exceptBill?: string) {
-  const beside = (others: ExecutingLine[]) => ({
-    rebateLeft: fromUnits(unitsLeft(source, others)),
-    amountWithRebate: fromUnits(shareBeside(others, source, []).openAmount),
-  })
-  if (!source.rebate) return { rebateLeft: 0, amountWithRebate: 0 }
+/** What the bills that execute or return this one have left of its rebate, by its lines. Does not count `exceptBill`. */
+export function rebateLeft(id: string, exceptBill?: string): Map<string, RebateLeft> {
+  if (!bills.head<TradeBill>(id)?.rebate) return new Map()
+  const source = bills.get<TradeBill>(id)!
   const others = executingLines(source).filter(({ bill }) => bill !== exceptBill)
-  const rest = beside(others)
-  return rest.amountWithRebate ? rest : beside(auditedOnly(others))
-}
-
-type SentCall = Pick<BillLine, 'id'> & Partial<Pick<BillLine, 'callDocumentId' | 'calledBefore' | 'rebateBefore'>>
-
-/**
- * Names the orders whose rebate others have deducted since the phone called in their lines, if less is left than the
- * user has typed, as when two people each deliver a part of one order. He can save all the same, as with goods that
- * others have called in since.
- */
-export function rebatesTakenSince(kind: number, rebate = 0, lines: SentCall[] = [], ownBill?: string): string[] {
-  const before = new Map<string, number>()
-  for (const { callDocumentId, calledBefore, rebateBefore } of rebate ? lines : []) {
-    const called = calledBefore !== undefined && rebateBefore ? lineRowWithId(callDocumentId!) : undefined
-    if (called && called.kind === executedKind(kind)) before.set(called.bill, rebateBefore!)
-  }
-  const sources = [...before.keys()].map((id) => bills.get<TradeBill>(id)!)
-  const rests = sources.map((source) => ({ ...source, ...restOfRebate(source, ownBill) }))
-  if (toUnits(rebate) <= sumUnits(rests, ({ rebateLeft }) => toUnits(rebateLeft))) return []
-  return rests
-    .filter(({ id, rebateLeft }) => rebateLeft < before.get(id)!)
-    .map(({ orderNumber, rebateLeft }) => `${orderNumber}的整单优惠刚刚已用于其他单据，还剩${rebateLeft}元。`)
+  const callers = [...new Set(others.map(({ bill }) => bill))]
+  const left = Math.max(0, toUnits(source.rebate) - sumUnits(callers, (bill) => partOf(bill, id)))
+  const taken = quantitiesBySource(others)
+  const open = source.lines.flatMap((line) => {
+    const pieces = basicUnits(line) - (taken.get(line.id) ?? 0)
+    const amount = (line.allPrice * pieces) / basicUnits(line)
+    return amount > 0 ? [{ line: line.id, pieces, amount }] : []
+  })
+  const total = sumUnits(open, ({ amount }) => amount)
+  return new Map(
+    open.map(({ line, pieces, amount }) => [
+      line,
+      { bill: id, amount: (fromUnits(left) * amount) / total, pieces: fromUnits(pieces) },
+    ]),
+  )
 }
 
 type Calling = Pick<StoredBill<TradeBill>, 'id' | 'kind' | 'lines'>
 
-/** What each source of a bill has left of its rebate, and the share of that for the goods which the bill calls in. */
-function sharesOf({ id, kind, lines }: Calling): { source: string; left: number; share: number }[] {
-  const links = linksOf(lines, executedKind(kind))
-  return [...new Set(links.map(({ sourceBill }) => sourceBill))].flatMap((sourceBill) => {
-    const source = bills.get<TradeBill>(sourceBill)
-    if (!source?.rebate) return []
-    const called = links.filter((link) => link.sourceBill === sourceBill)
-    const others = executingLines(source).filter((line) => line.bill !== id)
-    const beside = shareBeside(others, source, called)
-    // A saved bill with the same goods does not count, since only one of the two should be audited.
-    const { left, share } = beside.exceeds ? shareBeside(auditedOnly(others), source, called) : beside
-    return { source: source.id, left, share }
-  })
+/** Adds to the lines of a bill what others have left for them of the rebates of the bills that it executes or returns. */
+export function withCalledRebates({ id, kind, lines }: Calling): TradeBill['lines'] {
+  const sources = new Set(linksOf(lines, executedKind(kind)).map(({ sourceBill }) => sourceBill))
+  const left = new Map([...sources].flatMap((source) => [...rebateLeft(source, id)]))
+  return lines.map((line) => ({ ...line, calledRebate: left.get(line.callDocumentId) }))
 }
 
-/**
- * The rebate of a bill, split among the bills that it executes or returns if there are several. It is typed, or the sum of
- * its shares of theirs, but never more than its own total. What a user has typed beyond the shares comes from what the
- * sources have left, since he may deduct their whole rebates with the first goods.
- */
-export function splitRebate(bill: Calling, typed?: number): Pick<Trade, 'rebate' | 'rebateParts'> {
-  const sources = typed === 0 ? [] : sharesOf(bill)
-  const [left, shared] = (['left', 'share'] as const).map((field) => sumUnits(sources, (one) => one[field]))
-  const rebate = typed ?? Math.min(fromUnits(shared), sumOfLines(bill.lines))
-  if (!rebate || sources.length < 2) return { rebate, rebateParts: undefined }
-  const beyond = Math.max(0, toUnits(rebate) - shared) / (left - shared || 1)
-  const weights = sources.map((one) => Math.round(one.share + (one.left - one.share) * beyond))
+/** Splits a rebate among several called-in bills: by their shares or, if more was typed, by what is left of each. */
+function partsOf(rebate: number, id: string, lines: TradeBill['lines']): Trade['rebateParts'] {
+  const shares = rebateShares(lines)
+  if (!rebate || shares.size < 2) return undefined
+  const isBeyond = rebate > rebateOfLines(lines)
+  const weights = [...shares].map(([source, share]) =>
+    isBeyond ? sumUnits([...rebateLeft(source, id).values()], ({ amount }) => toUnits(amount)) : toUnits(share),
+  )
   const parts = splitByWeight(toUnits(rebate), weights)
-  return { rebate, rebateParts: Object.fromEntries(sources.map(({ source }, index) => [source, parts[index]])) }
+  return Object.fromEntries([...shares.keys()].map((source, index) => [source, parts[index]]))
 }
 
 /**
- * The rebate of a stored bill after a user who may not see it has changed the lines. Goods that he adds bring their share
- * of the rebate of their source, the last ones all that is left of it, and goods that he deletes take theirs away. All
- * else that somebody has typed stays.
+ * The rebate of a bill: the one that was typed, or what belongs to its goods. If the user may not see it, that of a stored
+ * bill follows his quantities, too, unless somebody has typed another.
  */
-export function rebateWithLines(
-  bill: Calling,
-  stored: Pick<Trade, 'rebate' | 'lines'>,
-): Pick<Trade, 'rebate' | 'rebateParts'> {
-  const before = new Map(sharesOf({ ...bill, lines: stored.lines }).map((one) => [one.source, one]))
-  const typed = before.size ? rebateBySource(bill.id, executedKind(bill.kind)!) : undefined
-  const typedOf = (source: string) => Math.min(typed?.get(source) ?? 0, before.get(source)?.left ?? 0)
-  const parts = sharesOf(bill).map(({ source, left, share }) => {
-    const added = share - (before.get(source)?.share ?? 0)
-    const part = added > 0 && share === left ? left : Math.max(0, Math.min(left, typedOf(source) + added))
-    return [source, part] as const
-  })
-  const ofNoSource = toUnits(stored.rebate) - sumUnits([...before.keys()], typedOf)
-  const rebate = fromUnits(ofNoSource + sumUnits(parts, ([, part]) => part))
-  return {
-    rebate: Math.min(rebate, Math.max(stored.rebate, sumOfLines(bill.lines))),
-    rebateParts: parts.length > 1 ? Object.fromEntries(parts) : undefined,
-  }
+export function rebateOf(bill: Calling, typed?: number, stored?: Trade): Pick<Trade, 'rebate' | 'rebateParts'> {
+  const lines = withCalledRebates(bill)
+  const isTyped = stored && stored.rebate !== rebateOfLines(withCalledRebates({ ...bill, lines: stored.lines }))
+  const rebate = typed ?? (isTyped ? stored.rebate : rebateOfLines(lines))
+  return { rebate, rebateParts: partsOf(rebate, bill.id, lines) }
 }

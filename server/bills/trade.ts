@@ -14,7 +14,7 @@ import { checkGoodsLines, summaryOf } from './goodsLines'
 import { nestedRecord } from './head'
 import { proposedPurchasePrice } from './pricePriorities'
 import { knownCost, pricedLineColumns, pricedLines, withFormulaResults } from './prices'
-import { rebateWithLines, splitRebate } from './rebates'
+import { rebateOf } from './rebates'
 import { suggestedPrice } from './replenishment'
 import { bills, lineRowWithId, type BillColumns, type StoredBill } from './store'
 import { debtAccount, debtSign } from './tradePosting'
@@ -71,9 +71,7 @@ function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call;
   }
   const copied = hidden && !stored && copiedRebate(computed, bill.lines)
   if (copied) return { ...computed, rebate: copied }
-  const sharesRebate = isGenerated || (hidden && (!stored || stored.sharesRebate)) || undefined
-  if (hidden && stored && !sharesRebate) return { ...computed, ...rebateWithLines(computed, stored) }
-  return { ...computed, sharesRebate, ...splitRebate(computed, sharesRebate ? undefined : computed.rebate) }
+  return { ...computed, ...rebateOf(computed, isGenerated || hidden ? undefined : computed.rebate, stored) }
 }
 
 function columns(bill: Trade & { kind: number }): BillColumns {

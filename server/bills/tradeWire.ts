@@ -11,6 +11,7 @@ import { carrierName, carriers } from '../records/carriers'
 import { accountName } from '../records/moneyAccounts'
 import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
+import { callersIn } from './callers'
 import { progressIn } from './execution'
 import type { Entered } from './family'
 import { linesField } from './goodsLines'
@@ -18,7 +19,7 @@ import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadT
 import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type RequestRecord } from './head'
 import { readShares, sharesToReply } from './payments'
 import { pricedLineConverter, readPricedLine } from './prices'
-import { restOfRebate } from './rebates'
+import { rebateLeft, withCalledRebates } from './rebates'
 import type { Head, StoredBill } from './store'
 import { cashSign } from './tradePosting'
 
@@ -58,9 +59,7 @@ export type Trade = TradeBill & {
    * The server generates the bill from an order, so its prices are right even if the user may not see them. Not stored.
    */
   isGenerated?: boolean
-  /** The server has set the rebate, as the bill's share of those of the bills that it executes or returns. */
-  sharesRebate?: boolean
-  /** How much of the rebate belongs to each of several such bills, in ledger units by their ids. */
+  /** How much of the rebate belongs to each of several called-in bills, in ledger units by their ids. */
   rebateParts?: Record<string, number>
 }
 
@@ -171,7 +170,10 @@ export function tradeHeadToReply(head: Head<Trade>, call: Call, names: TradeName
 export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, order, progress }: TradeNames) {
   const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const progressOf = progress && progressIn(bill)
-  return bill.lines.map(({ dueDate, ...line }) => {
+  const callersOf = callersIn(bill)
+  const isHidden = hidesPrices(call, bill.kind)
+  const [left, calling] = isHidden ? [] : [rebateLeft(bill.id), withCalledRebates(bill)]
+  return bill.lines.map(({ dueDate, ...line }, index) => {
     const lineProgress = progressOf?.(line)
     return {
       ...lineToReply(lineProgress ? { ...line, attributeOrderInfoRequest: lineProgress.cells } : line),
@@ -179,7 +181,9 @@ export function tradeLinesToReply(bill: StoredBill<Trade>, call: Call, { side, o
       ...(side && { [side]: line.side === 'in' ? '1' : '2' }),
       ...(order && { [order.dueDate]: dueDate, terminationQuantity: lineProgress?.terminated }),
       ...(lineProgress && { [progress!.executed]: lineProgress.executed, [progress!.open]: lineProgress.open }),
-      waitingNumber: lineProgress?.waitingNumber,
+      calledIn: callersOf(line),
+      rebateLeft: left?.get(line.id),
+      calledRebate: calling?.[index].calledRebate,
     }
   })
 }
@@ -251,14 +255,12 @@ function logisticsToReply(bill: Head<Trade>, mask: Mask) {
 }
 
 export function tradeToReply(bill: StoredBill<Trade>, call: Call, names: TradeNames) {
-  const hidden = hidesPrices(call, bill.kind)
-  const mask = masking(hidden)
+  const mask = masking(hidesPrices(call, bill.kind))
   const sumOf = (side: Side) => mask(sumOfLines(bill.lines, side))
   return {
     [names.head]: {
       ...tradeHeadToReply(bill, call, names),
       ...(names.outStorehouse && { InAllPrice: sumOf('in'), OutAllPrice: sumOf('out') }),
-      ...(names.progress && !hidden && restOfRebate(bill)),
       [names.lines]: tradeLinesToReply(bill, call, names),
     },
     collectionPayPage: paymentToReply(bill, names, mask),

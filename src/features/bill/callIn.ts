@@ -1,28 +1,25 @@
 import { getAction } from '@/common/http/interface'
-import { showText, showTextTimeout } from '@/common/utils/toast'
-import { choose, confirms, showDialog, withLoading } from '@/platform/dialogs'
+import { showText } from '@/common/utils/toast'
+import { confirms, withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
 import { useWaiting } from '@/platform/waiting'
-import { areOppositeTrades, type BillKind } from '@rules/bill/kinds'
-import type { Bill, WithGoods, WithPartner } from '@rules/bill/types'
-import { doubtsAbout, namesOf, rebateNotCalledIn, type CallInSource } from './doubts'
+import type { BillKind } from '@rules/bill/kinds'
+import type { Bill, BillLine, WithGoods } from '@rules/bill/types'
 import type { BillEditor } from './editor'
 import { mayView } from './open'
 import type { Wire } from './wire'
 
 /** Calling in (调单): copies the lines of another bill into the bill on the page. */
 
-interface Line {
-  callDocumentId: string
-  callDocumentId_dictText?: string
-  callDocumentType: string
-  goodsName?: string
-}
+type Line = Pick<BillLine, 'callDocumentId' | 'callDocumentType' | 'goodsName' | 'calledIn'>
 type CallingBill = Bill & WithGoods<Line>
 
-interface CalledBill<B extends CallingBill> extends Omit<CallInSource, 'head'> {
-  head: Partial<B> & Partial<WithPartner>
+/** What is taken over from another bill. */
+interface CalledBill<B extends CallingBill> {
+  /** The number of that bill, which is added to the remark. */
+  orderNumber?: string
+  head: Partial<B>
   lines: B['lines']
 }
 
@@ -47,20 +44,21 @@ async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, 
   showText(success ? `该${kind.name}不存在` : message)
 }
 
-/**
- * Lets the user leave out products that have a picking already, if there are others: who has picked for one product by itself wants the
- * materials of the others next. Returns nothing if he cancels.
- */
-async function withoutPicked<B extends CallingBill>(bills: CalledBill<B>[]): Promise<CalledBill<B>[]> {
-  const picked = bills.flatMap((one) => one.picked ?? [])
-  if (!picked.length || picked.length === bills.flatMap(({ lines }) => lines).length) return bills
-  const [others, all] = ['只调入其他成品', '全部调入']
-  const content = `${namesOf(picked)}已有领料单但还未完工，全部调入会按全部未完工数量再次领料。`
-  const answer = await choose({ title: '部分成品已领料', content }, [others, all])
-  const takes = (line: Line) => answer === all || (answer === others && !picked.includes(line))
-  return bills
-    .map((one) => ({ ...one, picked: [], lines: one.lines.filter(takes) }))
-    .filter(({ lines }) => lines.length)
+/** The first three names. */
+function listed(names: string[]): string {
+  const different = [...new Set(names)]
+  return different.slice(0, 3).join('、') + (different.length > 3 ? '等' : '')
+}
+
+/** Names the called-in goods that would come twice, and the bills that already have them. Empty if there are none. */
+export function repeatedIn(bill: Pick<CallingBill, 'orderNumber' | 'lines'>, type: number, called: Line[]) {
+  const present = new Set(bill.lines.map(({ callDocumentId }) => callDocumentId))
+  const repeated = called.flatMap(({ goodsName, callDocumentId, calledIn }) => {
+    const number = present.has(callDocumentId) ? '本单' : calledIn?.[type]
+    return number && number !== bill.orderNumber ? { goodsName, number } : []
+  })
+  const [names, numbers] = [repeated.map(({ goodsName }) => goodsName), repeated.map(({ number }) => number)].map(listed)
+  return names && `${names}已在${numbers}中，会重复。`
 }
 
 /** `onAdded` is called with the added lines. */
@@ -80,32 +78,24 @@ export function useCallIn<B extends CallingBill>(
   async function take(kind: BillKind, bills: CalledBill<B>[]): Promise<boolean> {
     const { name } = kind
     const current = bill.value
-    let filled = bills.filter(({ lines }) => lines.length)
+    const filled = bills.filter(({ lines }) => lines.length)
     // The user may have left while the source was being read.
     if (!page.isOpen()) return false
     if (locked.value) refuse()
     else if (!filled.length) showText(`该${name}没有可调用的明细`)
     if (locked.value || !filled.length) return false
-    filled = await withoutPicked(filled)
-    if (!filled.length) return false
-    const doubts = doubtsAbout(current, editor.definition.kind, kind, filled)
-    if (doubts.length && !(await confirms({ title: '是否继续？', content: doubts.join('\n') }))) return false
+    const repeated = repeatedIn(current, editor.definition.kind.type!, filled.flatMap(({ lines }) => lines))
+    if (repeated && !(await confirms({ content: `${repeated}是否继续？`, confirmText: '继续调入' }))) return false
     if (locked.value || bill.value !== current) return (refuse(), false)
     const callType = String(kind.type)
     const before = bill.value.lines.length
     for (const { orderNumber, head, lines } of filled) {
       Object.assign(bill.value, head, { callType })
       if (orderNumber) bill.value.remark = `调${name}${orderNumber};${bill.value.remark}`
-      const source = { callDocumentId_dictText: orderNumber, callDocumentType: callType }
+      const source = { callDocumentId_dictText: orderNumber, callDocumentType: callType, calledIn: undefined }
       bill.value.lines.push(...lines.map((line) => ({ ...line, ...source })))
     }
     onAdded?.(bill.value.lines.slice(before))
-    const { trade } = editor.definition.kind
-    if (areOppositeTrades(kind, editor.definition.kind))
-      showTextTimeout(`${trade === 'buys' ? '供应商' : '客户'}已改为${filled.at(-1)!.head.hmxCompanyName}，请核对`)
-    const rebates = filled.flatMap((source) => rebateNotCalledIn(editor.definition.kind, kind, source))
-    if (rebates.length)
-      showDialog({ title: '整单优惠没有带入', content: `${rebates.join('，')}。如需扣除，请填写本单的整单优惠。` })
     return true
   }
 

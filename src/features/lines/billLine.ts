@@ -174,16 +174,15 @@ export function copyLine<Line extends BillLine>(line: Line, takesSerials: boolea
     callDocumentId: '',
     callDocumentId_dictText: undefined,
     callDocumentType: '',
+    calledRebate: undefined,
     executed: 0,
     terminated: 0,
     serialNumberList: [],
   }
   const openFields = changes.number === undefined ? {} : openPart(line, changes.number)
-  const { calledNumber, termsRevision } = line.passthrough ?? {}
-  const figure = (sent: unknown) => (sent == null ? undefined : Number(sent))
   const origin = changes.callDocumentId
-    ? { copiedId: undefined, calledBefore: figure(calledNumber), calledRevision: figure(termsRevision) }
-    : { copiedId: line.id, calledBefore: undefined, calledRevision: undefined }
+    ? { copiedId: undefined, calledIn: line.passthrough?.calledIn as BillLine['calledIn'] }
+    : { copiedId: line.id }
   const copy = { ...withoutPassthrough(line), ...cleared, ...origin, ...changes, ...openFields }
   if (takesSerials && hasSerialNumbers(copy)) Object.assign(copy, { number: 0, attributeOrderInfoRequest: [] })
   copy.attributeOrderInfoRequest = copy.attributeOrderInfoRequest

@@ -111,6 +111,7 @@ export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: Cell
     'serialNumberList',
     'compulsory',
     'priceBefore',
+    'calledRebate',
   ]
   return {
     inventoryNumber: line.useNumber,

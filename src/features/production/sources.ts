@@ -1,5 +1,4 @@
 import type { Source } from '@/features/bill/callIn'
-import { earlierReturns } from '@/features/bill/doubts'
 import { figure, records, text, type Wire } from '@/features/bill/wire'
 import { changeLine, copyLine } from '@/features/lines/billLine'
 import { isLoaded, readLine } from '@/features/lines/wire'
@@ -52,17 +51,11 @@ const withStorehouse = (hmxStorehouseId: unknown) => (line: BillLine) => ({
 export const orderToPlan: Source<TradeBill> = {
   kind: salesOrders.kind,
   picker: picker({ title: '销售订单', from: 'productionPlan', callback: 'handleCallBillData' }),
-  bring: (order, { orderNumber }) => ({
+  bring: (order) => ({
     orderNumber: text(order.orderNumber),
     head: { ...partnerOf(order), ...handlerOf(order), hmxStorehouseId: text(order.hmxStorehouseId) },
-    rebate: figure(order.orderDiscountPrice),
-    planned: selectedLines(order, salesOrders).flatMap(({ deliverNumber, planNumber, purchaseNumber, goodsName }) =>
-      figure(deliverNumber) || purchaseNumber || (planNumber && planNumber !== orderNumber) ? text(goodsName) : [],
-    ),
     lines: selectedLines(order, salesOrders)
-      .map((line) =>
-        calledInLine({ ...line, calledNumber: line.preparedQuantity }, 'none', { useNumber: figure(line.number) }),
-      )
+      .map((line) => calledInLine(line, 'none', { useNumber: figure(line.number) }))
       .map(withStorehouse(order.hmxStorehouseId)),
   }),
 }
@@ -74,23 +67,16 @@ const unpicked = ({ number, pickedNumber, unitScale }: Wire) =>
 export const planToPicking: Source<ProductionBill> = {
   kind: plans.kind,
   picker: picker({ from: 'productionPicking' }),
-  bring(plan, { orderNumber }) {
-    const planned = selectedLines(plan, plans)
-    const isPicked = ({ orderedCount, finishedCount, waitingPicking }: Wire) =>
-      figure(orderedCount) > figure(finishedCount) || (waitingPicking && waitingPicking !== orderNumber)
-    const lines = planned.map((line) =>
-      calledInLine({ ...withPlainPrices(line), calledNumber: line.pickedNumber }, 'none', {
+  bring: (plan) => ({
+    orderNumber: text(plan.orderNumber),
+    head: { ...partnerOf(plan), ...handlerOf(plan), planStorehouseId: text(plan.hmxStorehouseId) },
+    lines: selectedLines(plan, plans).map((line) =>
+      calledInLine(withPlainPrices(line), 'none', {
         number: Math.max(figure(line.unfinishCount ?? line.count ?? 1), unpicked(line)),
         useNumber: figure(line.number),
       }),
-    )
-    return {
-      orderNumber: text(plan.orderNumber),
-      head: { ...partnerOf(plan), ...handlerOf(plan), planStorehouseId: text(plan.hmxStorehouseId) },
-      picked: lines.filter((_, index) => isPicked(planned[index])),
-      lines,
-    }
-  },
+    ),
+  }),
 }
 
 export const planToReceipt: Source<ProductionBill> = {
@@ -99,7 +85,6 @@ export const planToReceipt: Source<ProductionBill> = {
   bring: (plan) => ({
     orderNumber: text(plan.orderNumber),
     head: { ...handlerOf(plan), hmxStorehouseId: text(plan.hmxStorehouseId) },
-    waiting: selectedLines(plan, plans).map(({ waitingNumber }) => text(waitingNumber)),
     lines: selectedLines(plan, plans)
       .map((line) =>
         calledInLine(withPlainPrices(line), 'in', {
@@ -129,11 +114,11 @@ export const pickingToReturn: Source<ProductionBill> = {
   bring(picking, bill) {
     const hmxStorehouseId = bill.hmxStorehouseId || text(picking.hmxStorehouseId)
     const remark = `调生产领料单${text(picking.orderNumber)};`
-    const lines = records(picking[pickings.lines])
     return {
-      ...earlierReturns(lines),
       head: { hmxStorehouseId, ...(!bill.sysUserId && handlerOf(picking)) },
-      lines: lines.map((line) => returnedLine(line, remark)).map(withStorehouse(hmxStorehouseId)),
+      lines: records(picking[pickings.lines])
+        .map((line) => returnedLine(line, remark))
+        .map(withStorehouse(hmxStorehouseId)),
     }
   },
 }

@@ -67,7 +67,7 @@ const salesReturn: Source<GoodsBill> = {
   kind: billKinds[billTypes.salesReturn],
   picker: inDocuments('sales', 2, '销售退货单'),
   read: 'getBuyOrderById',
-  bring(reply, loss) {
+  bring(reply) {
     const { orderNumber, hmxStorehouseId, sysUserId, sysUserName, lines } = readTrade(billTypes.salesReturn, reply)
     // A refunded service was never in stock. On the loss, it would be a part of the total that the books do not have.
     const stocked = lines.filter(({ goodsNatureId }) => goodsNatureId !== nature.service)
@@ -80,17 +80,8 @@ const salesReturn: Source<GoodsBill> = {
         callDocumentId: line.id,
         costPrice: line.salePrice / line.unitScale,
       })
-    const lost = stocked.flatMap(({ goodsName, passthrough }) => {
-      const lossNumber = text(passthrough?.lossNumber)
-      return lossNumber && lossNumber !== loss.orderNumber ? goodsName : []
-    })
-    // A loss has one warehouse for all its lines: from now on that of the return.
-    const elsewhere = [
-      ...(loss.hmxStorehouseId === hmxStorehouseId ? [] : loss.lines),
-      ...stocked.filter((line) => line.hmxStorehouseId !== hmxStorehouseId),
-    ].map(({ goodsName }) => goodsName)
     const head = { hmxStorehouseId, sysUserId, sysUserName }
-    return { orderNumber, head, lines: stocked.map(asLossLine), lost, elsewhere }
+    return { orderNumber, head, lines: stocked.map(asLossLine) }
   },
 }
 

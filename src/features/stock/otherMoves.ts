@@ -4,7 +4,6 @@ import type { Source } from '@/features/bill/callIn'
 import { chosen, mayEdit, mayEnter } from '@/features/bill/checks'
 import { declined, type Check } from '@/features/bill/definition'
 import { inDocuments } from '@/features/bill/domains'
-import { earlierReturns } from '@/features/bill/doubts'
 import { commonHead } from '@/features/bill/printData'
 import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
 import { record, text, type Wire } from '@/features/bill/wire'
@@ -160,8 +159,7 @@ function callInSource(side: MoveSide, read: (reply: Wire) => CalledBill, withSer
           ...(withSerials && { serialNumberList: line.serialNumberList }),
         })
       const head = { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName }
-      const returns = earlierReturns(lines.map(({ passthrough = {} }) => passthrough))
-      return { ...returns, orderNumber, head, lines: lines.map(toNewLine) }
+      return { orderNumber, head, lines: lines.map(toNewLine) }
     },
   }
 }

@@ -18,17 +18,8 @@ interface MoneyWords {
 
 /** A source for calling in lines (调单) on purchase and sales bills. */
 export interface CallInSource extends Omit<Source<TradeBill>, 'bring'> {
-  /** Reads the head fields and lines that are copied, and the rebate of the source bill, which is not. */
-  contents(reply: Wire): {
-    orderNumber: string
-    ended?: string
-    head: Partial<TradeBill>
-    lines: BillLine[]
-    rebate?: number
-    rebateLeft?: number
-    /** The amount of the goods to which `rebateLeft` belongs: those that are on no other bill yet. */
-    amountWithRebate?: number
-  }
+  /** Reads the head fields and lines that are copied. */
+  contents(reply: Wire): { orderNumber: string; head: Partial<TradeBill>; lines: BillLine[] }
 }
 
 /** What differs between purchase and sales bills. All use the same editor. */

@@ -3,7 +3,7 @@ import { useAccounts } from '@/features/bill/accounts'
 import { useCallIn } from '@/features/bill/callIn'
 import { chosen, firstChecks } from '@/features/bill/checks'
 import type { BillDefinition } from '@/features/bill/definition'
-import { useBillEditor } from '@/features/bill/editor'
+import { useBillEditor, type BillEditor } from '@/features/bill/editor'
 import type { BillPrintData } from '@/features/bill/printData'
 import { usePartner } from '@/features/bill/partner'
 import { commandsByCode, endingCommands } from '@/features/bill/statusCommands'
@@ -14,12 +14,12 @@ import { usePartnerGoods } from '@/features/lines/partnerGoods'
 import { billAmounts } from '@rules/bill/amounts'
 import { blankTradeBill } from '@rules/bill/blank'
 import { commandCodes } from '@rules/bill/numbers'
+import { rebateOfLines } from '@rules/bill/rebates'
 import { execution, type TradeBill } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
-import { computed, inject, provide } from 'vue'
+import { computed, inject, provide, watch } from 'vue'
 import { hidesPrices } from './checks'
 import { partnerOf, type TradeDefinition } from './definition'
-import { useDueDateChange } from './dueDateChange'
 import { tradePrintData } from './printData'
 import { sourcesOf } from './sources'
 import { readTrade, writeTrade } from './wire'
@@ -63,6 +63,16 @@ export function billDefinitionOf(definition: TradeDefinition): BillDefinition<Tr
   }
 }
 
+/** Deducts what belongs to the called-in goods of the rebates of their bills, until the user types another rebate. */
+function useCalledRebate({ bill }: BillEditor<TradeBill>): void {
+  watch(
+    () => ({ shown: bill.value, share: rebateOfLines(bill.value.lines) }),
+    ({ shown, share }, before) => {
+      if (shown === before.shown && shown.rebate === before.share) shown.rebate = share
+    },
+  )
+}
+
 const key = Symbol('trade')
 export const useTrade = () => inject<ReturnType<typeof useTradeEditor>>(key)!
 
@@ -81,7 +91,7 @@ export function useTradeEditor(definition: TradeDefinition) {
   })
   editor.join({ refusals: () => Object.fromEntries(notOverridable.map((code) => [code, showText])) })
   usePartnerChange(editor, { partner: partnerOf(kind), pricesHidden: () => goods.pricesHidden.value })
-  useDueDateChange(editor, definition.dueDate)
+  useCalledRebate(editor)
   const amounts = computed(() => {
     const { rebate, paid, logistics } = editor.bill.value
     const lines = goods.lists.map(({ side, total }) => ({ side, allPrice: total.value }))

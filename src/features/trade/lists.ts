@@ -1,8 +1,6 @@
-import { showText } from '@/common/utils/toast'
 import { partnerMissing } from '@/features/lines/checks'
 import type { LineList, StorehouseField } from '@/features/lines/definition'
 import type { Params } from '@/platform/stack'
-import { delays } from '@/platform/timing'
 import type { BillKind } from '@rules/bill/kinds'
 import type { Side, TradeBill } from '@rules/bill/types'
 import { bidOf, partnerOf } from './definition'
@@ -10,13 +8,6 @@ import { bidOf, partnerOf } from './definition'
 /** The goods lists of purchase and sales bills. */
 
 type List = LineList<TradeBill>
-
-/** 整单折扣 changes only the lines that a bill has when it is typed. Says so if others are added, since the bill still names it. */
-export const noticeFullPrice: List['complete'] = (lines, _, { discountRate }) => {
-  if (discountRate !== 100 && lines.some((line) => line.discountRate === 100 && !line.isGive))
-    showText(`新加的商品没有打${discountRate}%的整单折扣，请核对`, null, delays.noticeToast)
-  return lines
-}
 
 function listOf(kind: BillKind, side: Side, storehouse: StorehouseField, moreParams: (id: string) => Params): List {
   const bid = bidOf(kind)
@@ -37,7 +28,6 @@ function listOf(kind: BillKind, side: Side, storehouse: StorehouseField, morePar
       ...moreParams(bill[storehouse]),
     }),
     preventsAdding: (bill) => partnerMissing(bill, partnerOf(kind)),
-    complete: noticeFullPrice,
   }
 }
 
@@ -89,7 +79,7 @@ export function exchangedGoods(kind: BillKind, ending: string): Record<'in' | 'o
     }
   }
   return {
-    in: { ...exchangeList(incomingGoods(kind), '入', kind.layouts[0], { dr: undefined }), complete: undefined },
+    in: exchangeList(incomingGoods(kind), '入', kind.layouts[0], { dr: undefined }),
     out: exchangeList(outgoingGoods(kind, 'hmxOutStorehouseId'), '出', kind.layouts[1]),
   }
 }

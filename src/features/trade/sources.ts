@@ -32,27 +32,15 @@ export const openOrFullQuantity = (field: OpenField) => (line: BillLine) => ({
   number: figure(line.passthrough?.[field]) || line.number,
 })
 
-const endedForGood = [billStatus.terminated, billStatus.voided, billStatus.reversed]
-
-/** The status of a bill if it can no longer be executed or returned. The goods of a receipt can always be returned. */
-function endedAs(type: number, bill: TradeBill): string | undefined {
-  const status = shownStatus(bill, billKinds[type])
-  return type !== billTypes.receipt && endedForGood.includes(status) ? getOrderStatusText(status) : undefined
-}
-
 const tradeSource = (type: number, picker: CallInSource['picker']): CallInSource => ({
   kind: billKinds[type],
   picker,
   read: tradeFormats[type].read,
   contents(reply) {
-    const bill = readTrade(type, reply)
-    const { orderNumber, lines, rebate, passthrough } = bill
+    const { orderNumber, lines, ...bill } = readTrade(type, reply)
     const { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = bill
     const head = { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName }
-    const stored = record(passthrough?.head)
-    const rebateLeft = figure(stored.rebateLeft ?? rebate)
-    const amountWithRebate = figure(stored.amountWithRebate)
-    return { orderNumber, ended: endedAs(type, bill), lines, rebate, rebateLeft, amountWithRebate, head }
+    return { orderNumber, lines, head }
   },
 })
 
@@ -110,74 +98,48 @@ async function takeProposedTerms(line: BillLine, kind: BillKind, hmxStorehouseId
   changeLine(line, { ...newTerms, salePrice: tracked?.salePrice || listed, discountRate })
 }
 
-type Contents = ReturnType<CallInSource['contents']>
-
-/** Converts the lines of a source bill for the calling bill, and finds those that may already have been called in. */
-export function asCalledIn<C extends Pick<Contents, 'lines' | 'rebateLeft'>>(definition: TradeDefinition, contents: C) {
+/** Converts the lines of a bill of this kind for the one that calls them in. */
+export function asCalledIn(definition: TradeDefinition, { type }: BillKind, lines: BillLine[]): BillLine[] {
   const [{ side, serials }] = definition.lists
-  const lines = contents.lines.map((line) =>
+  const isExecuted = executedBy[type] === definition.kind.type
+  return lines.map((line) =>
     copyLine(line, Boolean(serials), {
       side,
       callDocumentId: line.id,
-      rebateBefore: contents.rebateLeft || undefined,
+      calledRebate: isExecuted ? (line.passthrough?.rebateLeft as BillLine['calledRebate']) : undefined,
       dueDate: '',
       ...definition.callIn?.changedFields?.(line),
     }),
   )
-  const fullyExecuted = contents.lines.filter(
-    (line, index) => lines[index].number && line.executed && !openQuantity(line),
-  )
-  return {
-    ...contents,
-    lines,
-    waiting: contents.lines.map(({ passthrough }) => text(passthrough?.waitingNumber)),
-    done: fullyExecuted.map(({ goodsName }) => goodsName),
-  }
 }
 
 /** The amount of the open quantities of these lines. */
 export const openAmount = (lines: BillLine[]) =>
   accAddMoreParam(lines.map((line) => (line.isGive ? 0 : asPrice(accMul(line.taxUnitPrice, openQuantity(line))))))
 
-/**
- * The share of these called-in lines in what is left of the rebate of their order, by amount. The server works it out in
- * the same way for bills that it generates.
- */
-export function shareOfRebate(called: BillLine[], { lines, rebateLeft = 0, amountWithRebate }: Contents): number {
-  const piecesOf = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
-  const prices = new Map(lines.map((line) => [line.id, line.allPrice / piecesOf(line)]))
-  const taken = accAddMoreParam(called.map((line) => piecesOf(line) * (prices.get(line.callDocumentId) ?? 0)))
-  const amount = amountWithRebate || openAmount(lines)
-  // More than the goods cost can be left, if earlier bills have not taken their shares.
-  return amount && Math.min(round(rebateLeft * Math.min(1, taken / amount), 2), sumOfLines(called))
-}
-
 export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
-  (definition.callIn?.from ?? []).map(({ contents, ...source }) => ({
-    ...source,
-    bring(reply, { orderNumber }) {
-      const called = contents(reply)
-      // The price of a transfer can be the cost.
-      if (!source.kind.trade && !seesCosts()) called.lines.forEach(takeRetailPrice)
-      const unfinished = called.lines.filter(openQuantity)
-      const isRest = executedBy[source.kind.type] === definition.kind.type && unfinished.length
-      const isBoughtFor = source.kind === salesOrders.kind && definition.kind.type === billTypes.purchaseOrder
-      const planned = called.lines.flatMap(({ goodsName, executed, passthrough }) => {
-        const { planNumber, purchaseNumber } = passthrough ?? {}
-        const isPrepared = planNumber || (purchaseNumber && purchaseNumber !== orderNumber)
-        return isBoughtFor && (executed || isPrepared) ? goodsName : []
-      })
-      // Else nobody would notice that somebody else buys or makes the same goods at the same time.
-      if (isBoughtFor)
-        for (const line of called.lines)
-          line.passthrough = { ...line.passthrough, calledNumber: line.passthrough?.preparedQuantity }
-      return { ...asCalledIn(definition, isRest ? { ...called, lines: unfinished } : called), planned }
-    },
-    ...(areOppositeTrades(source.kind, definition.kind) && {
-      // The partner who was chosen before. That of the source bill has prices here only if he is customer and supplier.
-      reprice: ({ head, lines }, { hmxCompanyId }) => {
-        const partner = hmxCompanyId || head.hmxCompanyId
-        return Promise.all(lines.map((line) => takeProposedTerms(line, definition.kind, head.hmxStorehouseId, partner)))
+  (definition.callIn?.from ?? []).map(({ contents, ...source }) => {
+    const isOpposite = areOppositeTrades(source.kind, definition.kind)
+    return {
+      ...source,
+      bring(reply) {
+        const { lines, head, ...called } = contents(reply)
+        // The price of a transfer can be the cost.
+        if (!source.kind.trade && !seesCosts()) lines.forEach(takeRetailPrice)
+        const unfinished = executedBy[source.kind.type] === definition.kind.type ? lines.filter(openQuantity) : []
+        const { hmxCompanyId, hmxCompanyName, ...ownHead } = head
+        return {
+          ...called,
+          // Else a customer would become a supplier.
+          head: isOpposite ? ownHead : head,
+          lines: asCalledIn(definition, source.kind, unfinished.length ? unfinished : lines),
+        }
       },
-    }),
-  }))
+      ...(isOpposite && {
+        reprice: ({ head, lines }, { hmxCompanyId }) =>
+          Promise.all(
+            lines.map((line) => takeProposedTerms(line, definition.kind, head.hmxStorehouseId, hmxCompanyId)),
+          ),
+      }),
+    }
+  })

@@ -31,7 +31,8 @@ export function readTradeLine(type: number, row: Wire): BillLine {
   const executed = figure(row[wire.executed])
   const open = row[wire.open]
   const terminated = open == null ? 0 : accSubMoreParam([line.number, executed, open])
-  return { ...line, executed, terminated, dueDate: dayIn(row, names.dueDate) }
+  const calledRebate = row.calledRebate as BillLine['calledRebate']
+  return { ...line, executed, terminated, dueDate: dayIn(row, names.dueDate), calledRebate }
 }
 
 export function readTrade(type: number, reply: Wire): TradeBill {

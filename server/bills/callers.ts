@@ -1,0 +1,38 @@
+import { billTypes, executedBy } from '@rules/bill/numbers'
+import { billStatus, execution, type BillLine } from '@rules/bill/types'
+import { executingLines, quantitiesBySource } from './execution'
+import { basicUnits } from './moves'
+
+const { salesOrder, salesReturn, plan, purchaseOrder, picking, loss } = billTypes
+
+/** The kinds of bills into which the full quantity of a line is called in each time, though its goods are needed only once. */
+const preparedBy: Record<number, number[]> = { [salesOrder]: [plan, purchaseOrder], [salesReturn]: [loss] }
+
+type CalledLine = Pick<BillLine, 'id' | 'number' | 'unitScale'>
+
+/**
+ * Returns a function that finds bills which already have a line, if it would come with more than is left of it. Their
+ * numbers are by their kinds. The page asks before it calls such a line in again.
+ */
+export function callersIn(bill: { kind: number; lines: CalledLine[] }) {
+  /** Into these, only what has not been executed or returned is called in. */
+  const executing = [executedBy[bill.kind] ?? [], bill.kind === plan ? picking : []].flat()
+  const executions = executing.length ? executingLines(bill) : []
+  const executed = quantitiesBySource(executions.filter(({ status }) => status === billStatus.audited))
+  const callers = [...executing, ...(preparedBy[bill.kind] ?? [])].map((kind) => {
+    const calling = executingLines(bill, kind).filter((line) => line.execution !== execution.terminated)
+    const numbers = new Map(calling.map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
+    return { kind, numbers, called: quantitiesBySource(calling) }
+  })
+  return function (line: CalledLine): Record<string, string | undefined> {
+    const pieces = basicUnits(line)
+    const open = Math.max(0, pieces - (executed.get(line.id) ?? 0))
+    return Object.fromEntries(
+      callers.map(({ kind, numbers, called }) => {
+        const wanted = (executing.includes(kind) && open) || pieces
+        const isRepeated = wanted + (called.get(line.id) ?? 0) > pieces
+        return [kind, isRepeated ? numbers.get(line.id) : undefined]
+      }),
+    )
+  }
+}
