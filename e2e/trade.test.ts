@@ -480,28 +480,7 @@ test('the discount of the whole bill applies to goods that were scanned before a
   expect(lines[0]).toContain('折扣率：90%')
 })
 
-test('a discount of the whole bill names those that it replaces, as of an order that was called in', async ({
-  phone,
-}) => {
-  const { page } = phone
-  await phone.signIn()
-  const bill = new BillPage(phone)
-  await phone.open('pages/salesBills/salesOrder/salesOrder')
-  await bill.choosePartner('客户', customer)
-  await bill.addGoods('圆钉 75mm')
-  await bill.enter('整单折扣', '90')
-  const order = await bill.saveAndAudit()
-
-  await phone.open(delivery)
-  await bill.callIn('销售订单', order)
-  await bill.enter('整单折扣', '10')
-  await page.getByText('1种商品原来的折扣90%已改为10%，请核对').waitFor()
-  await bill.press('确定')
-  await bill.enter('整单折扣', '90')
-  expect(await page.getByRole('dialog').filter({ visible: true }).count()).toBe(0)
-})
-
-test('an amount that is emptied and typed again does not change its money account without a message', async ({
+test('an amount that is emptied and typed again keeps its money account', async ({
   phone,
 }) => {
   const { page } = phone
@@ -519,8 +498,7 @@ test('an amount that is emptied and typed again does not change its money accoun
     await bill.press('确定')
     await bill.enter(amount, '')
     await bill.enter(amount, '20')
-    await page.getByText('扫码收款已改为对公基本户，请核对').waitFor()
-    await bill.press('确定')
+    expect(await bill.row(account).innerText()).toContain('扫码收款')
   }
 })
 

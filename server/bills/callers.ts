@@ -17,16 +17,16 @@ type CalledLine = Pick<BillLine, 'id' | 'number' | 'unitScale'>
 export function callersIn(bill: { kind: number; lines: CalledLine[] }) {
   /** Into these, only what has not been executed or returned is called in. */
   const executing = [executedBy[bill.kind] ?? [], bill.kind === plan ? picking : []].flat()
-  const executions = executing.length ? executingLines(bill) : []
-  const executed = quantitiesBySource(executions.filter(({ status }) => status === billStatus.audited))
   const callers = [...executing, ...(preparedBy[bill.kind] ?? [])].map((kind) => {
     const calling = executingLines(bill, kind).filter((line) => line.execution !== execution.terminated)
     const numbers = new Map(calling.map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
-    return { kind, numbers, called: quantitiesBySource(calling) }
+    const audited = calling.filter(({ status }) => status === billStatus.audited)
+    return { kind, numbers, called: quantitiesBySource(calling), audited: quantitiesBySource(audited) }
   })
+  const executed = callers.find(({ kind }) => kind === executedBy[bill.kind])?.audited
   return function (line: CalledLine): Record<string, string | undefined> {
     const pieces = basicUnits(line)
-    const open = Math.max(0, pieces - (executed.get(line.id) ?? 0))
+    const open = Math.max(0, pieces - (executed?.get(line.id) ?? 0))
     return Object.fromEntries(
       callers.map(({ kind, numbers, called }) => {
         const wanted = (executing.includes(kind) && open) || pieces

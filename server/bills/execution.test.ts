@@ -4,7 +4,6 @@ import { expect, test } from 'vitest'
 import { transaction } from '../core/database'
 import { bill, createBusiness, line } from '../testing'
 import { changeStatus } from './commands'
-import { returnsIn } from './execution'
 import { bills } from './store'
 
 const deliveries = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
@@ -32,7 +31,7 @@ test('an order shows its delivered and open quantities, and a delivery its retur
     const { saleStorehouseOrderPage } = await shop.ask(`GET ${deliveries}/getBuyOrderById`, { id: first.id })
     return saleStorehouseOrderPage.hmxSaleStorehouseOrderInfoList[0]
   }
-  expect(await deliveredLine()).toMatchObject({ notDeliverNumber: 12, waitingNumber: half.orderNumber })
+  expect(await deliveredLine()).toMatchObject({ notDeliverNumber: 12, calledIn: { 7: half.orderNumber } })
   shop.command(half.id, commandCodes.audit)
   expect(await deliveredLine()).toMatchObject({ notDeliverNumber: 8, deliverNumber: 4 })
 
@@ -81,33 +80,6 @@ test('an order keeps the day of its completion when its deliveries are un-audite
   on('2026-05-10', second.id, reverse)
   on('2026-05-11', deliver(order.lines[0].id, 6).id, audit)
   expect(bills.head(order.id)).toMatchObject({ execution: 1, finished: '2026-05-11' })
-})
-
-test('receipts, pickings and other outbound bills tell what has been returned of them', () => {
-  const shop = createBusiness()
-  const [partner, nails] = [shop.addPartner('老街'), shop.addGoods('钉子')]
-  const { receipt, purchaseReturn, picking, materialReturn, otherOut, otherIn } = billTypes
-  const entered = (kind: number, number: number, more: Partial<BillLine>) =>
-    shop.save(kind, { ...bill(partner, [line(nails, number, 2, more)]), typeId: '', departmentId: '' } as TradeBill)
-  shop.command(entered(receipt, 100, { side: 'in' }).id, commandCodes.audit)
-  const pairs = [
-    [receipt, 'in', purchaseReturn, 'out'],
-    [picking, 'out', materialReturn, 'in'],
-    [otherOut, 'out', otherIn, 'in'],
-  ] as const
-  for (const [kind, side, returningKind, way] of pairs) {
-    const { id, lines } = entered(kind, 10, { side })
-    shop.command(id, commandCodes.audit)
-    const giveBack = (number: number) =>
-      entered(returningKind, number, { side: way, callDocumentId: lines[0].id, callDocumentType: String(kind) })
-    shop.command(giveBack(4).id, commandCodes.audit)
-    const { orderNumber } = giveBack(1)
-    expect(returnsIn(bills.get(id)!)(lines[0])).toEqual({
-      returnedNumber: 4,
-      calledNumber: 5,
-      waitingNumber: orderNumber,
-    })
-  }
 })
 
 test.each([

@@ -112,12 +112,9 @@ export function quantitiesBySource(lines: Pick<ExecutingLine, 'sourceLine' | 'nu
 /**
  * Returns a function for the progress of a line: how much of it other bills have executed, and how much is open, in the
  * unit of the line and by colour and size. The progress of a delivery or receipt is how much has been returned.
- * `waitingNumber` is the number of a saved bill that has called in the line, too.
  */
-export function progressIn(bill: ExecutedBill & Pick<Head, 'execution' | 'status'>) {
-  const calling = executingLines(bill)
-  const waiting = waitingIn(bill, calling)
-  const audited = calling.filter(({ status }) => status === billStatus.audited)
+export function progressIn(bill: ExecutedBill & Pick<Head, 'execution'>) {
+  const audited = executingLines(bill).filter(({ status }) => status === billStatus.audited)
   const executedByLine = quantitiesBySource(audited)
   const executingBills = [...new Set(audited.map((line) => line.bill))]
   const executedByCell = new Map(calledInCells(executingBills).map(({ cell, number }) => [cell, number]))
@@ -136,29 +133,12 @@ export function progressIn(bill: ExecutedBill & Pick<Head, 'execution' | 'status
       return { ...cell, openNumber: quantityInUnit(openInCell, line) }
     })
     const terminated = isTerminated ? notExecuted : 0
-    return { executed, terminated, open, cells, waitingNumber: waiting.get(line.id) }
+    return { executed, terminated, open, cells }
   }
 }
 
-/**
- * Of the lines that call in an audited bill, those of saved bills: the numbers of these bills by the id of the called-in
- * line. If another bill called in the same line, the goods would be moved twice.
- */
-export const waitingIn = ({ status }: Pick<Head, 'status'>, calling: ExecutingLine[]): Map<string, string> =>
-  new Map(
-    calling
-      .filter((line) => status === billStatus.audited && line.status === billStatus.saved)
-      .map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]),
-  )
-
-/** The numbers of saved bills that will execute or return the lines of a bill once they are audited, by these lines. */
-export const waitingBills = (bill: ExecutedBill & Pick<Head, 'status'>) => waitingIn(bill, executingLines(bill))
-
-/** Returns a function for the fields of a line that tell whether other bills have called it in before. */
-export function returnsIn(bill: StoredBill) {
-  const progressOf = progressIn(bill)
-  return function (line: BillLine) {
-    const { executed: returnedNumber, waitingNumber } = progressOf(line)
-    return { returnedNumber, waitingNumber }
-  }
-}
+/** The numbers of saved bills that will execute or return a bill once they are audited. */
+export const waitingBills = (bill: ExecutedBill): string[] =>
+  executingLines(bill)
+    .filter(({ status }) => status === billStatus.saved)
+    .map(({ orderNumber }) => orderNumber)

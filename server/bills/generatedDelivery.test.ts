@@ -39,7 +39,6 @@ async function generateOnPage(
   openLines: string,
   ids: string,
   number?: number,
-  meanwhile?: () => unknown,
 ) {
   const { user } = shop.hire(allPermissions)
   const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
@@ -49,7 +48,6 @@ async function generateOnPage(
   const props = { definition, openLines }
   const { editor } = await open<Page>(billKinds[delivery].page, params, GeneratedDelivery, props)
   if (number) changeLine(editor.bill.value.lines.at(-1)!, { number })
-  meanwhile?.()
   await editor.saveUnasked()
   await settled()
   const made = bills
@@ -84,9 +82,8 @@ test.each([
 
 test.each([
   { saved: 'other goods', number: 1, rebate: 6, expected: { total: 100, rebate: 10 } },
-  // One of the two will be voided.
-  { saved: 'the same goods', number: 2, rebate: 16, expected: { total: 160, rebate: 16 } },
-])('a delivery has the rest of the rebate if a saved one has $saved', async ({ saved, number, rebate, expected }) => {
+  { saved: 'the same goods', number: 2, rebate: 16, expected: { total: 160, rebate: 0 } },
+])('a delivery has what a saved one with $saved has left of the rebate', async ({ saved, number, rebate, expected }) => {
   const business = createOrder()
   const { shop, order } = business
   const deliver = ({ id, goodsId, salePrice }: BillLine, count: number) =>
@@ -96,17 +93,4 @@ test.each([
   shop.save(delivery, bill(order.hmxCompanyId, lines, { rebate }), { negativeInventory: true })
   const made = await generateOnPage(business, 'querySaleOrderDetailByOrderIds', order.id, number)
   expect(made).toMatchObject(expected)
-})
-
-test('who generates a delivery is asked if somebody else has deducted the rest of the rebate since', async () => {
-  const business = createOrder()
-  const { shop, order } = business
-  const [nails, hinges] = order.lines
-  const calling = { callDocumentId: nails.id, callDocumentType: String(salesOrder) }
-  const deliverRest = () =>
-    shop.save(delivery, bill(order.hmxCompanyId, [line(nails.goodsId, 1, 40, calling)], { rebate: 16 }), {
-      negativeInventory: true,
-    })
-  await generateOnPage(business, 'querySaleOrderDetailByIds', hinges.id, undefined, deliverRest)
-  expect(messages.join()).toContain(`${order.orderNumber}的整单优惠刚刚已用于其他单据，还剩0元。`)
 })

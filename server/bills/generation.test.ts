@@ -56,16 +56,6 @@ test('receipts are generated from the open lines of several orders, which are co
   expect(await execution()).toMatchObject(Array(2).fill({ notArrivalAmount: 0, status_dictText: '已完成' }))
 })
 
-test('the audit of a generated delivery asks if somebody else has delivered the goods while it waited', async () => {
-  const { shop, nails, audited, ordered } = business()
-  audited(billTypes.receipt, [line(nails, 9, 2, { side: 'in' })])
-  const order = audited(billTypes.salesOrder, [ordered(4)])
-  const [{ saleStorehouseOrderPage: waiting }] = await shop.ask(deliver, { orderNumbers: order.orderNumber })
-  const called = { callDocumentId: order.lines[0].id, callDocumentType: String(billTypes.salesOrder) }
-  const { orderNumber } = audited(billTypes.delivery, [line(nails, 4, 24, called)])
-  expect(() => shop.command(waiting.id, commandCodes.audit)).toThrow(`${orderNumber}也调用了其中的商品`)
-})
-
 test('a generated bill gets what is left of the rebate of the order', async () => {
   const { shop, nails, audited, ordered } = business()
   const order = shop.save(billTypes.purchaseOrder, bill(shop.addPartner('新街'), [ordered(3)], { rebate: 10 }))
@@ -196,7 +186,6 @@ test('if one order of a request is refused, the reason is given and no bill is g
   const [deliverable, waiting, terminated] = [1, 1, 1].map((number) => audited(billTypes.salesOrder, [ordered(number)]))
   await shop.ask(deliver, { orderNumbers: waiting.orderNumber })
   shop.command(terminated.id, commandCodes.terminate)
-  expect(() => shop.command(waiting.id, commandCodes.terminate)).toThrow('终止后不能再审核')
 
   const cases: [{ orderNumber: string }, string][] = [
     [waiting, '已有待审核的销售出库单'],

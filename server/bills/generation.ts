@@ -25,7 +25,7 @@ function orderNumbered(call: Call, kind: number, number: string): Order {
 
 /** Refuses an order for which a saved bill already waits for its audit. */
 function refuseIfBillWaits(order: Order): void {
-  const [waiting] = waitingBills(order).values()
+  const [waiting] = waitingBills(order)
   if (waiting)
     throw new Refusal(`订单${order.orderNumber}已有待审核的${billKinds[executedBy[order.kind]].name}${waiting}`)
 }

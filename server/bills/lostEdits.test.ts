@@ -260,7 +260,7 @@ test('a replenishment bill that was corrected after its save asks before another
   expect(await questionsBefore(1)).toBe(0)
 })
 
-test('who corrects what was paid is told that it now lies on the default account', async () => {
+test('a corrected payment stays on its account', async () => {
   const accounts = [{ bankId: '2', bankName: '二仓现金', price: 3 }]
   const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)], { accounts, paid: 3 }))
   const { editor, billCollectionPriceChange: pay } = await open<{
@@ -268,13 +268,10 @@ test('who corrects what was paid is told that it now lies on the default account
     billCollectionPriceChange(typed: string): void
   }>('/pages/salesBills/salesDelivery/salesDelivery', { id }, TradeBill, { definition: delivery }, [BillMoney, {}])
   pay('2')
-  expect(editor.bill.value.accounts).toMatchObject([{ bankName: '一仓现金', price: 2 }])
-  expect(messages).toEqual(['账户已更改 二仓现金已改为一仓现金，请核对'])
-  pay('1')
-  expect(messages).toHaveLength(1)
+  expect(editor.bill.value.accounts).toMatchObject([{ bankName: '二仓现金', price: 2 }])
 })
 
-test('who corrects a freight that is still owed to the carrier is told that it now counts as paid', async () => {
+test('a corrected freight is still owed to the carrier, and is paid when the user says so', async () => {
   const hmxExpressId = carriers.add({ expressName: '快运', expressStatus: '0' }).id
   const unpaid = { hmxExpressId, expressNumber: '', expressPrice: 45, expressPayStatus: false, expressPayPrice: 0 }
   const { id } = shop.save(billTypes.delivery, bill('1', [line('1', 2, 3)], { logistics: { ...unpaid, accounts: [] } }))
@@ -287,12 +284,10 @@ test('who corrects a freight that is still owed to the carrier is told that it n
     { carried: '物流代收' },
   ])
   setFreight(50)
-  expect(editor.bill.value.logistics).toMatchObject({ expressPrice: 50, expressPayStatus: true })
-  expect(messages).toEqual([expect.stringContaining('运费已改为已付 由一仓现金支付')])
-  setFreight(52)
-  setPaid(false)
+  expect(editor.bill.value.logistics).toMatchObject({ expressPrice: 50, expressPayStatus: false })
   setPaid(true)
-  expect(messages).toHaveLength(1)
+  const accounts = [{ bankName: '一仓现金', price: 50 }]
+  expect(editor.bill.value.logistics).toMatchObject({ expressPayStatus: true, accounts })
 })
 
 test('who types a postscript on a page that does not show the one of a colleague yet is asked before he replaces it', async () => {

@@ -1,4 +1,5 @@
 import * as sources from '@/features/production/sourceKinds'
+import { repeatedIn } from '@/features/bill/callIn'
 import { orderToPlan } from '@/features/production/sources'
 import { sourcesOf } from '@/features/trade/sources'
 import { definition as purchaseOrder } from '@/pages/purchaseBills/purchaseOrder/purchaseOrder'
@@ -97,59 +98,39 @@ test('a plan that is picked and received in parts shows its progress in the unit
   expect(findLedgerFaults()).toEqual([])
 })
 
-test('a plan names the saved picking that will take materials for it, until that is audited', async () => {
-  const { id, hmxProductionPlanInfoList } = await auditedPlan()
-  const product = line(table, 4, 0, { claimMaterialType: 1, ...calling(hmxProductionPlanInfoList[0], 37) })
-  const waiting = async () =>
-    (await shop.ask(`GET ${plans}/getOrderById`, { id })).productionPlanOrderPage.hmxProductionPlanInfoList[0]
-      .waitingPicking
-  expect(await waiting()).toBeUndefined()
-  const saved = await shop.ask(`POST ${pickings}/add`, picked(product, line(wood, 10, 0)))
-  expect(await waiting()).toBe(saved.orderNumber)
-  await command(pickings, saved.id, commandCodes.audit)
-  expect(await waiting()).toBeUndefined()
-})
-
 /** Reads an order as the picker of the production plan does, and as a purchase order does, and calls it in. */
 const ways = {
-  [billTypes.plan]: async ({ id }: { id: string }, orderNumber: string) => {
+  [billTypes.plan]: async ({ id }: { id: string }) => {
     const period = { createTime_begin: '2026-01-01', createTime_end: today() }
     const orders = await shop.ask('GET /hmxSaleOrder/hmxSaleOrder/list', period)
     const order = orders.find((one: { id: string }) => one.id === id)
     const lines = order.hmxSaleOrderInfoList.map((one: object) => ({ ...one, selected: true }))
-    return orderToPlan.bring({ ...order, hmxSaleOrderInfoList: lines }, { orderNumber } as TradeBill)
+    return orderToPlan.bring({ ...order, hmxSaleOrderInfoList: lines }, {} as TradeBill)
   },
-  [billTypes.purchaseOrder]: async ({ id }: { id: string }, orderNumber: string) => {
+  [billTypes.purchaseOrder]: async ({ id }: { id: string }) => {
     const source = sourcesOf(purchaseOrder).find(({ kind }) => kind.type === billTypes.salesOrder)!
     const reply = await shop.ask(`GET ${source.kind.path}/${source.read}`, { id })
-    return source.bring(reply, { orderNumber } as TradeBill)
+    return source.bring(reply, {} as TradeBill)
   },
 }
 
 test.each([
-  ['production plan', billTypes.plan, billTypes.purchaseOrder],
-  ['purchase order', billTypes.purchaseOrder, billTypes.plan],
-] as const)('an order called into a %s names goods that are made, bought or delivered', async (_name, kind, other) => {
+  ['production plan', billTypes.plan],
+  ['purchase order', billTypes.purchaseOrder],
+] as const)('an order called into a %s names goods that another one has already', async (_name, kind) => {
   const customer = shop.addPartner('甲')
-  const ordered = [table, wood, screws].map((goods) => billLine(goods, 4, 30, { side: 'none', goodsName: '' }))
+  const ordered = [table, wood].map((goods) => billLine(goods, 4, 30, { side: 'none' }))
   const order = shop.save(billTypes.salesOrder, bill(customer, ordered))
   shop.command(order.id, commandCodes.audit)
-  const take = (type: number, index: number, side: 'none' | 'out') => {
-    const source = { callDocumentId: order.lines[index].id, callDocumentType: String(billTypes.salesOrder) }
-    return shop.save(type, bill(customer, [{ ...order.lines[index], ...source, id: '', side, number: 1 }]))
-  }
-  const comingAgain = async (orderNumber = '') => (await ways[kind](order, orderNumber)).planned
-  expect(await comingAgain()).toEqual([])
+  const question = async () => repeatedIn({ orderNumber: '', lines: [] }, kind, (await ways[kind](order)).lines)
+  expect(await question()).toBe('')
 
-  const planned = take(kind, 0, 'none')
-  expect([await comingAgain(), await comingAgain(planned.orderNumber)]).toEqual([['桌子'], []])
+  const source = { callDocumentId: order.lines[0].id, callDocumentType: String(billTypes.salesOrder) }
+  const planned = shop.save(kind, bill(customer, [{ ...order.lines[0], ...source, id: '' }]))
   shop.command(planned.id, commandCodes.audit)
-  shop.command(take(billTypes.delivery, 1, 'out').id, commandCodes.audit)
-  expect(await comingAgain()).toEqual(['桌子', '木板'])
+  expect(await question()).toBe(`桌子已在${planned.orderNumber}中，会重复。`)
   shop.command(planned.id, commandCodes.terminate)
-  expect(await comingAgain()).toEqual(['木板'])
-  take(other, 2, 'none')
-  expect(await comingAgain()).toEqual(['木板', '螺丝'])
+  expect(await question()).toBe('')
 })
 
 test.each([

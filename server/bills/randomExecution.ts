@@ -43,7 +43,7 @@ export function openLines(
   random: RandomChoices,
   takePart = randomPart,
 ): BillLine[] {
-  if (waitingBills(source).size) return []
+  if (waitingBills(source).length) return []
   const progressOf = progressIn(source)
   return source.lines.flatMap((line) => {
     const { open, cells } = progressOf(line)

@@ -8,7 +8,7 @@ import { seededRandom } from '../sample/seededRandom'
 import { bill, createBusiness, line } from '../testing'
 import { progressIn, waitingBills } from './execution'
 import { generateFrom } from './generation'
-import { restOfRebate } from './rebates'
+import { rebateLeft } from './rebates'
 import { saveBill } from './saving'
 import { bills, type StoredBill } from './store'
 
@@ -37,6 +37,9 @@ function business() {
 
 const calling = ({ id, goodsId, taxUnitPrice }: BillLine, kind: number, number: number, more = {}) =>
   line(goodsId, number, taxUnitPrice, { side: 'in', callDocumentId: id, callDocumentType: String(kind), ...more })
+
+/** What is left of the rebate of a bill for its open goods. */
+const restOf = ({ id }: { id: string }) => round(accAddMoreParam([...rebateLeft(id).values()].map((one) => one.amount)), 2)
 
 const rebatesOf = (kind: number) =>
   accAddMoreParam(bills.find<TradeBill>({ kinds: [kind], status: [billStatus.audited] }).map(({ rebate }) => rebate))
@@ -77,10 +80,10 @@ test.each(Array.from({ length: 40 }, (_, seed) => ({ ...orders[seed % 2], seed }
       const parts = isLast ? open : open.slice(0, 1 + roll(open.length)).map(([one, most]) => [one, 1 + roll(most)])
       const lines = (parts as typeof open).map(([one, number]) => calling(one, orderKind, number, { side }))
       const isComplete = lines.length === open.length && lines.every(({ number }, index) => number === open[index][1])
-      const named = restOfRebate(order()).rebateLeft
+      const named = restOf(order())
       const road = pick(['by hand', 'called in', 'generated'])
       const made = transaction(() => {
-        if (road === 'generated' && isLast && !waitingBills(order()).size)
+        if (road === 'generated' && isLast && !waitingBills(order()).length)
           return generateFrom(pick([owner, clerk]), orderKind, order().orderNumber)
         if (road !== 'by hand' && hidesRebate(clerk))
           return saveBill(clerk, kind, bill(supplier, lines, { isSupplement: false }), consent)
@@ -111,7 +114,7 @@ test.each(Array.from({ length: 40 }, (_, seed) => ({ ...orders[seed % 2], seed }
     execute(true)
     executing(billStatus.saved).forEach((saved) => shop.command(saved.id, audit, consent))
     expect(order()).toMatchObject({ execution: execution.completed })
-    expect([rebatesOf(kind), restOfRebate(order()).rebateLeft]).toEqual([order().rebate, 0])
+    expect([rebatesOf(kind), restOf(order())]).toEqual([order().rebate, 0])
   },
 )
 
@@ -153,7 +156,7 @@ test('rebates of several orders that were deducted at once are not deducted agai
   const { shop, clerk } = ordering
   const { saved, received } = orderEach(ordering, [50, 20, 30], 10, 20)
   for (const sent of [received(70, 1, 9), received(30, 4, 0, 3)]) shop.command(shop.save(receipt, sent).id, audit)
-  expect(saved.map(({ id }) => restOfRebate(bills.get<Order>(id)!).rebateLeft)).toEqual([0, 0, 0])
+  expect(saved.map(({ id }) => restOf({ id }))).toEqual([0, 0, 0])
   expect(transaction(() => saveBill<TradeBill>(clerk, receipt, received(0, 5, 1, 7))).rebate).toBe(0)
 })
 
@@ -168,20 +171,8 @@ test.each([
     expected: 10,
   },
   { change: 'deletes the goods of an order', typed: 20, before: [10, 10], after: [10], expected: 10 },
-  {
-    change: 'deletes the goods of an order, of more than whose rebate was typed',
-    typed: 25,
-    before: [10, 10],
-    after: [0, 10],
-    expected: 15,
-  },
-  {
-    change: 'calls in the rest of an order of which no rebate was typed',
-    typed: 0,
-    before: [5, 5],
-    after: [10, 5],
-    expected: 10,
-  },
+  { change: 'deletes the goods of an order after more was typed', typed: 25, before: [10, 10], after: [0, 10], expected: 25 },
+  { change: 'calls in more after none was typed', typed: 0, before: [5, 5], after: [10, 5], expected: 0 },
   { change: 'changes no goods', typed: 7, before: [5, 5], after: [5, 5], expected: 7 },
 ])('a user who may not see a typed rebate $change', ({ typed, before, after, expected }) => {
   const ordering = business()
@@ -205,7 +196,7 @@ test('a user who may not see costs returns goods at what was paid for them', () 
     return bills.head(id)!.due
   }
   expect([giveBack(4), giveBack(6)]).toEqual([36, 54])
-  expect(restOfRebate(bills.get<TradeBill>(received.id)!).rebateLeft).toBe(0)
+  expect(restOf(received)).toBe(0)
   expect(sumOfLines(received.lines)).toBe(100)
   // The returns do not keep the receipt from being taken back.
   shop.command(received.id, unaudit, { negativeInventory: true })

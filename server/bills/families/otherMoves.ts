@@ -15,7 +15,8 @@ import { otherTypes } from '../../records/otherTypes'
 import { partnerName, partners } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
-import { linksOf, returnsIn } from '../execution'
+import { callersIn } from '../callers'
+import { linksOf } from '../execution'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines, linesField, summaryOf } from '../goodsLines'
 import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from '../head'
@@ -99,10 +100,10 @@ function headToReply(head: Head<OtherMove>, call: Call) {
 function toReply(bill: StoredBill<OtherMove>, call: Call) {
   const names = kinds[bill.kind]
   const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
-  const returnsOf = bill.kind === otherOut ? returnsIn(bill) : undefined
+  const callersOf = callersIn(bill)
   const lines = bill.lines.map((line) => ({
     ...lineToReply({ ...line, taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]) }),
-    ...returnsOf?.(line),
+    calledIn: callersOf(line),
     hmxAccountBookId: call.book.id,
     [names.side!]: String(names.code),
   }))

@@ -4,7 +4,7 @@ import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
-import { returnsIn } from '../execution'
+import { callersIn } from '../callers'
 import { defineFamily } from '../family'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
@@ -67,12 +67,12 @@ export default defineFamily<Picking>({
   headToReply,
   toReply(bill, call) {
     const [lines, lineToReply] = [bookedLines(bill), productionLineConverter(bill.id, call)]
-    const returnsOf = returnsIn(bill)
+    const callersOf = callersIn(bill)
     return {
       ...headToReply({ ...bill, total: sumOfLines(lines, 'out') }, call),
       [definition.names.lines]: lines.map((line) => ({
         ...lineToReply(line),
-        ...returnsOf(line),
+        calledIn: callersOf(line),
         claimMaterialType: line.side === 'out' ? material : product,
       })),
       extendFields: bill.extendFields,

@@ -6,7 +6,7 @@ import { fromUnits } from '../../ledger/units'
 import { partnerName } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
-import { calledInAndOpen, executingLines, quantitiesBySource, waitingIn } from '../execution'
+import { calledInAndOpen, executingLines, quantitiesBySource } from '../execution'
 import { defineFamily } from '../family'
 import { masking } from '../head'
 import type { Head, StoredBill } from '../store'
@@ -36,12 +36,10 @@ const headToReply = (head: Head<Trade>, call: Call) => ({
 })
 
 /**
- * The lines for a reply. Each also has the quantity for which materials have been picked, and the number of a saved
- * picking that will take some. `pickedNumber` includes the quantities of saved pickings, and is in basic units.
+ * The lines for a reply. Each also has the quantity for which materials have been picked. `pickedNumber` includes the quantities of saved pickings, and is in basic units.
  */
 function linesToReply(bill: StoredBill<Trade>, call: Call) {
-  const calling = executingLines(bill, picking)
-  const [waiting, picked] = [waitingIn(bill, calling), quantitiesBySource(calling)]
+  const picked = quantitiesBySource(executingLines(bill, picking))
   return tradeLinesToReply(bill, call, names).map((lineReply, index) => {
     const line = bill.lines[index]
     const { calledIn, open } = calledInAndOpen(line, calledInQuantity(bill.id, line.id, picking))
@@ -49,7 +47,6 @@ function linesToReply(bill: StoredBill<Trade>, call: Call) {
       ...lineReply,
       orderedCount: calledIn,
       unorderCount: open,
-      waitingPicking: waiting.get(line.id),
       pickedNumber: fromUnits(picked.get(line.id) ?? 0),
     }
   })

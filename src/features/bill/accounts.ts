@@ -1,4 +1,3 @@
-import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { AccountShare } from '@rules/bill/types'
 import { accountState, isOffered } from '@rules/states'
@@ -53,19 +52,11 @@ export function useAccounts() {
     options: computed(() => optionsOf(list.value, 'bankName', accountState)),
     defaultAccount,
 
-    /**
-     * The whole amount on the default account. Empty if the account book has no account. Tells the user if this replaces
-     * others that were `chosen` before, as when he corrects what was paid. An emptied amount keeps them, because he may type
-     * it again.
-     */
-    onDefaultAccount(price: number, chosen: AccountShare[]): AccountShare[] {
-      if (!price && chosen.length) return chosen.map((share) => ({ ...share, price }))
+    /** The whole amount on the account that was chosen before, else on the default one. Empty if there is none. */
+    onOneAccount(price: number, [chosen]: AccountShare[]): AccountShare[] {
+      if (chosen) return [{ ...chosen, price }]
       const account = defaultAccount() as Account | undefined
-      if (!account) return []
-      // Not a toast, since that of a save would follow at once.
-      if (chosen.some(({ bankId }) => bankId !== account.id))
-        showDialog({ title: '账户已更改', content: `${namesOfShares(chosen)}已改为${account.bankName}，请核对` })
-      return [{ bankId: account.id, bankName: account.bankName, price }]
+      return price && account ? [{ bankId: account.id, bankName: account.bankName, price }] : []
     },
 
     /** Opens the page on which the user splits an amount. Returns undefined if he leaves it without confirming. */

@@ -1,10 +1,10 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import type { Permissions } from '@/common/utils/permissions'
-import { choose, confirms, showDialog } from '@/platform/dialogs'
+import { choose, showDialog } from '@/platform/dialogs'
 import { delays } from '@/platform/timing'
 import { commandCodes, refusalCodes } from '@rules/bill/numbers'
-import { billStatus, type Bill, type BillLine, type Consent } from '@rules/bill/types'
+import { billStatus, type Bill, type Consent } from '@rules/bill/types'
 import { ref, type Ref } from 'vue'
 import { firstRefusal } from './checks'
 import { declined, type BillDefinition, type billWords, type Check, type Command, type EditorPart } from './definition'
@@ -86,19 +86,8 @@ export function useCommandRunner<B extends Bill>(
   /** The success message of the last command. */
   const done = ref('')
 
-  /** Asks before the bill moves goods that others have called in since it took them over. */
-  async function acceptRepeatedCalls(message: string): Promise<Answer> {
-    if (!(await confirms({ title: '是否继续？', content: message }))) return
-    for (const line of (bill.value as { lines?: Partial<BillLine>[] }).lines ?? []) line.calledBefore = undefined
-    return {}
-  }
-
   const refusalsOf = (command?: Command<B>): Refusals =>
-    Object.assign(
-      { [refusalCodes.calledSince]: acceptRepeatedCalls },
-      questionsOf(command),
-      ...parts.map((part) => part.refusals?.(command)),
-    )
+    Object.assign(questionsOf(command), ...parts.map((part) => part.refusals?.(command)))
 
   async function passes(checks: Check<B>[] = []): Promise<boolean> {
     const refusal = await firstRefusal(checks, bill.value, may.value)

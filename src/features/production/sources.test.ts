@@ -72,25 +72,10 @@ test.each([
 
 test('a plan keeps what the order says about its goods, and charges nothing for its gifts', () => {
   const line = { id: 'source', goodsId: 'g', number: 2, salePrice: 5, remark: '左开门', selected: true }
-  const order = { orderDiscountPrice: '3.00', hmxSaleOrderInfoList: [line, { ...line, isGive: '0', allPrice: 0 }] }
-  const { lines, rebate } = orderToPlan.bring(order, {} as TradeBill)
-  expect(rebate).toBe(3)
+  const order = { hmxSaleOrderInfoList: [line, { ...line, isGive: '0', allPrice: 0 }] }
+  const { lines } = orderToPlan.bring(order, {} as TradeBill)
   expect(lines).toMatchObject([
     { allPrice: 10, remark: '左开门' },
     { allPrice: 0, salePrice: 0, isGive: false, remark: '左开门' },
   ])
-})
-
-test.each([
-  ['none have been picked', { orderedCount: 0, finishedCount: 0 }, []],
-  ['they were picked for a part that is finished', { orderedCount: 4, finishedCount: 4 }, []],
-  ['they were picked for more than is finished', { orderedCount: 10, finishedCount: 4 }, ['木箱']],
-  ['another saved bill will pick them', { waitingPicking: 'L2' }, ['木箱']],
-  ['this bill will pick them', { waitingPicking: 'L1' }, []],
-])('a picking for the rest of a plan asks about materials that were picked before: %s', (_case, progress, picked) => {
-  const line = { id: 'source', goodsId: 'g', goodsName: '木箱', number: 10, unfinishCount: 6, selected: true }
-  const plan = { hmxProductionPlanInfoList: [{ ...line, ...progress }] }
-  expect(planToPicking.bring(plan, { orderNumber: 'L1' } as ProductionBill)).toMatchObject({
-    picked: picked.map((goodsName) => ({ goodsName })),
-  })
 })
