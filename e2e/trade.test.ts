@@ -480,9 +480,7 @@ test('the discount of the whole bill applies to goods that were scanned before a
   expect(lines[0]).toContain('折扣率：90%')
 })
 
-test('an amount that is emptied and typed again keeps its money account', async ({
-  phone,
-}) => {
+test('an amount that is emptied and typed again keeps its money account', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
   const bill = new BillPage(phone)

@@ -83,14 +83,17 @@ test.each([
 test.each([
   { saved: 'other goods', number: 1, rebate: 6, expected: { total: 100, rebate: 10 } },
   { saved: 'the same goods', number: 2, rebate: 16, expected: { total: 160, rebate: 0 } },
-])('a delivery has what a saved one with $saved has left of the rebate', async ({ saved, number, rebate, expected }) => {
-  const business = createOrder()
-  const { shop, order } = business
-  const deliver = ({ id, goodsId, salePrice }: BillLine, count: number) =>
-    line(goodsId, count, salePrice, { callDocumentId: id, callDocumentType: String(salesOrder) })
-  const [nails, hinges] = order.lines
-  const lines = saved === 'other goods' ? [deliver(hinges, 1)] : [deliver(nails, 1), deliver(hinges, 2)]
-  shop.save(delivery, bill(order.hmxCompanyId, lines, { rebate }), { negativeInventory: true })
-  const made = await generateOnPage(business, 'querySaleOrderDetailByOrderIds', order.id, number)
-  expect(made).toMatchObject(expected)
-})
+])(
+  'a delivery has what a saved one with $saved has left of the rebate',
+  async ({ saved, number, rebate, expected }) => {
+    const business = createOrder()
+    const { shop, order } = business
+    const deliver = ({ id, goodsId, salePrice }: BillLine, count: number) =>
+      line(goodsId, count, salePrice, { callDocumentId: id, callDocumentType: String(salesOrder) })
+    const [nails, hinges] = order.lines
+    const lines = saved === 'other goods' ? [deliver(hinges, 1)] : [deliver(nails, 1), deliver(hinges, 2)]
+    shop.save(delivery, bill(order.hmxCompanyId, lines, { rebate }), { negativeInventory: true })
+    const made = await generateOnPage(business, 'querySaleOrderDetailByOrderIds', order.id, number)
+    expect(made).toMatchObject(expected)
+  },
+)

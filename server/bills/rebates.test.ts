@@ -39,7 +39,8 @@ const calling = ({ id, goodsId, taxUnitPrice }: BillLine, kind: number, number: 
   line(goodsId, number, taxUnitPrice, { side: 'in', callDocumentId: id, callDocumentType: String(kind), ...more })
 
 /** What is left of the rebate of a bill for its open goods. */
-const restOf = ({ id }: { id: string }) => round(accAddMoreParam([...rebateLeft(id).values()].map((one) => one.amount)), 2)
+const restOf = ({ id }: { id: string }) =>
+  round(accAddMoreParam([...rebateLeft(id).values()].map((one) => one.amount)), 2)
 
 const rebatesOf = (kind: number) =>
   accAddMoreParam(bills.find<TradeBill>({ kinds: [kind], status: [billStatus.audited] }).map(({ rebate }) => rebate))
@@ -171,7 +172,13 @@ test.each([
     expected: 10,
   },
   { change: 'deletes the goods of an order', typed: 20, before: [10, 10], after: [10], expected: 10 },
-  { change: 'deletes the goods of an order after more was typed', typed: 25, before: [10, 10], after: [0, 10], expected: 25 },
+  {
+    change: 'deletes the goods of an order after more was typed',
+    typed: 25,
+    before: [10, 10],
+    after: [0, 10],
+    expected: 25,
+  },
   { change: 'calls in more after none was typed', typed: 0, before: [5, 5], after: [10, 5], expected: 0 },
   { change: 'changes no goods', typed: 7, before: [5, 5], after: [5, 5], expected: 7 },
 ])('a user who may not see a typed rebate $change', ({ typed, before, after, expected }) => {

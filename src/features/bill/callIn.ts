@@ -57,7 +57,9 @@ export function repeatedIn(bill: Pick<CallingBill, 'orderNumber' | 'lines'>, typ
     const number = present.has(callDocumentId) ? '本单' : calledIn?.[type]
     return number && number !== bill.orderNumber ? { goodsName, number } : []
   })
-  const [names, numbers] = [repeated.map(({ goodsName }) => goodsName), repeated.map(({ number }) => number)].map(listed)
+  const [names, numbers] = [repeated.map(({ goodsName }) => goodsName), repeated.map(({ number }) => number)].map(
+    listed,
+  )
   return names && `${names}已在${numbers}中，会重复。`
 }
 
@@ -84,7 +86,11 @@ export function useCallIn<B extends CallingBill>(
     if (locked.value) refuse()
     else if (!filled.length) showText(`该${name}没有可调用的明细`)
     if (locked.value || !filled.length) return false
-    const repeated = repeatedIn(current, editor.definition.kind.type!, filled.flatMap(({ lines }) => lines))
+    const repeated = repeatedIn(
+      current,
+      editor.definition.kind.type!,
+      filled.flatMap(({ lines }) => lines),
+    )
     if (repeated && !(await confirms({ content: `${repeated}是否继续？`, confirmText: '继续调入' }))) return false
     if (locked.value || bill.value !== current) return (refuse(), false)
     const callType = String(kind.type)
