@@ -120,16 +120,15 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
     const isOpposite = areOppositeTrades(source.kind, definition.kind)
     return {
       ...source,
-      bring(reply) {
+      bring(reply, { hmxCompanyId, hmxCompanyName }) {
         const { lines, head, ...called } = contents(reply)
         // The price of a transfer can be the cost.
         if (!source.kind.trade && !seesCosts()) lines.forEach(takeRetailPrice)
         const unfinished = executedBy[source.kind.type] === definition.kind.type ? lines.filter(openQuantity) : []
-        const { hmxCompanyId, hmxCompanyName, ...ownHead } = head
         return {
           ...called,
           // Else a customer would become a supplier.
-          head: isOpposite ? ownHead : head,
+          head: isOpposite ? { ...head, hmxCompanyId, hmxCompanyName } : head,
           lines: asCalledIn(definition, source.kind, unfinished.length ? unfinished : lines),
         }
       },
