@@ -29,6 +29,8 @@ export interface Match<Goods> {
   goods: Goods[]
   /** Whether the first one fits better than all others. */
   isSure: boolean
+  /** The only goods whose name contains this one, if there is just one. */
+  onlyHolder?: Goods
 }
 
 const soundOfCharacter = memoize((character) => pinyin(inSimplified(character), { toneType: 'none' }))
@@ -91,6 +93,8 @@ interface Features {
 }
 
 export const colours = '红黄蓝绿黑白灰银金橙紫粉棕青彩'
+/** A colour alone names no goods, and neither does 米白. But 米粉 does. */
+const colourAlone = new RegExp(`^(?:[深浅大湖天宝藏军墨乳玫酒土杏荧]|米(?!粉))?[${colours}]+$|^透明$`)
 const colourSuffix = new RegExp(`(?<=[${colours}])色`, 'g')
 const endingColour = new RegExp(`(?<=\\p{Script=Han}{2})[${colours}]色(?=\\s*\\d|$)`, 'u')
 
@@ -451,6 +455,7 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
     const none = { goods: [], isSure: false }
     if (name.length > longestName) return none
     const query = featuresOf(name)
+    if (colourAlone.test(query.text)) return none
     const tellingTerms = query.terms.filter((term) => !stopWords.has(term))
     const withTerms = tellingTerms.map(withTerm)
     // A single character that many goods share says too little.
@@ -466,12 +471,14 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
     /** Whether a name contains a further word of the goods, but not its first one, as 逍遥丸 does for 仲景 逍遥丸. */
     const isByFurtherWord = ({ first, others }: NameParts) =>
       !written.includes(first) && others.some((word) => word.length > 1 && written.includes(word))
+    const holders: Goods[] = []
     /** Goods that the name fits as well, but that score nothing, since their first word is at least as long. */
     const sameOfOthers: Goods[] = []
     for (const goods of rarestFigure?.length < rarestTerm.size ? new Set(rarestFigure) : rarestTerm) {
       if (!withTerms.every((others) => others.has(goods)) || !hasFigures(entryFor(goods), query.figures)) continue
       if (++compared > mostCompared) break
       if (performance.now() > deadline) moveIfLong()
+      if (entryFor(goods).text.includes(query.text)) holders.push(goods)
       const score = scoreOf(query, entryFor(goods))
       if (score) matches.push({ goods, score })
       else {
@@ -494,6 +501,7 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
         !isOtherProduct &&
         !rivals.length &&
         (matches.length === 1 || matches[0]?.score > matches[1]?.score),
+      onlyHolder: compared <= mostCompared && holders.length === 1 ? holders[0] : undefined,
     }
   }
 
@@ -511,15 +519,17 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
 const stemOf = ({ goodsName }: SearchableGoods) => goodsName.split(' ')[0]
 
 /**
- * Returns a function that lists the goods to offer for a name: first the match, then its other sizes and colours, in
- * case the match is wrong. For an ambiguous name the list is empty, since the page selects the first goods.
+ * Returns a function that lists the goods to offer for a name: first the match, or else the only goods whose name contains
+ * this one, then its other sizes and colours, in case the match is wrong. For an ambiguous name the list is empty, since
+ * the page selects the first goods.
  */
 export function candidateFinder<Goods extends SearchableGoods>(catalogue: Goods[]): (name: string) => Goods[] {
   const matchOf = goodsMatcher(catalogue)
   const sameStem = new Map<string, Goods[]>()
   for (const goods of catalogue) addTo(sameStem, stemOf(goods), goods)
   return (name) => {
-    const { goods, isSure } = matchOf(name)
-    return isSure ? [...new Set([...goods, ...sameStem.get(stemOf(goods[0]))!])].slice(0, mostCandidates) : []
+    const { goods, isSure, onlyHolder } = matchOf(name)
+    const [match, ...others] = isSure ? goods : onlyHolder ? [onlyHolder] : []
+    return match ? [...new Set([match, ...others, ...sameStem.get(stemOf(match))!])].slice(0, mostCandidates) : []
   }
 }
