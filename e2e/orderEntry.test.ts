@@ -100,7 +100,6 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   await page.getByText('订单:汽水 5盒').waitFor()
   await page.getByText('3种8件').waitFor()
   await phone.press('确认')
-  await phone.press('不加入')
 
   await phone.shows(receiptPage)
   const lines = await page.locator('article:visible').allInnerTexts()
@@ -126,7 +125,7 @@ test.for([225, 310])(
   },
 )
 
-test('goods of a long order that match nothing are not left out without a question', async ({ phone }) => {
+test('below a long order, the page shows how many goods match nothing and will be left out', async ({ phone }) => {
   const { page } = phone
   await openEntry(phone, '文本')
   const order = [
@@ -141,13 +140,8 @@ test('goods of a long order that match nothing are not left out without a questi
   await phone.press('开始识别')
   await recognisedRows(phone)
   await phone.press('下一步')
-  await page.getByText('6种20件').waitFor()
+  await page.getByText('6种20件1种匹配失败').waitFor()
   await phone.press('确认')
-  await page.getByText('以下1种商品匹配失败，不会加入单据：羽毛球拍').waitFor()
-  await phone.press('返回选择')
-  await page.getByText('6种20件').waitFor()
-  await phone.press('确认')
-  await phone.press('不加入')
   await phone.shows(receiptPage)
   await expect.poll(() => page.locator('article:visible').count()).toBe(5)
 })
