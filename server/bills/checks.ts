@@ -10,7 +10,6 @@ import { daysAfter, today } from '../core/time'
 import { balance, type Account, type Entry } from '../ledger/entries'
 import type { CellMove } from '../ledger/cells'
 import { toUnits } from '../ledger/units'
-import type { ReversalOptions } from '../ledger/takingBack'
 import type { Move } from '../ledger/movements'
 import { valuesAtAudit } from '../ledger/postings'
 import { costOf, quantityInStock } from '../ledger/stock'
@@ -107,14 +106,9 @@ export function checkCredit({ ledger, subject }: Account, rise: number, accepted
   throw new Refusal(`${partner!.companyName}的${debt}将超出信用额度${limit}`, refusalCodes.overCredit)
 }
 
-export function reversalOptionsOf({ negativeInventory }: Consent): ReversalOptions {
-  const allowed = negativeInventory ? 'accepted' : 'asks'
-  return { nameOf: nameWithCells, negative: isOn('allow_negative_inventory') ? allowed : 'forbidden' }
-}
-
 /** Refuses goods of which there is not enough stock, unless negative stock is allowed and the user accepts it. */
-export function refuseShort(short: string[], consent: Consent, namesOf = goodsNames): void {
-  if (short.length && reversalOptionsOf(consent).negative !== 'accepted')
+export function refuseShort(short: string[], { negativeInventory }: Consent, namesOf = goodsNames): void {
+  if (short.length && !(negativeInventory && isOn('allow_negative_inventory')))
     throw new Refusal(namesOf(short), refusalCodes.shortStock)
 }
 

@@ -10,12 +10,14 @@ import { fromUnits } from '../ledger/units'
 import { checkTakingBack } from '../ledger/takingBack'
 import { billsSettledBy, debtOf } from '../ledger/items'
 import { sourceBillsOf } from '../ledger/links'
+import { batchesOf, batchOfPlan } from '../ledger/made'
 import { erase, post, postingOf, reverse } from '../ledger/postings'
 import { reserve, releaseReservation, shortCellsInStock, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
 import { checkLinks, updateExecution } from './execution'
-import { checkCosts, checkDate, checkParties, nameWithCells, refuseShort, reversalOptionsOf } from './checks'
+import { checkCosts, checkDate, checkParties, nameWithCells, refuseShort, refuseWithoutCost } from './checks'
 import { familyOf, type CommandContext } from './family'
+import { productsWithoutCost, updateMadeGoods } from './madeGoods'
 import { withPresentSerials } from './moves'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
@@ -62,10 +64,12 @@ function affectedBillsUpdater(posting: number) {
 /** Takes an audited bill back: `withdraw` either erases its posting or reverses it. */
 function takeBack(bill: StoredBill, { consent, time }: CommandContext, withdraw: typeof reverse): void {
   const posting = postingOf(bill.id)
-  checkTakingBack(posting, reversalOptionsOf(consent))
-  const updateAffected = affectedBillsUpdater(posting)
-  withdraw(posting, time)
+  const asks = withdraw === reverse || Boolean(consent.canAsk)
+  checkTakingBack(posting, nameWithCells, { asks, accepted: consent.negativeInventory })
+  const [updateAffected, batches] = [affectedBillsUpdater(posting), batchesOf([posting])]
+  const revalued = withdraw(posting, time)
   updateAffected()
+  updateMadeGoods(batches, revalued)
 }
 
 /** Completes the lines of a bill with what is only known at its audit. */
@@ -101,7 +105,10 @@ export const audit: Command = {
     releaseReservation(id)
     storeNamedSerials(id, serials)
     const head = { bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }
-    affectedBillsUpdater(post(head, rows).posting)()
+    const { posting, revalued } = post(head, rows)
+    affectedBillsUpdater(posting)()
+    updateMadeGoods(batchesOf([posting]), revalued)
+    productsWithoutCost(bill).forEach((goods) => refuseWithoutCost(goods, consent))
     return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
   },
 }
@@ -144,18 +151,26 @@ export const redReverse: Command = {
   },
 }
 
+/** Ends an order or plan before all of it has been executed. Products of an ended plan share all that was picked for it. */
+function endOrder({ id }: StoredBill, changes: Partial<StoredBill>, { time }: CommandContext): Partial<StoredBill> {
+  const ended = { ...changes, finished: time.slice(0, 10) }
+  bills.change(id, ended)
+  updateMadeGoods([batchOfPlan(id)])
+  return ended
+}
+
 export const complete: Command = {
   right: 'complete',
   name: '完成',
   allows: (bill) => bill.status === audited && bill.execution === open,
-  run: (_, { time }) => ({ execution: completed, completedByHand: true, finished: time.slice(0, 10) }),
+  run: (bill, context) => endOrder(bill, { execution: completed, completedByHand: true }, context),
 }
 
 export const terminate: Command = {
   right: 'stop',
   name: '终止',
   allows: (bill) => [saved, audited].includes(bill.status) && bill.execution === open,
-  run: (_, { time }) => ({ execution: terminated, finished: time.slice(0, 10) }),
+  run: (bill, context) => endOrder(bill, { execution: terminated }, context),
 }
 
 /** The commands by the codes that the phone sends. */

@@ -15,6 +15,7 @@ import { costOf, quantityInStock } from '../ledger/stock'
 import { goods } from '../records/goods'
 import { isOwnWarehouse, refuseForeignWarehouse, warehouses } from '../records/warehouses'
 import { goodsName } from './checks'
+import { updateMadeGoods } from './madeGoods'
 
 /**
  * Reads and sets the cost of goods in a warehouse. The phone requests this when a bill is to move goods that have no
@@ -94,7 +95,7 @@ function enterCosts(call: Call): void {
     if (!price || costOf(goods, storehouse) > 0) continue
     checkNewCost(call, goods, storehouse, price)
     const move = { line: '', goods, storehouse, number: 0, missingCost: price, counterAccount: accounts.adjustment }
-    postWithoutBill(costAdjustment, today(), { moves: [move] })
+    updateMadeGoods([], postWithoutBill(costAdjustment, today(), { moves: [move] }).revalued)
     entered.push([goodsName(goods), fixed(price, 2)])
   }
   // Such a cost has no bill by which one could find out who has typed it.

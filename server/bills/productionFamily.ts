@@ -7,7 +7,6 @@ import { field } from '../core/input'
 import { accounts } from '../ledger/entries'
 import type { Link } from '../ledger/links'
 import type { Move } from '../ledger/movements'
-import type { Posting } from '../ledger/postings'
 import { warehouseName } from '../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save } from './actions'
 import { linksOf } from './execution'
@@ -75,7 +74,7 @@ function productionHeadToReply(head: Head<ProductionBill>, call: Call, { names }
   }
 }
 
-function postingOf({ lines }: ProductionBill, { sourceKind, valuation }: Production): Posting {
+function postingOf({ lines }: ProductionBill, { sourceKind, valuation }: Production) {
   const links = linksOf(lines, sourceKind)
   const linkOf = new Map(links.map((link) => [link.line, link]))
   const moved = stockMovements(lines, (line) => ({

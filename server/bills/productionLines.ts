@@ -18,14 +18,8 @@ export type ProductionLine = BillLine & {
   unpriced?: boolean
   /** Older versions have marked a cost so that the server had computed at an audit. */
   isComputed?: boolean
-  /** On an audited picking, by which weight the product shares the materials with the others. */
-  weight?: number
-  /** On an audited picking, how many pieces of each material the product needs. */
-  needs?: [goods: string, pieces: number][]
-  /** On an audited receipt of finished goods, that the goods were bought, so that no materials were picked for them. */
-  isResold?: boolean
-  /** There, what a basic unit costs beyond its known materials, because others never came in and have no cost. */
-  costOfUnknown?: number
+  /** What a basic unit of the product usually costs, as the last audit has noted it. */
+  usualCost?: number
 }
 
 export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
@@ -75,17 +69,16 @@ export const hasNoTypedCost = (line: ProductionLine, former?: ProductionLine, is
 export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
 
+const notedCosts = ['usualCost', 'costOfUnknown', 'weight', 'needs', 'taken', 'isResold']
+
 export function productionLineConverter(bill: string, call: Call) {
   const lineToReply = pricedLineConverter(bill, call, costMask(call))
   return (line: ProductionLine) => ({
     ...lineToReply(line),
     zsNumber: accMul(line.number, line.unitScale),
     scale: line.unitScale,
-    // Worked out from costs, which not every user may see.
-    weight: undefined,
-    needs: undefined,
-    // Older versions have noted here what each material cost.
-    taken: undefined,
+    // Costs, which not every user may see. Older versions have noted others here.
+    ...Object.fromEntries(notedCosts.map((name) => [name, undefined])),
     hmxAccountBookId: call.book.id,
     price: costMask(call)(line.salePrice),
   })

@@ -65,11 +65,7 @@ test('every kind of bill takes part in the test with random bills', () => {
   expect(kinds.filter((kind) => !known.includes(kind) || !randomFamilies.has(kind))).toEqual([])
 })
 
-test.for([
-  { seed: 9, negative: '0' },
-  { seed: 11, negative: '1' },
-  { seed: 23, negative: '0' },
-])('ledgers and bills agree after random commands: %o', { timeout: 120_000 }, ({ seed, negative }) => {
+test.for([1,2,3,4,5,6,7,8,9,10,11,12,23].map((seed) => ({ seed, negative: String(seed % 2) })))('ledgers and bills agree after random commands: %o', { timeout: 120_000 }, ({ seed, negative }) => {
   const business = createBusiness({ places: ['一仓', '二仓', '三仓'] })
   business.setParameter('allow_negative_inventory', negative)
   const random = createRandomChoices(business, seed)

@@ -38,6 +38,31 @@ export const upgrades: Record<Scope, (string | ((database: Database.Database) =>
     // The movements of a goods are found in their order, without sorting all of them.
     'DROP INDEX IF EXISTS movement_order',
     repairTexts,
+    // Purchase returns, losses and loans that came back are linked to their source, which is taken back only after them.
+    `INSERT INTO link (posting, kind, bill, line, sourceBill, sourceLine, number)
+       SELECT posting.id, posting.kind, posting.bill, line.id, source.bill, source.id, line.number
+       FROM posting JOIN line ON line.kind = posting.kind AND line.date = posting.date AND line.bill = posting.bill
+       JOIN line AS source ON source.id = line.source
+       WHERE live AND (posting.kind, source.kind) IN (VALUES (3, 2), (10, 7), (25, 26))
+         AND NOT EXISTS (SELECT 1 FROM link WHERE link.posting = posting.id AND link.line = line.id);
+     -- The products of audited pickings and receipts. What was booked for the receipts stays.
+     CREATE TABLE made (
+       posting INTEGER NOT NULL, kind INTEGER NOT NULL, line INTEGER NOT NULL,
+       batch TEXT NOT NULL, planLine INTEGER NOT NULL, number INTEGER NOT NULL, weight INTEGER NOT NULL
+     );
+     CREATE TEMP TABLE product (id INTEGER PRIMARY KEY, weight REAL);
+     INSERT INTO product SELECT one.value ->> 'id', one.value ->> 'weight'
+       FROM bill_lines, json_each(doc) AS one
+       WHERE bill_lines.id IN (SELECT bill FROM posting WHERE live AND kind IN (38, 40))
+         AND one.value ->> 'goodsNatureId' <> '2';
+     INSERT INTO made SELECT posting.id, posting.kind, line.id,
+         coalesce('plan/' || sourceBill, 'goods/' || goods), coalesce(sourceLine, 0), line.number,
+         coalesce(CAST(1000000 * weight AS INTEGER), line.number)
+       FROM posting JOIN line ON line.kind = posting.kind AND line.date = posting.date AND line.bill = posting.bill
+       JOIN product ON product.id = line.id
+       LEFT JOIN link ON link.posting = posting.id AND link.line = line.id
+       WHERE live AND (posting.kind, side) IN (VALUES (38, 'none'), (40, 'in')) ORDER BY posting.id, line.id;
+     DROP TABLE product`,
   ],
 }
 

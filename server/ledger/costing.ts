@@ -22,10 +22,11 @@ export interface Step {
   /**
    * Where the value comes from: `typed` on the bill, the `average` cost of the warehouse, or the value with which the
    * same goods left in an earlier step (`source`). Goods that arrive without any of these take their `known` cost, as
-   * they did at `average` cost in older versions. With `price` no goods move, and the stock gets a new cost. With
+   * they did at `average` cost in older versions. The value of `made` goods is worked out from what went into them, and
+   * stays here, as a typed one. With `price` no goods move, and the stock gets a new cost. With
    * `missing` it gets one only if it has none, since a receipt without a price can be completed later.
    */
-  rule: 'typed' | 'average' | 'known' | 'source' | 'price' | 'missing'
+  rule: 'typed' | 'made' | 'average' | 'known' | 'source' | 'price' | 'missing'
   /**
    * For `source` the id of the earlier step, for `price` and `missing` the new cost per basic unit, and for `known` the
    * cost per basic unit of goods that never had one.

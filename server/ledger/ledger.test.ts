@@ -289,7 +289,7 @@ test('a debt cannot be settled beyond its rest, nor be raised by a settlement', 
 
 test('a settled, called-in or invoiced bill cannot be taken back, and the refusal names the dependent bill', () => {
   const bill = debt(100)
-  const takeBack = () => checkTakingBack(postingOf(bill), { nameOf: String, negative: 'forbidden' })
+  const takeBack = () => checkTakingBack(postingOf(bill), String, { asks: false })
   const settlement = settle(bill, 1)
   const callingBill = book({ links: [{ line: '2', sourceBill: bill, sourceLine: '1', number: 1 }] })
   storeInvoiced('1', 'FP1', [{ bill, amount: 1 }])

@@ -50,16 +50,12 @@ export function sourceBillsOf(posting: number): string[] {
   return (rows as { sourceBill: number }[]).map(({ sourceBill }) => String(sourceBill))
 }
 
-/** SQL: the booked value of the line that has called in another. */
-const bookedValue = `(SELECT coalesce(sum(value), 0) FROM movement INDEXED BY movement_line
-  WHERE movement.posting = link.posting AND movement.line = link.line) AS value`
-
 /** The links from audited bills of one kind to the lines of a bill, in the order of their audits. */
 export const linksTo = (sourceBill: string, kind: number) =>
   sql(
-    `SELECT CAST(bill AS TEXT) AS bill, CAST(sourceLine AS TEXT) AS sourceLine, number, ${bookedValue} FROM link
+    `SELECT CAST(bill AS TEXT) AS bill, CAST(sourceLine AS TEXT) AS sourceLine, number FROM link
      WHERE sourceBill = ? AND kind = ? ORDER BY posting`,
-  ).all(sourceBill, kind) as { bill: string; sourceLine: string; number: number; value: number }[]
+  ).all(sourceBill, kind) as { bill: string; sourceLine: string; number: number }[]
 
 /** The number of an audited bill that has called in lines of the posting's bill, if there is any. */
 export const callingBillNumberOf = (posting: number) =>
@@ -68,10 +64,3 @@ export const callingBillNumberOf = (posting: number) =>
      JOIN posting AS calling ON calling.id = link.posting WHERE posting.id = ?`,
     posting,
   )
-
-/** The lines of audited bills of one kind that have called in a line, with their quantity and booked value. */
-export const callsOf = (sourceBill: string, sourceLine: string, kind: number) =>
-  sql(
-    `SELECT CAST(bill AS TEXT) AS bill, CAST(line AS TEXT) AS line, number, ${bookedValue}
-     FROM link WHERE sourceBill = ? AND sourceLine = ? AND kind = ? ORDER BY posting, link.line`,
-  ).all(sourceBill, sourceLine, kind) as { bill: string; line: string; number: number; value: number }[]

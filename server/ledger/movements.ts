@@ -25,6 +25,8 @@ defineSchema(`
 export interface Move extends Quantity {
   line: string
   value?: number
+  /** The value is worked out from what went into the goods. Until then it is `value`. */
+  isMade?: boolean
   /** The cost per basic unit of incoming goods without a value, if none is known in any warehouse. */
   presetCost?: number
   /** The line with which the same goods left: a line of an audited bill, or of this bill where none is named. */
@@ -203,11 +205,11 @@ const departureIdOf = (goods: string, bill: string, line: string) =>
  * If the source of the move is not found, it is valued at average cost.
  */
 function ruleOf(move: Move, departures: Map<string, number>) {
-  const { goods, number, value, source, price, missingCost, presetCost } = move
+  const { goods, number, value, isMade, source, price, missingCost, presetCost } = move
   if (price !== undefined) return { rule: 'price', basis: price } as const
   if (missingCost !== undefined) return { rule: 'missing', basis: missingCost } as const
   if (number < 0) return { rule: 'average', basis: 0 } as const
-  if (value !== undefined) return { rule: 'typed', basis: 0 } as const
+  if (value !== undefined) return { rule: isMade ? 'made' : 'typed', basis: 0 } as const
   const departureOf = ({ bill, line }: Required<Move>['source']) =>
     bill ? departureIdOf(goods, bill, line) : departures.get(`${line}/${goods}`)
   const departure = source && departureOf(source)
@@ -308,21 +310,6 @@ export function knownCostOf(goods: string): number | undefined {
   return lastCost || cameIn() ? lastCost : undefined
 }
 
-/** The same as it was before a posting. What had no cost then has the present one. */
-export function knownCostBefore(posting: number, goods: string): number | undefined {
-  const { number, value } = sql(
-    `SELECT coalesce(sum(number), 0) AS number, sum(value) AS value FROM
-       (SELECT sum(number) AS number, sum(value) AS value FROM movement INDEXED BY movement_order
-        WHERE goods = ? AND live = 1 AND posting < ? GROUP BY storehouse)
-     WHERE number > 0`,
-  ).get(goods, posting) as Pick<StockBalance, 'number' | 'value'>
-  return (number ? value / number : lastCostAnywhere(goods, { posting, id: 0 })) || knownCostOf(goods)
-}
-
-/** Whether incoming goods of the posting are valued by the rules of an older version. */
-export const hasOldRules = (posting: number): boolean =>
-  Boolean(queryNumber("SELECT 1 FROM movement WHERE posting = ? AND number > 0 AND rule = 'average'", posting))
-
 /** Undoes the movements of a posting. Returns the ids of the other movements whose value has changed. */
 export function withdrawMovements(posting: number): number[] {
   const goods = [...new Set(movementsOf(posting).map((move) => move.goods))]
@@ -331,30 +318,12 @@ export function withdrawMovements(posting: number): number[] {
   return goods.flatMap((one, index) => replay(one, posting, [], removed[index]))
 }
 
-/**
- * Gives incoming goods of postings other values, by the ids of their lines. Computes the later costs of each goods only once.
- * Returns the ids of all movements whose value has changed.
- */
-export function revalueMovements(changes: Map<number, Map<string, number>>): number[] {
-  const changed = [...changes].flatMap(([posting, values]) =>
-    movementsOf(posting).flatMap(({ id, goods, line }) =>
-      values.has(line) ? { id, goods, posting, value: values.get(line)! } : [],
-    ),
-  )
-  const valueOf = new Map(changed.map(({ id, value }) => [id, value]))
-  return [...new Set(changed.map(({ goods }) => goods))].flatMap((goods) => {
-    const first = Math.min(...changed.flatMap((one) => (one.goods === goods ? one.posting : [])))
-    const former = stepsOf(goods, 'posting = ? ORDER BY id', first)
-    const steps = former.map((step) => ({ ...step }))
-    const revalued = replay(goods, first, steps, former, valueOf)
-    updateMovements(
-      'value',
-      steps.map(({ id, value }) => `"${id}":${value}`),
-    )
-    updateMovements(
-      'cost',
-      steps.map(({ id, cost }) => `"${id}":${JSON.stringify(asText(cost))}`),
-    )
-    return [...steps.map(({ id }) => id), ...revalued]
-  })
+/** Gives movements other values, by their ids. Returns the ids of all movements whose value has changed. */
+export function revalueMovements(values: Map<number, number>): number[] {
+  if (!values.size) return []
+  const changed = sql(
+    `SELECT goods, min(posting) AS first FROM movement WHERE id IN (SELECT value FROM json_each(?)) GROUP BY goods`,
+  ).all(JSON.stringify([...values.keys()])) as { goods: string; first: number }[]
+  // The costs are computed again from just before the first posting.
+  return changed.flatMap(({ goods, first }) => replay(goods, first - 0.5, [], [], values))
 }

@@ -16,9 +16,8 @@ import {
 import { sumUnits } from './units'
 import { changeRest, isOpeningSettled } from './items'
 import { insertLinks, type Link } from './links'
+import { insertMade, type Made } from './made'
 import {
-  knownCostBefore,
-  knownCostOf,
   movementsOf,
   revalueMovements,
   moveStock,
@@ -52,6 +51,7 @@ export interface Posting {
   entries?: Entry[]
   turnover?: TurnoverLine[]
   links?: Link[]
+  made?: Made[]
 }
 
 interface PostedBill extends Omit<PostingHead, 'posting'> {
@@ -99,12 +99,6 @@ export const wasAudited = (bill: string) => Boolean(formerPlaceOf(bill))
 export const valuesAtAudit = (bill: string, moves: Quantity[]) =>
   valuesOnLeaving(formerPlaceOf(bill) || Number.MAX_SAFE_INTEGER, moves)
 
-/** Returns a function for the known cost of a goods if the bill were audited now. */
-export function costsAtAudit(bill: string): (goods: string) => number | undefined {
-  const place = formerPlaceOf(bill)
-  return place ? (goods) => knownCostBefore(place, goods) : knownCostOf
-}
-
 /**
  * Costs are computed in the order of posting ids. A bill that is un-audited and audited again gets its old id back,
  * unless it now calls in a bill that was audited later.
@@ -135,7 +129,7 @@ export const stockAtAudit = (bill: string, goods: string, storehouse: string): n
  * of the movements that have got another value.
  */
 export function post(bill: PostedBill, rows: Posting): { posting: number; revalued: number[] } {
-  const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [] } = rows
+  const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [], made = [] } = rows
   const { number, time, ...shared } = bill
   const row = { ...takeFormerPlace(bill.bill, links), ...shared, bill: Number(bill.bill), number, time }
   const head = { ...shared, posting: insert('posting', row) }
@@ -145,21 +139,20 @@ export function post(bill: PostedBill, rows: Posting): { posting: number; revalu
   moveSerials(head.posting, serials)
   entries.filter(({ amount }) => amount).forEach((entry) => insertEntry(head, entry))
   insertLinks(head, links)
+  insertMade(head, made)
   refuseUnbalanced(head)
   return { posting: head.posting, revalued }
 }
 
-/** Gives goods that audited bills have brought other values, by the ids of their lines. Later costs follow. */
-export function revalue(changes: Map<string, Map<string, number>>): void {
-  const byPosting = [...changes].map(([bill, values]) => [postingOf(bill), values] as const)
-  updateDependentValues(revalueMovements(new Map(byPosting.filter(([posting]) => posting))))
+/** Gives movements other values. Later costs follow. Returns the ids of all movements whose value has changed. */
+export function revalue(values: Map<number, number>): number[] {
+  const revalued = revalueMovements(values)
+  updateDependentValues(revalued)
+  return revalued
 }
 
 /** The posting id of an audited bill, 0 for any other bill. */
 export const postingOf = (bill: string): number => queryNumber('SELECT id FROM posting WHERE bill = ? AND live', bill)
-
-/** The place of a bill in the order of costs. One that is not audited comes last, unless it gets its old place back. */
-export const placeOf = (bill: string): number => postingOf(bill) || formerPlaceOf(bill) || Infinity
 
 /**
  * Undoes the effect of a posting on stock, open items, turnover and links. Its movements and entries stay. Returns the other
@@ -171,7 +164,7 @@ function withdraw(posting: number): number[] {
   updateDependentValues(revalued)
   reverseSerials(posting)
   for (const { item, amount } of entriesOf(posting)) if (item) changeRest(item, -amount)
-  for (const table of ['cell', 'link']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
+  for (const table of ['cell', 'link', 'made']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
   return revalued
 }
 

@@ -22,17 +22,13 @@ const dependents: [find: (posting: number) => string | undefined, refusal: (numb
   [invoiceNumberOf, (number) => `单据已开发票${number}，请先作废该发票`],
 ]
 
-export interface ReversalOptions {
-  /** The name of a goods, with those of its colours and sizes that are in `short`. */
-  nameOf(goods: string, short?: CellMove[]): string
-  /** Stock below zero is forbidden in this account book, still needs the user's consent (`asks`), or is accepted. */
-  negative: 'forbidden' | 'asks' | 'accepted'
-}
+/** The name of a goods, with those of its colours and sizes that are in `short`. */
+type NameOf = (goods: string, short?: CellMove[]) => string
 
 /** Refuses if the list has any serial numbers. The code of the refusal makes the phone show them. */
 export function refuseUnavailableSerials(
   moves: Pick<SerialMove, 'goods' | 'first' | 'second'>[],
-  nameOf: ReversalOptions['nameOf'],
+  nameOf: NameOf,
 ): void {
   if (!moves.length) return
   const list = moves.map(({ goods, first, second }) => ({
@@ -45,25 +41,21 @@ export function refuseUnavailableSerials(
 
 const opposite = <M extends { number: number }>(moves: M[]) => moves.map((move) => ({ ...move, number: -move.number }))
 
-/** Refuses if another bill has settled, called in or invoiced this one. */
-export function refuseDependents(posting: number): void {
+/**
+ * Refuses to take a posting back if another bill has settled, called in or invoiced its bill, or if its serial numbers have
+ * moved since. If its goods are gone, `asks` lets the phone ask the user whether he accepts stock below zero.
+ */
+export function checkTakingBack(posting: number, nameOf: NameOf, options: { asks: boolean; accepted?: boolean }): void {
   for (const [find, refusal] of dependents) {
     const number = find(posting)
     if (number !== undefined) throw new Refusal(refusal(number))
   }
-}
-
-export function checkTakingBack(posting: number, { nameOf, negative }: ReversalOptions): void {
-  refuseDependents(posting)
   refuseUnavailableSerials(serialsMovedAgain(posting), nameOf)
 
   const changes = { moves: opposite(movementsOf(posting)), cells: opposite(cellsOf(posting)) }
   const short = shortInStock(changes)
-  if (!short.length || negative === 'accepted') return
+  if (!short.length || options.accepted) return
   const shortCells = shortCellsInStock(changes)
   const names = short.map((goods) => nameOf(goods, shortCells)).join('、')
-  // This code makes the phone ask the user for consent, so it is sent only where negative stock is allowed.
-  if (negative === 'asks') throw new Refusal(names, goodsGone)
-  const wayOut = '如果只是更正单据，请先在“系统配置”里打开“允许负库存”，更正后再关闭'
-  throw new Refusal(`商品${names}库存不足，并且不允许负库存。${wayOut}`)
+  throw options.asks ? new Refusal(names, goodsGone) : new Refusal(`商品${names}库存不足`)
 }

@@ -1,4 +1,4 @@
-import { accAddMoreParam, accMul, hiddenFigure, round } from '@rules/exact'
+import { accMul, hiddenFigure, round } from '@rules/exact'
 import { nature } from '@rules/goods/choices'
 import { templateState } from '@rules/states'
 import { seesCosts } from '../access/books'
@@ -102,42 +102,22 @@ export const templateOf = (goodsId: string) => recipeOf(goodsId) ?? enabledFor(g
 
 export const scaleOf = (ingredient: Ingredient) => Number(unitOf(ingredient).scale)
 
-/** What the materials of one basic unit cost. `isComplete` is false if the cost of one of them is not known. */
-export interface MaterialCost {
-  cost: number
-  isComplete: boolean
-}
-
 /**
- * Returns a function for what it costs to make one basic unit of a goods by a template; undefined if it has none. Each
- * material has its known cost or, if it is made here and never was in stock, that of its own template. Services are left
- * out, because their purchase is an expense already.
+ * What the materials of one basic unit of a goods cost by a template, or by its newest one; undefined if it has none, or if
+ * the cost of a material is not known. Services are an expense already.
  */
-export function costsToMake(knownCost = knownCostOf) {
-  const recordOf = memoize((id) => goods.get(id) as StoredGoods)
-  const scaleIn = (one: Ingredient) => Number(unitAmong(recordOf(one.goodsId), one).scale)
-  /** The goods whose cost is being computed. None of them can be a material of itself. */
-  const pending = new Set<string>()
-
-  const costOfMaterial = memoize((goodsId): MaterialCost => {
-    const cost = knownCost(goodsId)
-    if (cost !== undefined) return { cost, isComplete: true }
-    return costToMake(goodsId) ?? { cost: 0, isComplete: recordOf(goodsId).goodsNatureId === nature.costless }
-  })
-
-  function costToMake(goodsId: string, template: Template | undefined = recipeOf(goodsId)): MaterialCost | undefined {
-    if (!template || pending.has(goodsId)) return undefined
-    pending.add(goodsId)
-    const parts = template.materials
-      .filter((one) => recordOf(one.goodsId).goodsNatureId !== nature.service)
-      .map((one) => ({ ...costOfMaterial(one.goodsId), pieces: accMul(one.count, scaleIn(one)) }))
-    pending.delete(goodsId)
-    return {
-      cost: accAddMoreParam(parts.map(({ cost, pieces }) => cost * pieces)) / scaleIn(template),
-      isComplete: parts.every(({ isComplete }) => isComplete),
-    }
+export function costOfMaterials(goodsId: string, templateId = ''): number | undefined {
+  const enabled = enabledFor(goodsId)
+  const template = enabled.find(({ id }) => id === templateId) ?? enabled.at(-1)
+  if (!template) return undefined
+  let sum = 0
+  for (const material of template.materials) {
+    if (goods.get(material.goodsId)?.goodsNatureId !== nature.goods) continue
+    const cost = knownCostOf(material.goodsId)
+    if (cost === undefined) return undefined
+    sum += cost * accMul(material.count, scaleOf(material))
   }
-  return costToMake
+  return sum / scaleOf(template)
 }
 
 /** A reply with more than this takes no further template. One alone is always shown. */

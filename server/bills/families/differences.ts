@@ -7,6 +7,7 @@ import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { load } from '../actions'
 import { remainingFindings, type Findings } from '../counting'
+import { linksOf } from '../execution'
 import { defineFamily } from '../family'
 import { checkGoodsLines } from '../goodsLines'
 import { withDictText, readConsent } from '../head'
@@ -72,7 +73,10 @@ export default defineFamily<Difference>({
     if (lines.some(({ goodsId }) => findings[goodsId] !== counted.findings?.[goodsId]))
       throw new Refusal(`其他盘点单已更正其中商品的库存，请打开盘点单${counted.orderNumber}最终确认`)
   },
-  posting: ({ kind, lines }) => stockMovements(lines, () => ({ counterAccount: kinds[kind].counterAccount })),
+  posting: ({ kind, lines }) => ({
+    ...stockMovements(lines, () => ({ counterAccount: kinds[kind].counterAccount })),
+    links: kind === loss ? linksOf(lines, billTypes.salesReturn) : [],
+  }),
 
   headToReply,
   toReply(bill, call) {

@@ -3,17 +3,18 @@ import { billTypes } from '@rules/bill/numbers'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
-import { toUnits } from '../../ledger/units'
 import { warehouseName } from '../../records/warehouses'
 import { commandRequest, load, postscript, save } from '../actions'
 import { audit, voidBill, redReverse } from '../commands'
-import { typedValue } from '../computedCosts'
+import { isUnpriced } from '../computedCosts'
 import { defineFamily } from '../family'
 import { checkGoodsLines, summaryOf } from '../goodsLines'
 import { withDictText, readConsent, readHead, commonHeadToReply, type RequestRecord } from '../head'
-import { stockMovements } from '../moves'
+import { keepUsualCosts, partsFor, valueOfProduct, withUsualCosts } from '../madeGoods'
+import { movesStock, stockMovements } from '../moves'
 import { pricedLineColumns } from '../prices'
-import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
+import { bookedLines, readPlainLine, productionLineConverter } from '../productionLines'
+import type { ProductionBill, ProductionLine } from '../productionLines'
 import { computeParts } from '../proposedCosts'
 import { costMask, readLines, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
 import type { Head, StoredBill } from '../store'
@@ -37,6 +38,8 @@ function read(body: RequestRecord) {
   const bill = { ...readHead(body, body, stockNames), hmxStorehouseId, hmxOutStorehouseId, lines }
   return { bill, consent: readConsent(body) }
 }
+
+const isPart = (line: ProductionLine) => line.side === 'in' && movesStock(line)
 
 const headToReply = (head: Head<ProductionBill>, call: Call) => ({
   ...commonHeadToReply(head, stockNames),
@@ -70,7 +73,11 @@ function toReply(bill: StoredBill<ProductionBill>, call: Call) {
 export default defineFamily<ProductionBill>({
   kinds: [kind],
   read,
-  compute: computeParts,
+  compute(sent, context) {
+    const bill = computeParts(sent, context)
+    return { ...bill, lines: keepUsualCosts(bill.lines, context.stored) }
+  },
+  completeAtAudit: ({ lines }) => withUsualCosts(lines, (line) => isPart(line) && isUnpriced(line)),
   columns: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     outStorehouse: hmxOutStorehouseId,
@@ -82,13 +89,14 @@ export default defineFamily<ProductionBill>({
     if (new Set(lines.map(({ side }) => side)).size < 2) throw new Refusal('请选择拆前、拆后商品')
     checkGoodsLines(lines)
   },
-  posting({ lines }) {
+  posting({ id, lines }) {
     // Outgoing lines come first, so that incoming goods do not change their average cost.
     const inOrder = ['out', 'in'].flatMap((side) => lines.filter((line) => line.side === side))
-    return stockMovements(inOrder, (line) => ({
-      value: line.side === 'in' ? toUnits(typedValue(line)) : undefined,
+    const moved = stockMovements(inOrder, (line) => ({
+      ...(line.side === 'in' && valueOfProduct(line)),
       counterAccount: accounts.adjustment,
     }))
+    return { ...moved, made: partsFor(id, lines.filter(isPart)) }
   },
   headToReply,
   toReply,

@@ -1,13 +1,15 @@
+import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
-import { toUnits } from '../../ledger/units'
-import { typedValue } from '../computedCosts'
+import { isUnpriced } from '../computedCosts'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
+import { keepUsualCosts, productsFor, valueOfProduct, withUsualCosts } from '../madeGoods'
+import { movesStock } from '../moves'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
-import { readProductionLine, productionLineConverter, type ProductionBill } from '../productionLines'
+import { bookedLines, readProductionLine, productionLineConverter, type ProductionBill } from '../productionLines'
 import { computeProducts } from '../proposedCosts'
 
-/** Finished goods receipt: brings products into stock at a typed or a computed cost, and executes a plan. */
+/** Finished goods receipt: brings products into stock at a typed cost or at that of its materials, and executes a plan. */
 
 const definition: Production = {
   names: {
@@ -25,7 +27,7 @@ const definition: Production = {
   side: 'in',
   sourceKind: billTypes.plan,
   readLine: (sent, storehouse) => withWarehouse(readProductionLine(sent, 'in'), storehouse),
-  valuation: (line) => ({ value: toUnits(typedValue(line)) }),
+  valuation: valueOfProduct,
 }
 const shared = productionFamily(definition)
 
@@ -33,12 +35,23 @@ export default defineFamily<ProductionBill>({
   kinds: [billTypes.finishedGoods],
   ...shared,
   read: (body) => readProduction(nestedRecord(body.productReceivePage), body, definition),
-  compute: computeProducts,
-  toReply: (bill, call) => ({
-    productReceiveOrderPage: {
-      ...shared.headToReply(bill, call),
-      [definition.names.lines]: bill.lines.map(productionLineConverter(bill.id, call)),
-    },
-    extendFields: bill.extendFields,
-  }),
+  compute(sent, context) {
+    const bill = computeProducts(sent, context)
+    return { ...bill, lines: keepUsualCosts(bill.lines, context.stored) }
+  },
+  completeAtAudit: ({ lines }) => withUsualCosts(lines, (line) => movesStock(line) && isUnpriced(line)),
+  posting(bill) {
+    const rows = shared.posting(bill)
+    return { ...rows, made: productsFor(bill.lines.filter(movesStock), rows.links) }
+  },
+  toReply(bill, call) {
+    const lines = bookedLines(bill)
+    return {
+      productReceiveOrderPage: {
+        ...shared.headToReply({ ...bill, total: sumOfLines(lines) }, call),
+        [definition.names.lines]: lines.map(productionLineConverter(bill.id, call)),
+      },
+      extendFields: bill.extendFields,
+    }
+  },
 })

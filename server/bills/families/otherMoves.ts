@@ -9,7 +9,6 @@ import { Refusal, text, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/units'
-import type { Link } from '../../ledger/links'
 import type { Posting } from '../../ledger/postings'
 import { otherTypes } from '../../records/otherTypes'
 import { partnerName, partners } from '../../records/partners'
@@ -110,12 +109,6 @@ function toReply(bill: StoredBill<OtherMove>, call: Call) {
   return { [names.head]: { ...headToReply(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
 }
 
-/**
- * Links inbound lines without a typed cost to the outbound bill from which they were called in. They come back at the
- * value with which they left.
- */
-const returnLinks = (lines: ProductionLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
-
 function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
   const hidden = bill.kind === otherIn && !seesCosts(call.member)
   const lines = pricedLines(bill.lines, stored, hidden, (line) =>
@@ -138,10 +131,13 @@ function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: C
 function posting({ kind, lines }: OtherMove & { kind: number }): Posting {
   const counterAccount = accounts.adjustment
   if (kind === otherOut) return stockMovements(lines, () => ({ counterAccount }))
-  const links = returnLinks(lines)
+  const links = linksOf(lines, otherOut)
   const sources = new Map(links.map((link) => [link.line, { bill: link.sourceBill, line: link.sourceLine }]))
+  // Goods come back at the value with which they left, unless somebody has typed another.
   const valuation = (line: ProductionLine) =>
-    sources.has(line.id) ? { source: sources.get(line.id) } : { value: toUnits(typedValue(line)) }
+    sources.has(line.id) && isUnpriced(line)
+      ? { source: sources.get(line.id) }
+      : { value: toUnits(typedValue(line)) }
   return { ...stockMovements(lines, (line) => ({ counterAccount, ...valuation(line) })), links }
 }
 

@@ -1,15 +1,18 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
+import { nature } from '@rules/goods/choices'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import { callersIn } from '../callers'
 import { defineFamily } from '../family'
+import { keepUsualCosts, productsFor, weightsOnPicking, withUsualCosts } from '../madeGoods'
 import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../productionFamily'
 import type { Head } from '../store'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../productionLines'
+import type { ProductionLine } from '../productionLines'
 
 /**
  * Material picking: takes materials out of stock at average cost. It also has lines for the products that are to be
@@ -43,6 +46,9 @@ const definition: Production = {
 }
 const shared = productionFamily(definition)
 
+/** Services on a plan, such as the delivery, take no materials. */
+const isProduct = ({ side, goodsNatureId }: ProductionLine) => side === 'none' && goodsNatureId !== nature.service
+
 const readPlan = ({ hmxCompanyId, hmxStorehouseId }: RequestRecord) => ({
   hmxCompanyId: partners.get(hmxCompanyId)?.id ?? '',
   hmxStorehouseId: warehouses.get(hmxStorehouseId)?.id ?? '',
@@ -59,6 +65,15 @@ export default defineFamily<Picking>({
   read(body) {
     const { bill, consent } = readProduction(body, body, definition)
     return { bill: { ...bill, plan: readPlan(body) }, consent }
+  },
+  compute(sent, context) {
+    const bill = shared.compute(sent, context)
+    return { ...sent, ...bill, lines: keepUsualCosts(bill.lines, context.stored) }
+  },
+  completeAtAudit: ({ lines }) => withUsualCosts(lines, isProduct),
+  posting(bill) {
+    const [rows, products] = [shared.posting(bill), bill.lines.filter(isProduct)]
+    return { ...rows, made: productsFor(products, rows.links, weightsOnPicking(products)) }
   },
   checkSave(bill) {
     shared.checkSave(bill)

@@ -52,9 +52,6 @@ function namesOf(kind: number): TradeNames {
   }
 }
 
-/** A purchase return has no links, so its receipt can still be taken back. */
-const linkedKind = (kind: number) => (kind === billTypes.purchaseReturn ? undefined : executedKind(kind))
-
 export default defineFamily<Trade>({
   kinds: [...billGroups.purchases, ...billGroups.sales],
   ...tradeFamily(namesOf),
@@ -64,7 +61,7 @@ export default defineFamily<Trade>({
     checkUnseenPrices(bill, context)
     checkTradeCredit(bill, context)
   },
-  posting: (bill) => tradePosting(bill, linksOf(bill.lines, linkedKind(bill.kind))),
+  posting: (bill) => tradePosting(bill, linksOf(bill.lines, executedKind(bill.kind))),
   actions: () => ({
     'POST add': save,
     'PUT edit': save,

@@ -1,7 +1,7 @@
 import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
-import { billStatus } from '@rules/bill/types'
+import { billStatus, execution } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { expect } from 'vitest'
 import { bookedMoves } from '../../ledger/postings'
@@ -57,7 +57,6 @@ const lineMakers: Record<number, (random: RandomChoices, into: string, from: str
   [receipt]: (random, into) => (random.roll(3) ? openPlanLines(random) : someLines(random, 'in', into)),
 }
 
-const pieces = ({ number, unitScale }: BillLine) => number * unitScale
 const sum = (figures: number[]) => figures.reduce((total, one) => total + one, 0)
 const valuesIn = (bill: string) => new Map(bookedMoves(bill).map(({ line, value }) => [line, fromUnits(value)]))
 
@@ -79,38 +78,26 @@ const callers = (kind: number, source: string) =>
     .find<ProductionBill>({ kinds: [kind], status: [billStatus.audited] })
     .flatMap((bill) => bill.lines.filter((line) => line.callDocumentId === source).map((line) => ({ bill, line })))
 
-/** What materials were picked for a product, less those that came back. */
-function pickedFor({ bill, line }: { bill: ProductionBill; line: ProductionLine }): number {
-  const returned = bill.lines.flatMap((one) => callers(materialReturn, one.id))
-  const back = sum(returned.map((one) => valuesIn(one.bill.id).get(one.line.id) ?? 0))
-  const weights = bill.lines.filter(({ side }) => side === 'none').map(({ weight = 1 }) => weight)
-  return ((0 - sum([...valuesIn(bill.id).values()]) - back) * (line.weight ?? 1)) / sum(weights)
-}
+const callsPlan = ({ callDocumentId }: ProductionLine, id: string) => lineRowWithId(callDocumentId)?.bill === id
 
-/** For how many pieces of its product a picking still has some of each material. */
-function piecesPicked({ bill, line }: { bill: ProductionBill; line: ProductionLine }): number {
-  const parts = bill.lines
-    .filter((one) => valuesIn(bill.id).has(one.id))
-    .map((one) => 1 - sum(callers(materialReturn, one.id).map((back) => pieces(back.line))) / pieces(one))
-  return round(pieces(line) * Math.max(0, ...parts), 6)
-}
-
-/** If a receipt brings the last pieces for which materials were picked, nothing of these is left in production. */
-function checkReceipt({ id, lines }: ProductionBill): void {
-  for (const line of lines.filter(({ unpriced, goodsNatureId }) => unpriced && goodsNatureId !== nature.service)) {
-    const planned = lineRowWithId(line.callDocumentId)
-    if (planned?.kind !== plan || lines.filter((one) => one.callDocumentId === planned.id).length > 1) continue
-    const pickings = callers(picking, planned.id).filter(piecesPicked)
-    const receipts = callers(receipt, planned.id)
-    const [picked, received] = [pickings.map(piecesPicked), receipts.map((one) => pieces(one.line))]
-    const expected = Math.min(sum(picked), Math.max(fromUnits(planned.number), ...picked))
-    if (Math.abs(sum(received) - expected) > 1e-6) continue
-    const taken = receipts.map((one) => valuesIn(one.bill.id).get(one.line.id) ?? 0)
-    const rest = sum(pickings.map(pickedFor)) - sum(taken)
-    expect(rest).toBeLessThan(0.05)
-    // Typed costs and late corrections may have taken more than was picked. The last pieces then cost nothing.
-    if (valuesIn(id).get(line.id)) expect(rest).toBeGreaterThan(-0.05)
-  }
+/** All products of an ended plan cost what was picked for it, if its pickings name no others. */
+function checkPlan(id: string): void {
+  const { execution: state, lines: planned } = bills.get<TradeBill>(id)!
+  const [pickings, receipts] = [picking, receipt].map((kind) => planned.flatMap((line) => callers(kind, line.id)))
+  const received = receipts.filter(({ line }) => line.goodsNatureId !== nature.service)
+  const products = pickings.flatMap(({ bill }) => bill.lines.filter(({ side }) => side === 'none'))
+  const isMixed = products.some((line) => !callsPlan(line, id) || line.goodsNatureId === nature.service)
+  if (state === execution.open || isMixed || !received.some(({ line }) => line.unpriced)) return
+  const materials = new Map(pickings.map(({ bill }) => [bill.id, bill]))
+  const picked = [...materials.values()].map((bill) => {
+    const returned = bill.lines.flatMap((one) => callers(materialReturn, one.id))
+    const back = sum(returned.map((one) => valuesIn(one.bill.id).get(one.line.id) ?? 0))
+    return 0 - sum([...valuesIn(bill.id).values()]) - back
+  })
+  if (sum(picked) <= 0) return
+  const valueOf = ({ bill, line }: (typeof received)[number]) => valuesIn(bill.id).get(line.id) ?? 0
+  const typed = sum(received.filter(({ line }) => !line.unpriced).map(valueOf))
+  expect(sum(received.map(valueOf))).toBeCloseTo(Math.max(sum(picked), typed), 2)
 }
 
 export default {
@@ -124,12 +111,12 @@ export default {
   effects: ({ kind, lines }) => ({
     moved: lines
       .filter(({ side, goodsNatureId }) => side !== 'none' && goodsNatureId !== nature.service)
-      .map(({ id, side, goodsId, hmxStorehouseId, number, unitScale, discountUnitPrice }) => ({
+      .map(({ id, side, goodsId, hmxStorehouseId, number, unitScale, discountUnitPrice, unpriced }) => ({
         line: id,
         goods: goodsId,
         storehouse: hmxStorehouseId,
         number: (side === 'in' ? number : -number) * unitScale,
-        value: side === 'in' && kind !== materialReturn ? round(accMul(discountUnitPrice, number), 2) : undefined,
+        value: side === 'in' && kind !== materialReturn && !unpriced ? round(accMul(discountUnitPrice, number), 2) : undefined,
       })),
     executes: lines
       .filter(({ callDocumentId }) => kind === receipt && lineRowWithId(callDocumentId)?.kind === plan)
@@ -138,6 +125,8 @@ export default {
 
   checkAudited(bill) {
     if (bill.kind === disassembly) checkDisassembly(bill)
-    if (bill.kind === receipt) checkReceipt(bill)
+    if (bill.kind !== receipt) return
+    const plans = bill.lines.map(({ callDocumentId }) => lineRowWithId(callDocumentId))
+    for (const planned of plans) if (planned?.kind === plan) checkPlan(planned.bill)
   },
 } satisfies RandomFamily<ProductionBill>

@@ -1,0 +1,264 @@
+import { billTypes } from '@rules/bill/numbers'
+import { execution } from '@rules/bill/types'
+import { nature } from '@rules/goods/choices'
+import { sql } from '../core/database'
+import type { Link } from '../ledger/links'
+import { batchesWithMaterials, batchOfPlan, type Made } from '../ledger/made'
+import { knownCostOf, type Move } from '../ledger/movements'
+import { bookedMoves, revalue } from '../ledger/postings'
+import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
+import { costOfMaterials } from '../records/productionTemplates'
+import { isUnpriced, typedValue } from './computedCosts'
+import { formerLines } from './goodsLines'
+import { basicUnits } from './moves'
+import type { ProductionLine } from './productionLines'
+import type { StoredBill } from './store'
+
+/**
+ * What is made here costs what went into it. All products of a plan together cost what was picked for them, less what
+ * came back. While the plan is open, each piece costs its part of what has been picked so far. Products without a plan
+ * share what was picked for them since the last ones came in, and the goods that come out of a disassembly share what was
+ * taken apart. Where nothing was picked, a product costs what it usually does.
+ *
+ * The values are worked out from the ledger alone, and again whenever something behind them changes.
+ */
+
+/** Per basic unit: what the materials of its template cost, else its own known cost; undefined if neither is known. */
+const usualCostOf = ({ goodsId, goodsNatureId, templateId }: ProductionLine): number | undefined =>
+  goodsNatureId === nature.goods ? (costOfMaterials(goodsId, templateId) ?? knownCostOf(goodsId)) : 0
+
+/** Notes the usual costs at the audit, so that a later template or price changes nothing. */
+export const withUsualCosts = (lines: ProductionLine[], isProduct: (line: ProductionLine) => boolean) =>
+  lines.map((line) => (isProduct(line) ? { ...line, usualCost: line.usualCost ?? usualCostOf(line) } : line))
+
+/** A line that is saved again keeps the noted cost, unless another product, template or quantity was entered. */
+export function keepUsualCosts(lines: ProductionLine[], stored?: { lines: ProductionLine[] }): ProductionLine[] {
+  const formerOf = formerLines(stored)
+  const entered = ({ goodsId, templateId = '', number, unitScale }: ProductionLine) =>
+    [goodsId, templateId, number, unitScale].join()
+  return lines.map((line) => {
+    const former = formerOf(line)
+    return former && entered(former) === entered(line) ? { ...line, usualCost: former.usualCost } : line
+  })
+}
+
+const usualValue = (line: ProductionLine) => roundToCents((line.usualCost ?? 0) * basicUnits(line))
+const hasUsualCost = ({ usualCost }: ProductionLine) => usualCost !== undefined
+
+/** The weights by which products share the materials of a picking: usual cost, else price, else pieces. */
+export function weightsOnPicking(lines: ProductionLine[]): number[] {
+  if (lines.every(hasUsualCost)) return lines.map(usualValue)
+  return lines.every(({ allPrice }) => allPrice) ? lines.map(({ allPrice }) => toUnits(allPrice)) : lines.map(basicUnits)
+}
+
+/** Goods that never had a cost share a disassembly by their prices. Without any, all share it by pieces. */
+function weightsOfParts(lines: ProductionLine[]): number[] {
+  if (!lines.every((line) => hasUsualCost(line) || line.allPrice)) return lines.map(basicUnits)
+  return lines.map((line) => (hasUsualCost(line) ? usualValue(line) : toUnits(line.allPrice)))
+}
+
+/** The value of an incoming line. One without a typed cost has its usual one until the value is worked out. */
+export const valueOfProduct = (line: ProductionLine): Partial<Move> =>
+  isUnpriced(line) ? { value: usualValue(line), isMade: true } : { value: toUnits(typedValue(line)) }
+
+/** The products of a bill for the ledger. Without a link to a plan, each product is a batch of its own. */
+export function productsFor(lines: ProductionLine[], links: Link[], weights = lines.map(usualValue)): Made[] {
+  const linkOf = new Map(links.map((link) => [link.line, link]))
+  return lines.map((line, index) => {
+    const { sourceBill, sourceLine = '' } = linkOf.get(line.id) ?? {}
+    const batch = sourceBill ? batchOfPlan(sourceBill) : `goods/${line.goodsId}`
+    return { line: line.id, batch, planLine: sourceLine, number: basicUnits(line), weight: weights[index] }
+  })
+}
+
+/** The same for the goods that come out of a disassembly, which is a batch by itself. */
+export function partsFor(bill: string, lines: ProductionLine[]): Made[] {
+  const weights = weightsOfParts(lines.filter(isUnpriced))
+  return lines.map((line) => ({
+    line: line.id,
+    batch: `bill/${bill}`,
+    planLine: '',
+    number: basicUnits(line),
+    weight: isUnpriced(line) ? weights.shift()! : 0,
+  }))
+}
+
+interface Row {
+  posting: number
+  kind: number
+  line: number
+  batch: string
+  planLine: number
+  number: number
+  weight: number
+  /** The movement with which the product came in; null on a picking. */
+  movement: number | null
+  value: number
+  isMade: number
+}
+
+/** The products that share what was picked for them, all of one line of a plan or of one lot. */
+interface Part {
+  picked: number
+  /** The pieces for which materials were picked, and those that are planned. */
+  named: number
+  planned: number
+  receipts: Row[]
+}
+
+function groupBy<Key>(rows: Row[], keyOf: (row: Row) => Key): Map<Key, Row[]> {
+  const groups = new Map<Key, Row[]>()
+  for (const row of rows) groups.set(keyOf(row), [...(groups.get(keyOf(row)) ?? []), row])
+  return groups
+}
+
+const listOf = (ids: unknown[]) => JSON.stringify([...new Set(ids)])
+const isIn = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
+
+const figures = (query: string, ids: unknown[]) =>
+  new Map((sql(query).all(listOf(ids)) as { id: number; figure: number }[]).map(({ id, figure }) => [id, figure]))
+
+/** Returns a function for what was picked for a product on a picking, less what came back. */
+function pickedFor(postings: number[]): (row: Row) => number {
+  const rows = sql(`SELECT posting, line, number, weight FROM made WHERE ${isIn('posting')} ORDER BY posting, line`)
+  const taken = figures(
+    `SELECT posting AS id, 0 - sum(value) AS figure FROM movement WHERE ${isIn('posting')} GROUP BY 1`,
+    postings,
+  )
+  const returned = figures(
+    `SELECT picking.id, sum(movement.value) AS figure FROM posting AS picking
+     JOIN link ON sourceBill = picking.bill AND link.kind = ${billTypes.materialReturn}
+     JOIN movement ON movement.posting = link.posting AND movement.line = link.line
+     WHERE ${isIn('picking.id')} GROUP BY 1`,
+    postings,
+  )
+  const products = groupBy(rows.all(listOf(postings)) as Row[], ({ posting }) => posting)
+  const values = new Map<string, number>()
+  for (const [posting, lines] of products) {
+    const value = (taken.get(posting) ?? 0) - (returned.get(posting) ?? 0)
+    shareAmong(lines, value).forEach((part, index) => values.set(`${posting}/${lines[index].line}`, part))
+  }
+  return ({ posting, line }) => values.get(`${posting}/${line}`)!
+}
+
+/** Shares a value by weight or, if nothing has any, by pieces. */
+const shareAmong = (rows: Pick<Row, 'number' | 'weight'>[], value: number): number[] =>
+  splitByWeight(
+    value,
+    rows.map(({ number, weight }) => (rows.some((row) => row.weight) ? weight : number)),
+  )
+
+/** What a product costs while more can come in: its part of what was picked, else its usual cost. */
+function presentValue({ picked, named, planned, receipts }: Part, { number, weight }: Row): number {
+  const received = sumUnits(receipts, (row) => row.number)
+  return picked > 0 ? shareInCents(picked, number, Math.max(received, Math.min(planned, named))) : weight
+}
+
+type Change = [movement: number, value: number]
+
+/** The new values of products without a typed cost. If nothing more comes in, they share the `total`. */
+function changesIn(parts: Part[], total?: number): Change[] {
+  const receipts = parts.flatMap((part) => part.receipts.map((row) => ({ ...row, weight: presentValue(part, row) })))
+  const made = receipts.filter(({ isMade }) => isMade)
+  const typed = sumUnits(receipts, ({ isMade, value }) => (isMade ? 0 : value))
+  const values =
+    total === undefined ? made.map(({ weight }) => weight) : shareAmong(made, Math.max(0, total - typed))
+  return made.flatMap(({ movement, value }, index) => (value === values[index] ? [] : [[movement!, values[index]]]))
+}
+
+/**
+ * Products without a plan: those that came in after some pickings, and before the next one, share what these took. The
+ * last lot is complete once all pieces are in for which materials were picked.
+ */
+function changesInLots(rows: Row[], pickedOf: (row: Row) => number): Change[] {
+  const lots: Part[] = []
+  for (const row of rows) {
+    const isPicking = row.kind === billTypes.picking
+    if (!lots.length || (isPicking && lots.at(-1)!.receipts.length))
+      lots.push({ picked: 0, named: 0, planned: Infinity, receipts: [] })
+    const lot = lots.at(-1)!
+    if (!isPicking) lot.receipts.push(row)
+    else Object.assign(lot, { picked: lot.picked + pickedOf(row), named: lot.named + row.number })
+  }
+  return lots.flatMap((lot) => {
+    const isComplete = lot !== lots.at(-1) || sumUnits(lot.receipts, ({ number }) => number) >= lot.named
+    return changesIn([lot], (isComplete && lot.picked) || undefined)
+  })
+}
+
+const rowsOf = (batches: string[]) =>
+  sql(
+    `SELECT made.posting, made.kind, made.line, batch, planLine, made.number, weight,
+       movement.id AS movement, movement.value, movement.rule = 'made' AS isMade
+     FROM made LEFT JOIN movement ON movement.posting = made.posting AND movement.line = made.line AND movement.number > 0
+     WHERE ${isIn('batch')} ORDER BY made.posting, made.line`,
+  ).all(listOf(batches)) as Row[]
+
+const usualValues = (batches: string[]) =>
+  new Map(rowsOf(batches).flatMap(({ movement, isMade, weight }) => (isMade ? [[movement!, weight]] : [])))
+
+function changesInBatches(batches: string[]): Change[] {
+  const rows = rowsOf(batches)
+  const pickings = rows.filter(({ kind }) => kind === billTypes.picking)
+  const pickedOf = pickedFor(pickings.map(({ posting }) => posting))
+  const planned = figures(`SELECT id, number AS figure FROM line WHERE ${isIn('id')}`, rows.map(({ planLine }) => planLine))
+  const idIn = (batch: string) => batch.slice(batch.indexOf('/') + 1)
+  const states = figures(`SELECT id, execution AS figure FROM bill WHERE ${isIn('id')}`, batches.map(idIn).map(Number))
+  const partsTaken = figures(
+    `SELECT posting AS id, 0 - sum(value) AS figure FROM movement WHERE ${isIn('posting')} AND number < 0 GROUP BY 1`,
+    rows.flatMap(({ kind, posting }) => (kind === billTypes.disassembly ? posting : [])),
+  )
+
+  return [...groupBy(rows, ({ batch }) => batch)].flatMap(([batch, products]) => {
+    if (batch.startsWith('goods/')) return changesInLots(products, pickedOf)
+    const parts = [...groupBy(products, ({ planLine }) => planLine)].map(([planLine, rowsOfLine]): Part => {
+      const [picked, receipts] = [true, false].map((is) => rowsOfLine.filter((row) => (row.kind === billTypes.picking) === is))
+      return {
+        picked: sumUnits(picked, pickedOf),
+        named: sumUnits(picked, ({ number }) => number),
+        planned: planned.get(planLine) ?? 0,
+        receipts,
+      }
+    })
+    if (products[0].kind === billTypes.disassembly) return changesIn(parts, partsTaken.get(products[0].posting) ?? 0)
+    const isEnded = states.get(Number(idIn(batch))) !== execution.open
+    return changesIn(parts, (isEnded && sumUnits(parts, ({ picked }) => picked)) || undefined)
+  })
+}
+
+/** Goods can be partly made of themselves. Values that still change then are set back to the first ones. */
+const mostPasses = 20
+
+/** Works out batches until nothing changes, and returns those that had to be worked out more than once. */
+function settle(batches: string[]): string[] {
+  const [firstValues, done, repeated] = [new Map<number, number>(), new Set<string>(), new Set<string>()]
+  let open = batches
+  for (let pass = 1; open.length && pass <= mostPasses; pass++) {
+    for (const batch of open) (done.has(batch) ? repeated : done).add(batch)
+    const changes = changesInBatches(open)
+    for (const [movement, value] of changes) if (!firstValues.has(movement)) firstValues.set(movement, value)
+    const isLast = pass === mostPasses
+    const values = changes.map(([movement, value]): Change => [movement, isLast ? firstValues.get(movement)! : value])
+    open = batchesWithMaterials(revalue(new Map(values)))
+  }
+  return [...repeated]
+}
+
+/**
+ * Works out what the products of these batches cost, and those whose materials some of these movements moved. Goods that
+ * are partly made of themselves start from their usual cost, so that the way to their values does not matter.
+ */
+export function updateMadeGoods(batches: string[], movements: number[] = []): void {
+  const repeated = settle([...batches, ...batchesWithMaterials(movements)])
+  if (!repeated.length) return
+  revalue(usualValues(repeated))
+  settle(repeated)
+}
+
+/** The ids of products that came in without any cost: nothing was picked for them, and their usual cost is not known. */
+export function productsWithoutCost({ id, kind, lines }: StoredBill): string[] {
+  if (kind !== billTypes.finishedGoods) return []
+  const worthless = new Set(bookedMoves(id).flatMap(({ line, value }) => (value ? [] : line)))
+  const products = (lines as ProductionLine[]).filter((line) => worthless.has(line.id))
+  return products.filter((line) => isUnpriced(line) && !hasUsualCost(line)).map(({ goodsId }) => goodsId)
+}
