@@ -48,7 +48,9 @@ const hasUsualCost = ({ usualCost }: ProductionLine) => usualCost !== undefined
 /** The weights by which products share the materials of a picking: usual cost, else price, else pieces. */
 export function weightsOnPicking(lines: ProductionLine[]): number[] {
   if (lines.every(hasUsualCost)) return lines.map(usualValue)
-  return lines.every(({ allPrice }) => allPrice) ? lines.map(({ allPrice }) => toUnits(allPrice)) : lines.map(basicUnits)
+  return lines.every(({ allPrice }) => allPrice)
+    ? lines.map(({ allPrice }) => toUnits(allPrice))
+    : lines.map(basicUnits)
 }
 
 /** Goods that never had a cost share a disassembly by their prices. Without any, all share it by pieces. */
@@ -161,8 +163,7 @@ function changesIn(parts: Part[], total?: number): Change[] {
   const receipts = parts.flatMap((part) => part.receipts.map((row) => ({ ...row, weight: presentValue(part, row) })))
   const made = receipts.filter(({ isMade }) => isMade)
   const typed = sumUnits(receipts, ({ isMade, value }) => (isMade ? 0 : value))
-  const values =
-    total === undefined ? made.map(({ weight }) => weight) : shareAmong(made, Math.max(0, total - typed))
+  const values = total === undefined ? made.map(({ weight }) => weight) : shareAmong(made, Math.max(0, total - typed))
   return made.flatMap(({ movement, value }, index) => (value === values[index] ? [] : [[movement!, values[index]]]))
 }
 
@@ -201,7 +202,10 @@ function changesInBatches(batches: string[]): Change[] {
   const rows = rowsOf(batches)
   const pickings = rows.filter(({ kind }) => kind === billTypes.picking)
   const pickedOf = pickedFor(pickings.map(({ posting }) => posting))
-  const planned = figures(`SELECT id, number AS figure FROM line WHERE ${isIn('id')}`, rows.map(({ planLine }) => planLine))
+  const planned = figures(
+    `SELECT id, number AS figure FROM line WHERE ${isIn('id')}`,
+    rows.map(({ planLine }) => planLine),
+  )
   const idIn = (batch: string) => batch.slice(batch.indexOf('/') + 1)
   const states = figures(`SELECT id, execution AS figure FROM bill WHERE ${isIn('id')}`, batches.map(idIn).map(Number))
   const partsTaken = figures(
@@ -212,7 +216,9 @@ function changesInBatches(batches: string[]): Change[] {
   return [...groupBy(rows, ({ batch }) => batch)].flatMap(([batch, products]) => {
     if (batch.startsWith('goods/')) return changesInLots(products, pickedOf)
     const parts = [...groupBy(products, ({ planLine }) => planLine)].map(([planLine, rowsOfLine]): Part => {
-      const [picked, receipts] = [true, false].map((is) => rowsOfLine.filter((row) => (row.kind === billTypes.picking) === is))
+      const [picked, receipts] = [true, false].map((is) =>
+        rowsOfLine.filter((row) => (row.kind === billTypes.picking) === is),
+      )
       return {
         picked: sumUnits(picked, pickedOf),
         named: sumUnits(picked, ({ number }) => number),

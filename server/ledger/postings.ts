@@ -17,14 +17,7 @@ import { sumUnits } from './units'
 import { changeRest, isOpeningSettled } from './items'
 import { insertLinks, type Link } from './links'
 import { insertMade, type Made } from './made'
-import {
-  movementsOf,
-  revalueMovements,
-  moveStock,
-  valuesOnLeaving,
-  withdrawMovements,
-  type Move,
-} from './movements'
+import { movementsOf, revalueMovements, moveStock, valuesOnLeaving, withdrawMovements, type Move } from './movements'
 import { queryNumber, insert, type PostingHead } from './rows'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { quantityInStock, type Quantity } from './stock'

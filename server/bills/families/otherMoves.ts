@@ -135,9 +135,7 @@ function posting({ kind, lines }: OtherMove & { kind: number }): Posting {
   const sources = new Map(links.map((link) => [link.line, { bill: link.sourceBill, line: link.sourceLine }]))
   // Goods come back at the value with which they left, unless somebody has typed another.
   const valuation = (line: ProductionLine) =>
-    sources.has(line.id) && isUnpriced(line)
-      ? { source: sources.get(line.id) }
-      : { value: toUnits(typedValue(line)) }
+    sources.has(line.id) && isUnpriced(line) ? { source: sources.get(line.id) } : { value: toUnits(typedValue(line)) }
   return { ...stockMovements(lines, (line) => ({ counterAccount, ...valuation(line) })), links }
 }
 

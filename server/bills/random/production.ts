@@ -116,7 +116,10 @@ export default {
         goods: goodsId,
         storehouse: hmxStorehouseId,
         number: (side === 'in' ? number : -number) * unitScale,
-        value: side === 'in' && kind !== materialReturn && !unpriced ? round(accMul(discountUnitPrice, number), 2) : undefined,
+        value:
+          side === 'in' && kind !== materialReturn && !unpriced
+            ? round(accMul(discountUnitPrice, number), 2)
+            : undefined,
       })),
     executes: lines
       .filter(({ callDocumentId }) => kind === receipt && lineRowWithId(callDocumentId)?.kind === plan)
