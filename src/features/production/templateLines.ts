@@ -1,10 +1,10 @@
 import { figure, text, type Wire } from '@/features/bill/wire'
-import { changeLine, setPieces } from '@/features/lines/billLine'
+import { assignToLine, setPieces } from '@/features/lines/billLine'
 import { readLine } from '@/features/lines/wire'
 import { randomKey } from '@/platform/randomKey'
 import { basicUnitOf, unitFields, hasTwoDecimals, toBasicUnits, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine, Side } from '@rules/bill/types'
-import { accAdd, accAddMoreParam, accMul, round } from '@rules/exact'
+import { accAdd, accAddMoreParam, accMul } from '@rules/exact'
 import type { ColorSizeRow } from '@rules/goods/goodsLine'
 import { hasColorSize } from '@rules/goods/record'
 import { priceInUnit } from '@rules/goods/units'
@@ -16,31 +16,13 @@ import type { TemplateItem, Template } from './template'
 export const [takesApart, assembles] = ['1', '2']
 
 /**
- * Multiplies the colours and sizes of a template. They keep up to two decimals, as for cloth; if one would need more,
- * all are shared in whole pieces.
+ * Sets the quantity of a line in basic units, and shares it among its colours and sizes in the proportion of `cells`. A
+ * third of a red shirt in a template comes from whole shirts, so such goods are shared in whole pieces.
  */
-function multipliedCells(cells: ColorSizeRow[], quantity: number): ColorSizeRow[] {
-  const factor = quantity / accAddMoreParam(cells.map(({ number }) => number))
-  // The template has six decimals, whose rounding is multiplied, too.
-  const roundingError = Math.min(1e-6 * factor, 1e-3) + 1e-9
-  const isExact = cells.every(({ number }) => {
-    const multiplied = Number(number) * factor
-    return Math.abs(multiplied - round(multiplied, 2)) <= roundingError
-  })
-  return isExact
-    ? cellsInProportion(cells, round(quantity, 2), 2)
-    : cellsInProportion(cells, Math.max(1, Math.round(quantity)), 0)
-}
-
-/** Sets the quantity of a line in basic units, and shares it among these colours and sizes. */
 function setQuantity(line: BillLine, pieces: number, cells: ColorSizeRow[]): void {
   setPieces(line, pieces)
-  const attributeOrderInfoRequest = multipliedCells(cells, pieces / line.unitScale)
-  if (attributeOrderInfoRequest.length)
-    changeLine(line, {
-      number: accAddMoreParam(attributeOrderInfoRequest.map(({ number }) => number)),
-      attributeOrderInfoRequest,
-    })
+  const places = cells.every(({ number }) => hasTwoDecimals(Number(number))) ? 2 : 0
+  assignToLine(line, { attributeOrderInfoRequest: cellsInProportion(cells, line.number, places) })
 }
 
 /**
