@@ -127,6 +127,30 @@ test('a field of a wrong type never causes a server error', async () => {
   expect(failures).toEqual({})
 }, 60_000)
 
+test('one field of a wrong type among valid ones never causes a server error', async () => {
+  const names = new Set<string>()
+  /** A record with valid ids that holds itself wherever a record or a list of records is read. */
+  const recordWithWrong = (wrong?: string): object => {
+    const record = objectWithAnyField((name) => {
+      names.add(name)
+      if (name === wrong) return { toString: 1 }
+      if (/(^i|I)d$/.test(name)) return '1'
+      return /List$/.test(name) ? [record] : /Page$/.test(name) ? record : undefined
+    })
+    return record
+  }
+  const failures: Record<string, string> = {}
+  for (const { request, route } of requests.filter((tested) => !endsSession(tested) && !/^GET/.test(tested.request))) {
+    names.clear()
+    await failureOf(route, {}, recordWithWrong())
+    for (const name of [...names]) {
+      const failure = await failureOf(route, {}, recordWithWrong(name))
+      if (failure) failures[`${request}: ${name}`] = String((failure as Error).stack).slice(0, 400)
+    }
+  }
+  expect(failures).toEqual({})
+}, 60_000)
+
 test('no request gets half a character, at which a later query would end the server', async () => {
   const changed = requests.filter(({ request }) => !request.startsWith('GET'))
   const replies = changed.map(({ request, route }) => {

@@ -114,7 +114,7 @@ export function readGoodsLine(sent: RequestRecord, side: Side): GoodsLine {
     side,
     unit_id: field.text('单位')(sent.unit_id || sent.unitId),
     unitScale: 1,
-    enteredScale: Number(sent.unitScale ?? sent.scale) || undefined,
+    enteredScale: field.figure('单位换算')(sent.unitScale ?? sent.scale) || undefined,
     attributeOrderInfoRequest: cells.map((cell) => ({ ...cell, goodsId: line.goodsId })),
     serialNumberList: readSerials(sent, side),
   }
