@@ -68,7 +68,8 @@ test('all reports agree on the figures of a day', async () => {
   // 35 nails at 2.5 and 5 screws at 4 were sold for 102, less a rebate of 3.
   for (const countType of [1, 2, 3]) {
     const sold = await rows(`GET ${sales}/saleStorehouseCount`, { countType })
-    expect(['taxPrice', 'costPrice', 'grossProfit'].map((field) => sum(sold, field))).toEqual([102, 107.5, -8.5])
+    const figures = ['salePrice', 'discountPrice', 'taxPrice', 'costPrice', 'grossProfit']
+    expect(figures.map((field) => sum(sold, field))).toEqual([102, 99, 99, 107.5, -8.5])
   }
   const summary = await rows(`POST ${sales}/saleStorehouseCountList`, { orderStatusStr: '5' })
   expect([sum(summary, 'receivablePrice'), sum(summary, 'salesMargin')]).toEqual([99, -8.5])
@@ -172,11 +173,17 @@ test.for([1, 2, 3])('all reports agree to the cent after random bills: %s', asyn
     profit,
   ])
   expect(sum(profits, 'taxedAllPrice')).toBe(statement.salesRevenue)
-  expect(sum(heads, 'receivablePrice')).toBe(round(sum(sold, 'taxPrice') - sum(sold, 'discountAmount'), 2))
+  for (const one of sold)
+    expect([one.taxPrice, one.grossProfit]).toEqual([
+      round(one.discountPrice + one.taxAmount, 2),
+      round(one.discountPrice - one.costPrice, 2),
+    ])
+  expect(sum(heads, 'receivablePrice')).toBe(sum(sold, 'taxPrice'))
   expect(sum(heads, 'receivablePrice')).toBe(sum(rebates, 'priceDifference'))
   expect(round(statement.sumRevenue - statement.sumCost, 2)).toBe(statement.pureProfit)
-  expect(sum(await audited(`POST ${sales}/querySaleStorehouseOrderDetail`), 'allPrice')).toBe(sum(sold, 'taxPrice'))
-  expect(sum(await audited(`POST ${buys}/queryBuyOrderDetail`), 'allPrice')).toBe(sum(bought, 'taxPrice'))
+  const beforeRebate = (all: typeof sold) => round(sum(all, 'taxPrice') + sum(all, 'discountAmount'), 2)
+  expect(sum(await audited(`POST ${sales}/querySaleStorehouseOrderDetail`), 'allPrice')).toBe(beforeRebate(sold))
+  expect(sum(await audited(`POST ${buys}/queryBuyOrderDetail`), 'allPrice')).toBe(beforeRebate(bought))
 
   const moved = await rows(`GET ${stock}/goodsOutSaleStore`)
   expect(round(sum(moved, 'saleOutAccount') - sum(moved, 'saleBackInAccount'), 2)).toBe(sum(sold, 'costPrice'))
@@ -301,7 +308,7 @@ test('the stored sums of past months follow later audits, reversals and changes 
   const { shop, audit, nail, maker, buyer, rows } = day()
   const sold = async (time: object) => {
     const found = await rows(`GET ${sales}/saleStorehouseCount`, { countType: 3, ...time })
-    return [sum(found, 'taxPrice'), sum(found, 'costPrice')]
+    return [sum(found, 'salePrice'), sum(found, 'costPrice')]
   }
   const year = { startDate: '2026-01-01', finishDate: '2026-12-31' }
   expect(await sold(year)).toEqual([102, 107.5])
@@ -374,7 +381,7 @@ test('summaries are filtered by category and search, summed by category, and can
   for (const [data, expected] of cases) {
     const found = await rows(`GET ${sales}/saleStorehouseCount`, data)
     expect(
-      found.map((row) => `${row.goodsName ?? row.companyName ?? row.personName} ${row.taxPrice}`),
+      found.map((row) => `${row.goodsName ?? row.companyName ?? row.personName} ${row.salePrice}`),
       JSON.stringify(data),
     ).toEqual(expected)
   }

@@ -28,13 +28,14 @@ export const profit = (sums: Pick<Turnover, 'worth' | 'cost'>) => ({
   grossProfitRate: percent(profitOf(sums), sums.worth),
 })
 
-const tradeFigures = ({ number, net, gross, tax, rebate, given, giftPrice }: TradeSums) => ({
+/** All amounts but the first are those after the rebate, so that they add up to the profit. */
+const tradeFigures = ({ number, gross, rebate, worth, given, giftPrice }: TradeSums) => ({
   discountAmount: amountText(rebate),
-  discountAveragePrice: average(net, number),
-  discountPrice: amount(net),
-  taxAveragePrice: average(gross, number),
-  taxPrice: amount(gross),
-  taxAmount: amount(tax),
+  discountAveragePrice: average(worth, number),
+  discountPrice: amount(worth),
+  taxAveragePrice: average(gross - rebate, number),
+  taxPrice: amount(gross - rebate),
+  taxAmount: amount(gross - rebate - worth),
   giftNumber: quantity(given),
   giftPrice: amount(giftPrice),
 })
