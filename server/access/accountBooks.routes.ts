@@ -4,7 +4,7 @@ import { openingStates, openingWays } from '@rules/openingStates'
 import { anyMember, memberOnly, needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
 import { withinBook } from '../core/database'
 import { copyPictureToBook } from '../core/files'
-import { field, readSent } from '../core/input'
+import { field, read, readSent } from '../core/input'
 import { now } from '../core/time'
 import { checkOpeningDate, firstOf, goodsName } from '../bills/checks'
 import { withdrawPreAudits } from '../bills/families/counts'
@@ -108,15 +108,16 @@ function openingState({ opened, openingWay }: Book): number {
   return openingWay === openingWays.withData ? openingStates.entering : openingStates.notChosen
 }
 
+const consentFields = { canAsk: field.flag('可以提问'), compulsory: field.flag('操作确认') }
+
 const openingWay = (sent: unknown) =>
   Number(text(sent)) === openingWays.withData ? openingWays.withData : openingWays.atOnce
 
-/** The next purchase would share its cost with such goods, and later the opening stock can't be changed. */
-function doubtAboutOpening(): string | undefined {
+/** The first audited bill locks the opening stock, so its cost could not be entered any more. */
+function askAboutMissingCosts(): void {
   const found = openedWithoutCost().filter((id) => goods.get(id)?.goodsNatureId === nature.goods)
-  return found.length
-    ? `${firstOf(found.map(goodsName), '种商品')}的期初库存没有成本，以后的销售成本会偏低。请先到期初库存中填写成本。`
-    : undefined
+  if (found.length)
+    throw new Refusal(`${firstOf(found.map(goodsName), '种商品')}的期初库存将按成本0入账。`, refusalCodes.question)
 }
 
 const account = '/accountbookinfo/hmxAccountBook'
@@ -149,8 +150,8 @@ export default {
     const { book, data } = call
     const enableDate = field.required(field.day('启用时间'), '请选择启用时间')(data.enableDate)
     checkOpeningDate(enableDate)
-    const doubt = data.compulsory ? undefined : doubtAboutOpening()
-    if (doubt) throw new Refusal(doubt, refusalCodes.doubt)
+    const { canAsk, compulsory } = read(consentFields, data)
+    if (canAsk && !compulsory) askAboutMissingCosts()
     openBook(book, openingWay(data.openAccountType), enableDate)
     noteOperation(call, { object: '账套', type: '启用', subject: enableDate })
   }),

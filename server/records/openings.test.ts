@@ -90,8 +90,8 @@ test('opening an account book posts its opening data, and closing it again remov
   expect(figures().balances).toEqual([0, 0, 0])
 
   // The nails in the shop have no cost.
-  expect(await openBooks()).toMatchObject({ success: false, message: expect.stringContaining('没有成本') })
-  await openBooks('&compulsory=1')
+  expect(await openBooks('&canAsk=1')).toMatchObject({ code: 734, message: '钉子的期初库存将按成本0入账。' })
+  await openBooks('&canAsk=1&compulsory=1')
   const opened = {
     stock: [
       [24, 10 / 24],
@@ -113,7 +113,7 @@ test('opening an account book posts its opening data, and closing it again remov
   expect(sql('SELECT goods FROM stock WHERE number <> 0 OR value <> 0').all()).toEqual([])
 
   await enterDebts({ beginPayable: 90 })
-  await openBooks('&compulsory=1')
+  await openBooks()
   expect(figures()).toEqual({ ...opened, balances: [1200.5, 90, 500.25] })
 })
 
