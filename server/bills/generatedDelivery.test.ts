@@ -1,6 +1,7 @@
 import type { BillEditor } from '@/features/bill/editor'
 import { changeLine } from '@/features/lines/billLine'
 import GeneratedDelivery from '@/features/trade/GeneratedDelivery.vue'
+import TradeBillPage from '@/features/trade/TradeBill.vue'
 import { definition } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
@@ -34,15 +35,19 @@ function createOrder(rebate = 24, taken = 8) {
   return { shop, order }
 }
 
+async function signInTo(shop: ReturnType<typeof createBusiness>) {
+  const { user } = shop.hire(allPermissions)
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(user, startSession(user.id), shop.id, send)
+}
+
 async function generateOnPage(
   { shop, order }: ReturnType<typeof createOrder>,
   openLines: string,
   ids: string,
   number?: number,
 ) {
-  const { user } = shop.hire(allPermissions)
-  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
-  await signIn(user, startSession(user.id), shop.id, send)
+  await signInTo(shop)
   const params = { billId: order.id, billSaleOrderInfoId: ids }
   type Page = { editor: BillEditor<TradeBill> }
   const props = { definition, openLines }
@@ -97,3 +102,25 @@ test.each([
     expect(made).toMatchObject(expected)
   },
 )
+
+test('the rebate of a stored delivery follows its quantities until the user types another', async () => {
+  const { shop, order } = createOrder()
+  const [, hinges] = order.lines
+  const called = { callDocumentId: hinges.id, callDocumentType: String(salesOrder) }
+  const lines = [line(hinges.goodsId, 2, 60, called)]
+  const { id } = shop.save(delivery, bill(order.hmxCompanyId, lines, { rebate: 12 }), { negativeInventory: true })
+  await signInTo(shop)
+  const page = await open<{ editor: BillEditor<TradeBill> }>(billKinds[delivery].page, { id }, TradeBillPage, {
+    definition,
+  })
+  const { bill: shown, isEdited } = page.editor
+  expect([shown.value.rebate, isEdited()]).toEqual([12, false])
+  const rebateFor = async (number: number) => {
+    changeLine(shown.value.lines[0], { number })
+    await settled()
+    return shown.value.rebate
+  }
+  expect([await rebateFor(1), await rebateFor(2), await rebateFor(3)]).toEqual([6, 12, 12])
+  shown.value.rebate = 5
+  expect(await rebateFor(1)).toBe(5)
+})

@@ -574,7 +574,7 @@ const roads: Record<string, Road> = {
 
 /** All tables of the account book, except for the replies to repeated requests, and for what each request makes up. */
 function books() {
-  const madeUp = ['draft', 'firstDraft', 'sharesRebate', '_metadata']
+  const madeUp = ['draft', 'firstDraft', '_metadata']
   const read = (text: string) => JSON.parse(text, (key, value) => (madeUp.includes(key) ? undefined : value))
   const rowsOf = (table: string) =>
     (sql(`SELECT * FROM "${table}"`).all() as Record<string, unknown>[]).map((row) =>
