@@ -46,7 +46,7 @@ export const upgrades: Record<Scope, (string | ((database: Database.Database) =>
        WHERE live AND (posting.kind, source.kind) IN (VALUES (3, 2), (10, 7), (25, 26))
          AND NOT EXISTS (SELECT 1 FROM link WHERE link.posting = posting.id AND link.line = line.id);
      -- The products of audited pickings and receipts. What was booked for the receipts stays.
-     CREATE TABLE made (
+     CREATE TABLE IF NOT EXISTS made (
        posting INTEGER NOT NULL, kind INTEGER NOT NULL, line INTEGER NOT NULL,
        batch TEXT NOT NULL, planLine INTEGER NOT NULL, number INTEGER NOT NULL, weight INTEGER NOT NULL
      );
