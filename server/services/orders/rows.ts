@@ -1,26 +1,14 @@
-import { accAddMoreParam, accMul, round } from '@rules/exact'
+import { accAddMoreParam, round } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { choicesIn } from './matching'
-import { noPlaceholder, placeholder } from './nameMasking'
-import { countingCharacters, figure, pricePer, spokenFigure, valueOf, writtenFigure } from './numerals'
-import { spanFinder, type NameLookup, type Span } from './spans'
+import { placeholder } from './nameMasking'
+import { pricePer } from './numerals'
+import { spanFinder, type NameLookup, type Segment, type Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
 import { withoutFiller, isChatter, isQuestion, isReturned } from './fillerWords'
+import { addUnreadText } from './unreadText'
 
 /** Builds the rows of an order from its tokens. Later tokens can complete, correct or cancel earlier rows. */
-
-/** Matches a text that surely excludes its first goods: 不要雪碧, but neither 不要雪碧要5箱 nor 别送错了雪碧. */
-const excludesName = new RegExp(
-  `^${noPlaceholder}*(?:除了|不含|不是|取消|[不别]再?[要用能拿发送]+(?:[改换]成)?)${placeholder.source}(?![也要来送拿多再加]+$|[也要来送拿多再加]*\\s*${figure})`,
-)
-
-/** Matches a number with a unit or a multiplication sign, as in NGK4支 and #02*5. */
-const countedNumber = `(?:${writtenFigure}|(?<!\\d)${spokenFigure})(?=[${countingCharacters}斤])|(?<=[x*×]\\s*)${writtenFigure}`
-/** Matches any number that may be a quantity, but not 12月, 6点, 6% or A12345. */
-const anyNumber = `${countedNumber}|(?<![a-z])${writtenFigure}(?![\\d.号点日%]|月(?!结))`
-const hasNumber = new RegExp(anyNumber, 'i')
-const [countedNumbers, anyNumbers] = [countedNumber, anyNumber].map((number) => new RegExp(number, 'gi'))
-const nameOrText = new RegExp(`(${placeholder.source})`)
 
 const isAside = ({ kind }: Token) => ['price', 'remark', 'exclusion', 'note'].includes(kind)
 
@@ -76,500 +64,428 @@ function isTotalPrice(price: number, quantity: number, usualPrices: number[]): b
   )
 }
 
-/** Returns a function that converts the tokens of an order to rows. */
-export function rowReader(names: NameLookup) {
-  const { unmask, matchOf, varieties, usualPrices, scaleOf } = names
-  const toSegments = spanFinder(names)
+/** Reads the tokens of one order. */
+class OrderReader {
+  private readonly rows: RecognisedRow[] = []
+  /** Rows of which the order writes only the variety, as 黄色 after 安全帽. */
+  private readonly varietyRows = new Set<RecognisedRow>()
+  /** Rows whose price may be that of the whole row. */
+  private readonly rowsWithTotal = new Set<RecognisedRow>()
+  /** The rows of single pieces, each with that of the whole packages: 3片 and 5箱 in 墙砖5箱3片. */
+  private readonly packagesOf = new Map<RecognisedRow, RecognisedRow>()
+  /** Rows from questions such as 生料带有货吗. They are dropped in the end if no quantity has followed. */
+  private readonly questions: RecognisedRow[] = []
+  /** The rows to which the next price, remark or correction applies. */
+  private current: RecognisedRow[] = []
+  /** Asides before the first row. */
+  private earlyAsides: Token[] = []
+  /** Whether the next row replaces the current ones, as after 不对. */
+  private isReplacing = false
+  /** Whether that is only announced, as by 更正: the next row corrects one of the same goods, and replaces no other. */
+  private isCorrecting = false
+  private isSameSentence = false
+  /** Whether there has been no text since the last row. */
+  private isDirectlyAfterRow = false
+  /** Whether a goods was cancelled last: in 手套3双,铁丝不要了,换成麻绳 the next one does not replace 手套. */
+  private isAfterCancelled = false
+  /** Consecutive skipped tokens, read together. */
+  private skipped: Token[] = []
+  /** Texts with goods that need no row, since they were cancelled, replaced or only asked about. */
+  private readonly dismissed: string[] = []
+  /**
+   * Rows that a text has cancelled or replaced. It may be about something else, as in 昨天的取消 and 改成下午送, so the user
+   * sees them without a quantity, unless the order names them again. `others` are the rows that were there already.
+   */
+  private readonly withdrawn: { row: RecognisedRow; others: RecognisedRow[] }[] = []
+  /** Quantities that others have replaced, as the first one in 雪碧3箱,改成5箱. */
+  private readonly corrected: RecognisedRow['quantity'][] = []
+  /** Names of which the order has changed the variety, as in 安全帽红色10顶,改成黄色的. */
+  private readonly varied: string[] = []
 
-  return (all: Token[]): RecognisedRow[] => {
-    const { tokens, asides } = separateAsides(all)
-    const rows: RecognisedRow[] = []
-    /** Rows of which the order writes only the variety, as 黄色 after 安全帽. */
-    const varietyRows = new Set<RecognisedRow>()
-    /** Rows whose price may be that of the whole row. */
-    const rowsWithTotal = new Set<RecognisedRow>()
-    /** The rows of single pieces, each with that of the whole packages: 3片 and 5箱 in 墙砖5箱3片. */
-    const packagesOf = new Map<RecognisedRow, RecognisedRow>()
-    /** Rows from questions such as 生料带有货吗. They are dropped in the end if no quantity has followed. */
-    const questions: RecognisedRow[] = []
-    /** The rows to which the next price, remark or correction applies. */
-    let current: RecognisedRow[] = []
-    /** Asides before the first row. */
-    let earlyAsides: Token[] = []
-    /** Whether the next row replaces the current ones, as after 不对. */
-    let isReplacing = false
-    /** Whether that is only announced, as by 更正: the next row corrects one of the same goods, and replaces no other. */
-    let isCorrecting = false
-    let isSameSentence = false
-    /** Whether there has been no text since the last row. */
-    let isDirectlyAfterRow = false
-    /** Whether a goods was cancelled last: in 手套3双,铁丝不要了,换成麻绳 the next one does not replace 手套. */
-    let isAfterCancelled = false
-    /** Texts with goods that need no row, since they were cancelled, replaced or only asked about. */
-    const dismissed: string[] = []
-    /**
-     * Rows that a text has cancelled or replaced. It may be about something else, as in 昨天的取消 and 改成下午送, so the user
-     * sees them without a quantity, unless the order names them again. `others` are the rows that were there already.
-     */
-    const withdrawn: { row: RecognisedRow; others: RecognisedRow[] }[] = []
-    /** Quantities that others have replaced, as the first one in 雪碧3箱,改成5箱. */
-    const corrected: RecognisedRow['quantity'][] = []
-    /** Names of which the order has changed the variety, as in 安全帽红色10顶,改成黄色的. */
-    const varied: string[] = []
+  constructor(private readonly names: NameLookup) {}
 
-    const remove = (row: RecognisedRow) => {
-      dismissed.push(row.goodsName)
-      // Unless it was a heading, which is no longer there.
-      if (rows.includes(row)) rows.splice(rows.indexOf(row), 1)
-      current = current.filter((other) => other !== row)
+  private remove(row: RecognisedRow): void {
+    this.dismissed.push(row.goodsName)
+    // Unless it was a heading, which is no longer there.
+    if (this.rows.includes(row)) this.rows.splice(this.rows.indexOf(row), 1)
+    this.current = this.current.filter((other) => other !== row)
+  }
+
+  private withdraw(cancelled: RecognisedRow[]): void {
+    cancelled.forEach((row) => this.remove(row))
+    this.withdrawn.push(...cancelled.map((row) => ({ row, others: [...this.rows] })))
+  }
+
+  private goodsNameFor(name: string): string {
+    const { goods, isSure } = this.names.matchOf(name)
+    return isSure ? goods[0].goodsName : name
+  }
+
+  /** Whether a row has the colour and the size that a text names, if these are chosen on the bill. */
+  private hasChoices(row: RecognisedRow, text: string): boolean {
+    const { goods, isSure } = this.names.matchOf(row.goodsName)
+    const chosen = isSure ? choicesIn(row.goodsName, goods[0]) : []
+    return chosen.every((choice, index) => [undefined, choice].includes(choicesIn(text, goods[0])[index]))
+  }
+
+  private fullName(name: string): string {
+    const last = this.rows.at(-1)
+    return last ? this.names.varieties.completeName(last.goodsName, name) : name
+  }
+
+  /** The pieces beside whole packages as a part of a package: 0.375 for the 3片 in 墙砖5箱3片. */
+  private piecesBeside(row: RecognisedRow): number {
+    const [pieces] = [...this.packagesOf].find(([, packages]) => packages === row) ?? []
+    const scale = (unit: string) => this.names.scaleOf(row.goodsName, unit) ?? 1
+    return pieces ? (Number(pieces.quantity) * scale(pieces.unit)) / scale(row.unit) : 0
+  }
+
+  /** The existing rows that a name may refer to: 安全帽 may refer to 安全帽 红色. */
+  private rowsOf(text: string): RecognisedRow[] {
+    const name = this.fullName(text)
+    return this.rows.filter((row) => {
+      const rowGoods = this.goodsNameFor(row.goodsName)
+      const isSame =
+        rowGoods === this.goodsNameFor(name) ||
+        this.names.matchOf(name).goods.some(({ goodsName }) => goodsName === rowGoods)
+      return isSame && this.hasChoices(row, text)
+    })
+  }
+
+  /** Whether a name means one of several goods that another one may mean: 18回路 is a kind of 配电箱. */
+  private isKindOf(name: string, other: string): boolean {
+    const [one, several] = [name, other].map(this.names.matchOf)
+    return one.isSure && !several.isSure && several.goods.includes(one.goods[0])
+  }
+
+  private addRemark(row: RecognisedRow, text: string): void {
+    row.remark = `${row.remark} ${text}`.trim()
+  }
+
+  /**
+   * Adds a text to the current rows: to the name if it identifies the goods, as in 牛奶10箱,要蒙牛的, or else as a remark.
+   */
+  private describe(text: string): void {
+    const { matchOf, varieties } = this.names
+    for (const row of this.current) {
+      const longerName = row.goodsName + text
+      const identifiesGoods = varieties.isVariety(text) || matchOf(longerName).isSure
+      const isChoice = matchOf(longerName).isSure && Boolean(matchOf(longerName).goods[0].choices?.length)
+      // The text adds nothing: 4寸筒灯 already means the one of 9瓦.
+      const [kind, plain] = [longerName, row.goodsName].map((name) => this.goodsNameFor(name))
+      if (kind === plain && !isChoice) continue
+      // In 拖鞋10箱(加厚) the goods is 拖鞋 加厚 or 加厚拖鞋, even if the book has 拖鞋, too.
+      const isKind = kind.startsWith(`${plain} `) || kind.endsWith(plain)
+      if (isChoice) row.goodsName = longerName
+      else if (identifiesGoods && (isKind || !matchOf(row.goodsName).isSure)) {
+        this.varied.push(row.goodsName)
+        row.goodsName = longerName.replace(/的$/, '')
+      } else this.addRemark(row, text)
     }
-    const withdraw = (cancelled: RecognisedRow[]) => {
-      cancelled.forEach(remove)
-      withdrawn.push(...cancelled.map((row) => ({ row, others: [...rows] })))
+  }
+
+  /** Cancels the rows that a text such as 不要地漏了 names. Without such rows it is a remark. */
+  private exclude(text: string): void {
+    const [, name] = /^(?:不要|别要|别拿|取消)(.*[\p{L}\d].*?)了?$/u.exec(text) ?? []
+    const cancelled = name ? this.rowsOf(name) : []
+    this.withdraw(cancelled)
+    if (!cancelled.length) this.describe(text)
+  }
+
+  /**
+   * Sets the price of the current rows. Colours and sizes that are chosen on the bill have one price, so in 军绿165 2套
+   * 藏青165 3套 105元 it is that of the rows before, too.
+   */
+  private setPrices(price: RecognisedRow['price'], mayBeTotal = false): void {
+    const { rows, current } = this
+    const last = rows.at(-1)
+    const { goods, isSure } = this.names.matchOf(last?.goodsName ?? '')
+    const isGroup = isSure && goods[0].choices?.length && current.includes(last!)
+    const isOther = rows.map((row) => row.price !== '' || this.goodsNameFor(row.goodsName) !== goods[0]?.goodsName)
+    const priced = isGroup ? rows.slice(isOther.lastIndexOf(true) + 1) : current
+    // In 墙砖5箱3片 96元 the price is that of a 箱. The pieces get theirs in the end.
+    for (const row of priced.filter((row) => typeof price === 'string' || !this.packagesOf.has(row))) {
+      // In 500克 15元 the price is for all of it.
+      const isForAll = typeof price === 'number' && /^(?:克|g|毫升|ml)$/i.test(row.unit) && Number(row.quantity)
+      if (!row.price && !isForAll && mayBeTotal) this.rowsWithTotal.add(row)
+      row.price ||= isForAll ? round(Number(price) / Number(row.quantity), 12) : price
     }
-    const goodsNameFor = (name: string) => {
+  }
+
+  private apply(aside: Token): void {
+    const { unmask } = this.names
+    if (aside.kind === 'price') this.setPrices(pricePer(aside.value, aside.unit), aside.mayBeTotal)
+    else if (aside.kind === 'note') this.current.forEach((row) => this.addRemark(row, unmask(aside.text)))
+    else if (aside.kind === 'exclusion') this.exclude(unmask(aside.text))
+    else if (aside.text) this.describe(unmask(aside.text))
+  }
+
+  /** Reads the price of a row that is already there: 大号的13块 after 塑料袋大号10捆. */
+  private setPrice([name]: string[], { value, unit }: Figure): boolean {
+    const priced = unit === '块' ? this.rowsOf(name) : []
+    if (priced.length !== 1 || priced[0].price || priced[0].unit === unit) return false
+    priced[0].price = value
+    this.current = priced
+    return true
+  }
+
+  /** Reads 84一箱 after 可乐3箱 as a price, unless the goods has a size 84, as in 羽绒服170两件175一件. */
+  private setPriceOfOne([name]: string[], { text, value, unit }: Figure): boolean {
+    const last = this.rows.at(-1)
+    const isPrice =
+      value === 1 && text.startsWith('一') && unit === last?.unit && last.price === '' && /^\d+(?:\.\d+)?$/.test(name)
+    const { matchOf } = this.names
+    if (!isPrice || !matchOf(last.goodsName).isSure || matchOf(this.fullName(name)).goods.length) return false
+    last.price = Number(name)
+    return true
+  }
+
+  /**
+   * The full names that an order means by varieties after several goods: 1.5米的各30条 after 床单、被套1.8米各20条 means both
+   * 床单 1.5米 and 被套 1.5米.
+   */
+  private namesInGroup(spanNames: string[]): string[] {
+    const { matchOf, varieties } = this.names
+    const all = this.current.flatMap(({ goodsName }) =>
+      spanNames.map((name) => varieties.completeName(goodsName, name)),
+    )
+    // After 安全帽红黄各10顶, 蓝色各5顶 means only one goods.
+    const meaningOf = (name: string) => {
       const { goods, isSure } = matchOf(name)
-      return isSure ? goods[0].goodsName : name
+      return isSure ? [goods[0].goodsName, ...choicesIn(name, goods[0])].join() : name
     }
-    /** Whether a row has the colour and the size that a text names, if these are chosen on the bill. */
-    const hasChoices = (row: RecognisedRow, text: string) => {
-      const { goods, isSure } = matchOf(row.goodsName)
-      const chosen = isSure ? choicesIn(row.goodsName, goods[0]) : []
-      return chosen.every((choice, index) => [undefined, choice].includes(choicesIn(text, goods[0])[index]))
+    return [...new Map(all.map((name) => [meaningOf(name), name])).values()]
+  }
+
+  private add({ names, quantity, quantities, price, isForEach, isMixed }: Omit<Span, 'score'>): void {
+    const { rows } = this
+    const { isVariety, completeName } = this.names.varieties
+    if (quantity && names.length === 1 && (this.setPrice(names, quantity) || this.setPriceOfOne(names, quantity)))
+      return
+    const previousName = rows.at(-1)?.goodsName
+    // A name without a quantity before its sizes is a heading, not a row.
+    if (rows.at(-1)?.quantity === '' && (isVariety(names[0]) || this.isKindOf(names[0], previousName!))) rows.pop()
+    // In 牛奶2箱 雪碧3箱,牛奶要新鲜的 the name refers to the row that is there.
+    const mentioned = quantity || quantities || this.isReplacing ? [] : names.flatMap((name) => this.rowsOf(name))
+    if (mentioned.length) return void (this.current = mentioned)
+    const replaced = this.isReplacing && !this.isCorrecting ? this.current : []
+    const isOfGroup = isForEach && !this.isReplacing && this.current.length > 1 && names.every(isVariety)
+    const fullNames = isOfGroup
+      ? this.namesInGroup(names)
+      : names.map((name) => (previousName ? completeName(previousName, name) : name.replace(/的$/, '')))
+    const added = fullNames.map((goodsName, index) => ({
+      goodsName,
+      quantity: (quantities?.[index] ?? quantity)?.value ?? replaced[0]?.quantity ?? '',
+      unit: (quantities?.[index] ?? quantity)?.unit ?? replaced[0]?.unit ?? '',
+      price: '',
+      remark: '',
+    }))
+    this.current = added
+    if (isMixed) this.packagesOf.set(added[1], added[0])
+    added.forEach((row, index) => (isOfGroup || isVariety(names[index])) && this.varietyRows.add(row))
+    if (names.every(isVariety)) replaced.forEach((row) => this.remove(row))
+    else this.withdraw(replaced)
+    rows.push(...added)
+    if (price) this.setPrices(price.value, price.mayBeTotal)
+  }
+
+  private change(span: Span): void {
+    const { names, quantity } = span
+    // In 土豆50斤,价格改成2 the number is no quantity of 土豆.
+    if (!names.length && !this.isDirectlyAfterRow) return this.addQuantity(quantity!, quantity!.text)
+    const changed = (names.length ? this.rowsOf(names[0]) : this.current).filter((row) => !this.packagesOf.has(row))
+    // If several rows match, it is unclear which one to change, so a row is added.
+    if (!changed.length || (names.length && changed.length > 1)) return this.add(span)
+    this.current = changed
+    if (this.changeNumberOfGoods(changed[0], span)) return
+    for (const row of changed) {
+      this.corrected.push(row.quantity)
+      Object.assign(row, { quantity: quantity!.value, unit: quantity!.unit || row.unit })
     }
-    const fullName = (name: string) => (rows.length ? varieties.completeName(rows.at(-1)!.goodsName, name) : name)
-    /** The pieces beside whole packages as a part of a package: 0.375 for the 3片 in 墙砖5箱3片. */
-    function piecesBeside(row: RecognisedRow): number {
-      const [pieces] = [...packagesOf].find(([, packages]) => packages === row) ?? []
-      const scale = (unit: string) => scaleOf(row.goodsName, unit) ?? 1
-      return pieces ? (Number(pieces.quantity) * scale(pieces.unit)) / scale(row.unit) : 0
+    for (const [pieces, packages] of this.packagesOf) {
+      if (!changed.includes(packages)) continue
+      this.corrected.push(pieces.quantity)
+      this.remove(pieces)
     }
-    /** The existing rows that a name may refer to: 安全帽 may refer to 安全帽 红色. */
-    const rowsOf = (text: string) => {
-      const name = fullName(text)
-      return rows.filter((row) => {
-        const rowGoods = goodsNameFor(row.goodsName)
-        const isSame =
-          rowGoods === goodsNameFor(name) || matchOf(name).goods.some(({ goodsName }) => goodsName === rowGoods)
-        return isSame && hasChoices(row, text)
-      })
+  }
+
+  /** In 102换成103 both are numbers of goods, if there is one that differs from the ordered one only in this. */
+  private changeNumberOfGoods(row: RecognisedRow, { names, quantity }: Span): boolean {
+    const goodsName = this.goodsNameFor(row.goodsName)
+    const other = /^\d+$/.test(names[0]) && !quantity!.unit && goodsName.replace(names[0], quantity!.text)
+    if (!other || other === goodsName || this.names.matchOf(other).goods[0]?.goodsName !== other) return false
+    this.varied.push(goodsName)
+    row.goodsName = other
+    return true
+  }
+
+  private rename({ names }: Span): void {
+    const changed = names.length > 1 ? this.rowsOf(names[0]) : this.isAfterCancelled ? [] : this.current
+    const name = names.at(-1)!
+    if (changed.length !== 1) return this.add({ names: [name] })
+    const others = this.rows.filter((row) => row !== changed[0])
+    const goodsName = this.names.varieties.completeName(changed[0].goodsName, name)
+    ;(goodsName === name ? this.dismissed : this.varied).push(changed[0].goodsName)
+    if (!this.names.matchOf(goodsName).goods.length) this.withdrawn.push({ row: { ...changed[0] }, others })
+    changed[0].goodsName = goodsName
+    this.current = changed
+  }
+
+  /**
+   * Cancels what was ordered last, as in 冲击钻1台 取消, or everything if 都不要了 is a sentence of its own. But 不用了 may
+   * answer a question, and 5箱可乐其他不要了 is about other goods.
+   */
+  private cancelOrdered(text: string): void {
+    const isAboutOthers = /(?:其[他它余]|别的)$/.test(this.current.at(-1)?.goodsName ?? '')
+    if (!this.isDirectlyAfterRow || /不用|不需要/.test(text) || isAboutOthers) return
+    this.withdraw(/^\s*[都全]/.test(text) && !this.isSameSentence ? [...this.rows] : this.current)
+  }
+
+  private cancel(name: string): void {
+    this.dismissed.push(name)
+    const cancelled = this.rowsOf(name)
+    this.withdraw(cancelled)
+    if (!cancelled.length && this.names.varieties.isVariety(name)) this.describe(`不要${name}`)
+  }
+
+  private containsGoods(text: string): boolean {
+    const { matchOf, varieties } = this.names
+    return placeholder.test(text) || (/\d/.test(text) && matchOf(varieties.stemOf(text)).goods.length > 0)
+  }
+
+  /**
+   * Gives a quantity without a name to the current row, or to a new row, so that the user notices the missing name.
+   */
+  private addQuantity(quantity: Figure, firstText: string): void {
+    const [row] = this.current
+    // In 生料带1卷1.5元,要100卷 the first quantity belongs to the price, and is replaced.
+    const lacksQuantity = row?.quantity === '' || (row?.quantity === 1 && row.price && row.unit === quantity.unit)
+    if (this.current.length === 1 && lacksQuantity)
+      Object.assign(row, { quantity: quantity.value, unit: quantity.unit })
+    else if (quantity.value === 1 && row?.price && row.unit === quantity.unit) return
+    else this.add({ names: [/^[加零]$/.test(firstText) && row ? row.goodsName : quantity.text.trim()], quantity })
+  }
+
+  /** Notes that a question needs no row, as the one about the first goods in 可乐多少钱雪碧3箱 and that of 手套 多少钱. */
+  private readQuestion(text: string, hasQuantity: boolean): void {
+    if (!hasQuantity) this.dismissed.push(text.replace(/(?<=多少钱|便宜[点些]).*/s, ''))
+    if (this.isSameSentence) this.questions.push(...this.current)
+  }
+
+  /** Reads the skipped tokens between two rows: a quantity, a name without a quantity, or a remark. */
+  private readSkipped(): void {
+    const { unmask, matchOf, varieties } = this.names
+    const original = this.skipped.map((token) => token.text).join('')
+    const text = unmask(withoutFiller(original))
+    const quantity = this.skipped.find((token) => token.kind === 'figure' && token.certainty >= certainty.spoken)
+    // In 牛奶2箱 雪碧3箱,牛奶要新鲜的 the second clause describes the first row.
+    const mentioned =
+      /\d/.test(text) || isQuestion(text)
+        ? []
+        : [...original].filter((each) => placeholder.test(each)).flatMap((each) => this.rowsOf(unmask(each)))
+    if (isQuestion(text) || isQuestion(original)) this.readQuestion(text, Boolean(quantity))
+    const [row] = this.current
+    const identifiesGoods =
+      this.current.length === 1 && matchOf(row.goodsName + text).isSure && !matchOf(row.goodsName).isSure
+    if (quantity?.kind === 'figure' && quantity.unit !== '块') this.addQuantity(quantity, this.skipped[0].text)
+    else if (mentioned.length === 1) {
+      this.current = mentioned
+      this.addRemark(mentioned[0], unmask(original.replace(placeholder, '').trim()))
     }
+    // 安全帽10多顶 has no clear quantity, but the user should see the row.
+    else if (this.containsGoods(original) && !isChatter(text) && !isQuestion(text) && !identifiesGoods)
+      this.add({ names: [text] })
+    else if (
+      /\p{L}/u.test(text) &&
+      this.current.length &&
+      (identifiesGoods || varieties.isVariety(text) || (this.isSameSentence && (isReturned(text) || !isChatter(text))))
+    )
+      this.describe(text)
+  }
 
-    /** Whether a name means one of several goods that another one may mean: 18回路 is a kind of 配电箱. */
-    const isKindOf = (name: string, other: string) =>
-      matchOf(name).isSure && !matchOf(other).isSure && matchOf(other).goods.includes(matchOf(name).goods[0])
+  private endSkipped(): void {
+    this.readSkipped()
+    if (this.skipped.length) this.isReplacing = false
+    this.skipped = []
+  }
 
-    const addRemark = (row: RecognisedRow, text: string) => (row.remark = `${row.remark} ${text}`.trim())
-
-    /**
-     * Adds a text to the current rows: to the name if it identifies the goods, as in 牛奶10箱,要蒙牛的, or else as a remark.
-     */
-    function describe(text: string) {
-      for (const row of current) {
-        const longerName = row.goodsName + text
-        const identifiesGoods = varieties.isVariety(text) || matchOf(longerName).isSure
-        const isChoice = matchOf(longerName).isSure && Boolean(matchOf(longerName).goods[0].choices?.length)
-        // The text adds nothing: 4寸筒灯 already means the one of 9瓦.
-        const [kind, plain] = [longerName, row.goodsName].map(goodsNameFor)
-        if (kind === plain && !isChoice) continue
-        // In 拖鞋10箱(加厚) the goods is 拖鞋 加厚 or 加厚拖鞋, even if the book has 拖鞋, too.
-        const isKind = kind.startsWith(`${plain} `) || kind.endsWith(plain)
-        if (isChoice) row.goodsName = longerName
-        else if (identifiesGoods && (isKind || !matchOf(row.goodsName).isSure)) {
-          varied.push(row.goodsName)
-          row.goodsName = longerName.replace(/的$/, '')
-        } else addRemark(row, text)
-      }
+  private skip(token: Token): void {
+    if (token.kind === 'words' || token.kind === 'figure') {
+      this.skipped.push(token)
+      this.isDirectlyAfterRow &&= !/[\p{L}\d]/u.test(withoutFiller(token.text))
+      return
     }
-
-    /** Cancels the rows that a text such as 不要地漏了 names. Without such rows it is a remark. */
-    function exclude(text: string) {
-      const [, name] = /^(?:不要|别要|别拿|取消)(.*[\p{L}\d].*?)了?$/u.exec(text) ?? []
-      const cancelled = name ? rowsOf(name) : []
-      withdraw(cancelled)
-      if (!cancelled.length) describe(text)
+    this.endSkipped()
+    if (token.kind === 'gap' && token.separator !== 'blank') this.isSameSentence = false
+    if (token.kind === 'cancel') this.cancelOrdered(token.text)
+    if (token.kind === 'change') {
+      this.isReplacing = this.current.length > 0 && this.isDirectlyAfterRow && !this.isAfterCancelled
+      this.isCorrecting = /更正|一下/.test(token.text)
     }
+  }
 
-    /**
-     * Sets the price of the current rows. Colours and sizes that are chosen on the bill have one price, so in 军绿165 2套
-     * 藏青165 3套 105元 it is that of the rows before, too.
-     */
-    function setPrices(price: RecognisedRow['price'], mayBeTotal = false) {
-      const last = rows.at(-1)
-      const { goods, isSure } = matchOf(last?.goodsName ?? '')
-      const isGroup = isSure && goods[0].choices?.length && current.includes(last!)
-      const isOther = rows.map((row) => row.price !== '' || goodsNameFor(row.goodsName) !== goods[0]?.goodsName)
-      const priced = isGroup ? rows.slice(isOther.lastIndexOf(true) + 1) : current
-      // In 墙砖5箱3片 96元 the price is that of a 箱. The pieces get theirs in the end.
-      for (const row of priced.filter((row) => typeof price === 'string' || !packagesOf.has(row))) {
-        // In 500克 15元 the price is for all of it.
-        const isForAll = typeof price === 'number' && /^(?:克|g|毫升|ml)$/i.test(row.unit) && Number(row.quantity)
-        if (!row.price && !isForAll && mayBeTotal) rowsWithTotal.add(row)
-        row.price ||= isForAll ? round(Number(price) / Number(row.quantity), 12) : price
-      }
+  /** Reads a span, with the asides within it. */
+  private readSpan(span: Span, asides: Token[]): void {
+    this.endSkipped()
+    // In 更正:可乐8箱 the goods may have been ordered before the last one.
+    if (span.action === 'change' || (this.isReplacing && span.names.length === 1 && span.quantity)) this.change(span)
+    else if (span.action === 'rename') this.rename(span)
+    else if (span.action === 'cancel') span.names.forEach((name) => this.cancel(name))
+    else this.add(span)
+    if (span.isQuestion) this.questions.push(...this.current)
+    ;[this.isReplacing, this.isSameSentence, this.isDirectlyAfterRow] = [false, true, true]
+    this.isAfterCancelled = span.action === 'cancel'
+    // Text in parentheses belongs to the greeting or the heading there.
+    const early = this.earlyAsides.filter(({ kind }) => kind !== 'remark')
+    for (const aside of [...early, ...asides]) this.apply(aside)
+    this.earlyAsides = []
+  }
+
+  /** Decides which prices are those of whole rows, and gives single pieces the price of their package. */
+  private completePrices(): void {
+    for (const row of this.rowsWithTotal) {
+      const [price, quantity] = [Number(row.price), Number(row.quantity) + this.piecesBeside(row)]
+      if (isTotalPrice(price, quantity, this.names.usualPrices(row.goodsName, row.unit)))
+        row.price = round(price / quantity, 12)
     }
+    for (const [pieces, { price, unit }] of this.packagesOf)
+      if (typeof price === 'number') pieces.price ||= pricePer(price, unit)
+  }
 
-    function apply(aside: Token) {
-      if (aside.kind === 'price') setPrices(pricePer(aside.value, aside.unit), aside.mayBeTotal)
-      else if (aside.kind === 'note') current.forEach((row) => addRemark(row, unmask(aside.text)))
-      else if (aside.kind === 'exclusion') exclude(unmask(aside.text))
-      else if (aside.text) describe(unmask(aside.text))
-    }
-
-    /** Reads the price of a row that is already there: 大号的13块 after 塑料袋大号10捆. */
-    function setPrice([name]: string[], { value, unit }: Figure): boolean {
-      const priced = unit === '块' ? rowsOf(name) : []
-      if (priced.length !== 1 || priced[0].price || priced[0].unit === unit) return false
-      priced[0].price = value
-      current = priced
-      return true
-    }
-
-    /** Reads 84一箱 after 可乐3箱 as a price, unless the goods has a size 84, as in 羽绒服170两件175一件. */
-    function setPriceOfOne([name]: string[], { text, value, unit }: Figure): boolean {
-      const last = rows.at(-1)
-      const isPrice =
-        value === 1 && text.startsWith('一') && unit === last?.unit && last.price === '' && /^\d+(?:\.\d+)?$/.test(name)
-      if (!isPrice || !matchOf(last.goodsName).isSure || matchOf(fullName(name)).goods.length) return false
-      last.price = Number(name)
-      return true
-    }
-
-    /**
-     * The full names that an order means by varieties after several goods: 1.5米的各30条 after 床单、被套1.8米各20条 means both
-     * 床单 1.5米 and 被套 1.5米.
-     */
-    function namesInGroup(spanNames: string[]): string[] {
-      const all = current.flatMap(({ goodsName }) => spanNames.map((name) => varieties.completeName(goodsName, name)))
-      // After 安全帽红黄各10顶, 蓝色各5顶 means only one goods.
-      const meaningOf = (name: string) => {
-        const { goods, isSure } = matchOf(name)
-        return isSure ? [goods[0].goodsName, ...choicesIn(name, goods[0])].join() : name
-      }
-      return [...new Map(all.map((name) => [meaningOf(name), name])).values()]
-    }
-
-    function add({ names: spanNames, quantity, quantities, price, isForEach, isMixed }: Omit<Span, 'score'>) {
-      if (quantity && spanNames.length === 1 && (setPrice(spanNames, quantity) || setPriceOfOne(spanNames, quantity)))
-        return
-      const previousName = rows.at(-1)?.goodsName
-      // A name without a quantity before its sizes is a heading, not a row.
-      if (rows.at(-1)?.quantity === '' && (varieties.isVariety(spanNames[0]) || isKindOf(spanNames[0], previousName!)))
-        rows.pop()
-      // In 牛奶2箱 雪碧3箱,牛奶要新鲜的 the name refers to the row that is there.
-      const mentioned = quantity || quantities || isReplacing ? [] : spanNames.flatMap(rowsOf)
-      if (mentioned.length) return void (current = mentioned)
-      const replaced = isReplacing && !isCorrecting ? current : []
-      const isOfGroup = isForEach && !isReplacing && current.length > 1 && spanNames.every(varieties.isVariety)
-      const fullNames = isOfGroup
-        ? namesInGroup(spanNames)
-        : spanNames.map((name) => (previousName ? varieties.completeName(previousName, name) : name.replace(/的$/, '')))
-      current = fullNames.map((goodsName, index) => ({
-        goodsName,
-        quantity: (quantities?.[index] ?? quantity)?.value ?? replaced[0]?.quantity ?? '',
-        unit: (quantities?.[index] ?? quantity)?.unit ?? replaced[0]?.unit ?? '',
-        price: '',
-        remark: '',
-      }))
-      if (isMixed) packagesOf.set(current[1], current[0])
-      current.forEach((row, index) => (isOfGroup || varieties.isVariety(spanNames[index])) && varietyRows.add(row))
-      if (spanNames.every(varieties.isVariety)) replaced.forEach(remove)
-      else withdraw(replaced)
-      rows.push(...current)
-      if (price) setPrices(price.value, price.mayBeTotal)
-    }
-
-    function change(span: Span) {
-      const { names: spanNames, quantity } = span
-      // In 土豆50斤,价格改成2 the number is no quantity of 土豆.
-      if (!spanNames.length && !isDirectlyAfterRow) return addQuantity(quantity!, quantity!.text)
-      const changed = (spanNames.length ? rowsOf(spanNames[0]) : current).filter((row) => !packagesOf.has(row))
-      // If several rows match, it is unclear which one to change, so a row is added.
-      if (!changed.length || (spanNames.length && changed.length > 1)) return add(span)
-      // In 102换成103 both are numbers of goods, if there is one that differs from the ordered one only in this.
-      const goodsName = goodsNameFor(changed[0].goodsName)
-      const other = /^\d+$/.test(spanNames[0]) && !quantity!.unit && goodsName.replace(spanNames[0], quantity!.text)
-      if (other && other !== goodsName && matchOf(other).goods[0]?.goodsName === other) {
-        varied.push(goodsName)
-        changed[0].goodsName = other
-        return void (current = changed)
-      }
-      for (const row of changed) {
-        corrected.push(row.quantity)
-        Object.assign(row, { quantity: quantity!.value, unit: quantity!.unit || row.unit })
-      }
-      for (const [pieces, packages] of packagesOf) {
-        if (!changed.includes(packages)) continue
-        corrected.push(pieces.quantity)
-        remove(pieces)
-      }
-      current = changed
-    }
-
-    function rename({ names: spanNames }: Span) {
-      const changed = spanNames.length > 1 ? rowsOf(spanNames[0]) : isAfterCancelled ? [] : current
-      const name = spanNames.at(-1)!
-      if (changed.length !== 1) return add({ names: [name] })
-      const others = rows.filter((row) => row !== changed[0])
-      const goodsName = varieties.completeName(changed[0].goodsName, name)
-      ;(goodsName === name ? dismissed : varied).push(changed[0].goodsName)
-      if (!matchOf(goodsName).goods.length) withdrawn.push({ row: { ...changed[0] }, others })
-      changed[0].goodsName = goodsName
-      current = changed
-    }
-
-    /**
-     * Cancels what was ordered last, as in 冲击钻1台 取消, or everything if 都不要了 is a sentence of its own. But 不用了 may
-     * answer a question, and 5箱可乐其他不要了 is about other goods.
-     */
-    function cancelOrdered(text: string) {
-      if (
-        !isDirectlyAfterRow ||
-        /不用|不需要/.test(text) ||
-        /(?:其[他它余]|别的)$/.test(current.at(-1)?.goodsName ?? '')
-      )
-        return
-      const cancelled = /^\s*[都全]/.test(text) && !isSameSentence ? [...rows] : current
-      withdraw(cancelled)
-    }
-
-    function cancel(name: string) {
-      dismissed.push(name)
-      const cancelled = rowsOf(name)
-      withdraw(cancelled)
-      if (!cancelled.length && varieties.isVariety(name)) describe(`不要${name}`)
-    }
-
-    const containsGoods = (text: string) =>
-      placeholder.test(text) || (/\d/.test(text) && matchOf(varieties.stemOf(text)).goods.length > 0)
-
-    /**
-     * Gives a quantity without a name to the current row, or to a new row, so that the user notices the missing name.
-     */
-    function addQuantity(quantity: Figure, firstText: string) {
-      const [row] = current
-      // In 生料带1卷1.5元,要100卷 the first quantity belongs to the price, and is replaced.
-      const lacksQuantity = row?.quantity === '' || (row?.quantity === 1 && row.price && row.unit === quantity.unit)
-      if (current.length === 1 && lacksQuantity) Object.assign(row, { quantity: quantity.value, unit: quantity.unit })
-      else if (quantity.value === 1 && row?.price && row.unit === quantity.unit) return
-      else add({ names: [/^[加零]$/.test(firstText) && row ? row.goodsName : quantity.text.trim()], quantity })
-    }
-
-    /** Reads skipped tokens between two rows: a quantity, a name without a quantity, or a remark. */
-    function readSkipped(tokens: Token[]) {
-      const original = tokens.map((token) => token.text).join('')
-      const text = unmask(withoutFiller(original))
-      const quantity = tokens.find((token) => token.kind === 'figure' && token.certainty >= certainty.spoken)
-      // In 牛奶2箱 雪碧3箱,牛奶要新鲜的 the second clause describes the first row.
-      const mentioned =
-        /\d/.test(text) || isQuestion(text)
-          ? []
-          : [...original].filter((each) => placeholder.test(each)).flatMap((each) => rowsOf(unmask(each)))
-      if (isQuestion(text) || isQuestion(original)) {
-        // In 可乐多少钱雪碧3箱 the question is only about the first goods.
-        if (!quantity) dismissed.push(text.replace(/(?<=多少钱|便宜[点些]).*/s, ''))
-        // In 手套 多少钱 the question follows the name.
-        if (isSameSentence) questions.push(...current)
-      }
-      const [row] = current
-      const identifiesGoods =
-        current.length === 1 && matchOf(row.goodsName + text).isSure && !matchOf(row.goodsName).isSure
-      if (quantity?.kind === 'figure' && quantity.unit !== '块') addQuantity(quantity, tokens[0].text)
-      else if (mentioned.length === 1) {
-        current = mentioned
-        addRemark(mentioned[0], unmask(original.replace(placeholder, '').trim()))
-      }
-      // 安全帽10多顶 has no clear quantity, but the user should see the row.
-      else if (containsGoods(original) && !isChatter(text) && !isQuestion(text) && !identifiesGoods)
-        add({ names: [text] })
-      else if (
-        /\p{L}/u.test(text) &&
-        current.length &&
-        (identifiesGoods || varieties.isVariety(text) || (isSameSentence && (isReturned(text) || !isChatter(text))))
-      )
-        describe(text)
-    }
-
-    /** Consecutive skipped tokens, read together. */
-    let skipped: Token[] = []
-    function endSkipped() {
-      readSkipped(skipped)
-      if (skipped.length) isReplacing = false
-      skipped = []
-    }
-
-    function skip(token: Token) {
-      if (token.kind === 'words' || token.kind === 'figure') {
-        skipped.push(token)
-        isDirectlyAfterRow &&= !/[\p{L}\d]/u.test(withoutFiller(token.text))
-        return
-      }
-      endSkipped()
-      if (token.kind === 'gap' && token.separator !== 'blank') isSameSentence = false
-      if (token.kind === 'cancel') cancelOrdered(token.text)
-      if (token.kind === 'change') {
-        isReplacing = current.length > 0 && isDirectlyAfterRow && !isAfterCancelled
-        isCorrecting = /更正|一下/.test(token.text)
-      }
-    }
-
+  /** Removes rows that say nothing, and shows those that were withdrawn and not named again. */
+  private completeRows(): void {
+    const { rows } = this
+    this.questions.filter((row) => row.quantity === '').forEach((row) => this.remove(row))
     /** Whether a row says nothing that another one lacks: the first one of 可乐,可乐要5瓶. */
     const isRepeated = (row: RecognisedRow) =>
-      !row.quantity && !row.price && !row.remark && rowsOf(row.goodsName).some(({ quantity }) => quantity)
-
-    /** The goods that the order names with a number, as in 蓝莓(15袋)可以吗 and 300斤蓝莓可以吗. */
-    function namedWithNumber(): string[] {
-      const text = all.map((token) => (token.kind === 'cancel' ? ',' : token.text)).join('')
-      return text.split(/[,;。、!?\n]/).flatMap((clause) => {
-        const parts = clause.split(nameOrText)
-        // In 可乐3箱雪碧 the number belongs to the name before it.
-        const isCounted = (index: number) =>
-          hasNumber.test(parts[index + 1]) ||
-          hasNumber.test(/(?<=\s)\S*$/.exec(index > 1 ? parts[index - 1] : ` ${parts[0]}`)?.[0] ?? '')
-        return parts.filter((part, index) => placeholder.test(part) && isCounted(index)).map(unmask)
-      })
-    }
-
-    /**
-     * Adds a row without a quantity for each goods of the book that the order names and that would vanish otherwise, so
-     * that the user sees what could not be read. Goods that it only declines or asks about need none.
-     */
-    function addMissing() {
-      const withNumber = namedWithNumber()
-      for (const [index, { kind, text }] of all.entries()) {
-        const names = [...text].filter((character) => placeholder.test(character)).map(unmask)
-        // Of 不要雪碧要可乐 only the first name is surely excluded.
-        if (kind === 'exclusion' && excludesName.test(text)) dismissed.push(...names.splice(0, 1))
-        for (const goodsName of names) {
-          const { goods, isSure } = matchOf(goodsName)
-          const meant = isSure ? goods.slice(0, 1) : goods
-          const phrase = withoutFiller(textOf(all.slice(...phraseAround(index)))).trim()
-          const isShown = rows.some((row) => {
-            const found = matchOf(row.goodsName)
-            // 拖鞋 in 加厚拖鞋 is a part of the name of 拖鞋 加厚.
-            const isPart =
-              found.goods[0]?.goodsName.includes(goodsName) && phrase !== goodsName && row.goodsName.includes(phrase)
-            return meant.includes(found.goods[0]) || isPart || (!found.isSure && row.goodsName.includes(goodsName))
-          })
-          const needsNone = withNumber.includes(goodsName) ? varied : [...dismissed, ...varied]
-          if (goods.length && !isShown && !needsNone.some((other) => other.includes(goodsName)))
-            rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })
-        }
-      }
-    }
-
-    /** The first and the last token around a token without a separator other than blanks. */
-    function phraseAround(index: number): [start: number, end: number] {
-      const isName = (token?: Token) =>
-        token?.kind === 'words' || (token?.kind === 'gap' && token.separator === 'blank')
-      let [start, end] = [index, index + 1]
-      while (isName(all[start - 1])) start--
-      while (isName(all[end])) end++
-      return [start, end]
-    }
-    const textOf = (tokens: Token[]) => unmask(tokens.map(({ text }) => text).join(''))
-
-    /** The text that may name the goods of a number: what stands directly before it, else after it. */
-    function nameBeside(index: number): string {
-      const [start, end] = phraseAround(index)
-      // In 201 土豆50斤 the name has its own number.
-      const after = all[end]?.kind === 'figure' ? '' : withoutFiller(textOf(all.slice(index + 1, end)))
-      return withoutFiller(textOf(all.slice(start, index))) || after || all[index].text.trim()
-    }
-
-    /**
-     * Adds a row for each number that no row shows and that the order has not taken back, so that nothing vanishes where
-     * it was read wrongly.
-     */
-    function addLostNumbers() {
-      const shown = rows.flatMap(({ quantity, price }) => [
-        quantity,
-        price,
-        accMul(Number(price) || 0, Number(quantity) || 0),
-      ])
-      shown.push(...corrected, ...withdrawn.map(({ row }) => row.quantity))
-      const texts = [
-        ...rows.flatMap(({ goodsName, remark }) => [`${goodsName} ${remark}`, goodsNameFor(goodsName)]),
-        ...varied,
-      ]
-      // Numbers with units come first, so that in 弯头20 30个 25 20个 the size 20 does not take the place of the quantity.
-      const hasUnit = (token: Token) => token.kind === 'figure' && token.unit !== ''
-      const inOrder = [...all.entries()].sort(([, a], [, b]) => Number(hasUnit(b)) - Number(hasUnit(a)))
-      // The name M8 shows the number 8, but 4.8×18 does not.
-      const isInText = (written: string) =>
-        texts.some((text) =>
-          text
-            .split(written)
-            .some((_, at, parts) => at > 0 && !/\d\.?$/.test(parts[at - 1]) && !/^\.?\d/.test(parts[at])),
-        )
-      const isShown = (value: number) => {
-        const place = shown.indexOf(value)
-        if (place >= 0) shown.splice(place, 1)
-        return place >= 0
-      }
-      for (const [index, token] of inOrder) {
-        // 块 is money where it is no quantity, and 一箱 belongs to a price, as in 啤酒三箱84一箱.
-        if (token.kind !== 'figure' || token.certainty < certainty.bare || token.unit === '块' || token.value === 1)
-          continue
-        const isWritten = isInText(unmask(token.text).trim())
-        // 三只 belongs to the name 三只松鼠, but a number alone can be in another name, too.
-        if ((isWritten && token.unit) || isShown(token.value) || isWritten) continue
-        rows.push({ goodsName: nameBeside(index), quantity: token.value, unit: token.unit, price: '', remark: '' })
-      }
-      // Numbers that were taken for a part of a name, a remark or the like, as in NGK4支 and 雪碧：20不用送.
-      const isComplete = rows.every(({ quantity }) => quantity !== '')
-      for (const [index, { kind, text }] of all.entries()) {
-        if (['figure', 'price', 'change', 'gap'].includes(kind)) continue
-        // Where no row lacks a quantity, 302室 in a clause of its own is none.
-        const previous = all[index - 1]
-        const isAtStart = !previous || (previous.kind === 'gap' && ['comma', 'line'].includes(previous.separator))
-        const numbers = text.match(isAtStart && isComplete ? countedNumbers : anyNumbers) ?? []
-        const lost = numbers.filter((written) => !isInText(written) && !isShown(valueOf(written)))
-        const before = textOf(all.slice(phraseAround(index)[0], index))
-        const goodsName = `${/\d/.test(before) ? '' : before}${unmask(text)}`.trim()
-        if (lost.length) rows.push({ goodsName, quantity: '', unit: '', price: '', remark: '' })
-      }
-    }
-
-    for (const { start, end, span } of toSegments(tokens)) {
-      if (current.length) asides[start].forEach(apply)
-      else earlyAsides.push(...asides[start])
-      if (!span) {
-        skip(tokens[start])
-        continue
-      }
-      endSkipped()
-      // In 更正:可乐8箱 the goods may have been ordered before the last one.
-      if (span.action === 'change' || (isReplacing && span.names.length === 1 && span.quantity)) change(span)
-      else if (span.action === 'rename') rename(span)
-      else if (span.action === 'cancel') span.names.forEach(cancel)
-      else add(span)
-      if (span.isQuestion) questions.push(...current)
-      ;[isReplacing, isSameSentence, isDirectlyAfterRow] = [false, true, true]
-      isAfterCancelled = span.action === 'cancel'
-      // Text in parentheses belongs to the greeting or the heading there.
-      earlyAsides.filter(({ kind }) => kind !== 'remark').forEach(apply)
-      earlyAsides = []
-      asides
-        .slice(start + 1, end)
-        .flat()
-        .forEach(apply)
-    }
-    endSkipped()
-    asides.at(-1)!.forEach(apply)
-    for (const row of rowsWithTotal) {
-      const [price, quantity] = [Number(row.price), Number(row.quantity) + piecesBeside(row)]
-      if (isTotalPrice(price, quantity, usualPrices(row.goodsName, row.unit))) row.price = round(price / quantity, 12)
-    }
-    for (const [pieces, { price, unit }] of packagesOf)
-      if (typeof price === 'number') pieces.price ||= pricePer(price, unit)
-    questions.filter((row) => row.quantity === '').forEach(remove)
+      !row.quantity && !row.price && !row.remark && this.rowsOf(row.goodsName).some(({ quantity }) => quantity)
     rows.filter(isRepeated).forEach((row) => rows.splice(rows.indexOf(row), 1))
-    for (const { row, others } of withdrawn)
-      if (rowsOf(row.goodsName).every((other) => others.includes(other)))
+    for (const { row, others } of this.withdrawn)
+      if (this.rowsOf(row.goodsName).every((other) => others.includes(other)))
         rows.push({ ...row, quantity: '', remark: `${row.quantity}${row.unit} ${row.remark}`.trim() })
-    addMissing()
-    addLostNumbers()
-    return withoutTotals(rows, varietyRows)
   }
+
+  read(all: Token[], toSegments: (tokens: Token[]) => Segment[]): RecognisedRow[] {
+    const { tokens, asides } = separateAsides(all)
+    for (const { start, end, span } of toSegments(tokens)) {
+      if (this.current.length) asides[start].forEach((aside) => this.apply(aside))
+      else this.earlyAsides.push(...asides[start])
+      if (span) this.readSpan(span, asides.slice(start + 1, end).flat())
+      else this.skip(tokens[start])
+    }
+    this.endSkipped()
+    asides.at(-1)!.forEach((aside) => this.apply(aside))
+    this.completePrices()
+    this.completeRows()
+    const { rows, dismissed, varied, withdrawn } = this
+    const corrected = [...this.corrected, ...withdrawn.map(({ row }) => row.quantity)]
+    addUnreadText({ tokens: all, rows, dismissed, varied, corrected }, this.names)
+    return withoutTotals(rows, this.varietyRows)
+  }
+}
+
+/** Returns a function that converts the tokens of an order to rows. */
+export function rowReader(names: NameLookup) {
+  const toSegments = spanFinder(names)
+  return (tokens: Token[]) => new OrderReader(names).read(tokens, toSegments)
 }
