@@ -1,18 +1,16 @@
 import { billKinds } from '@rules/bill/kinds'
 import { needs, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
-import { now } from '../core/time'
 import { fromUnits } from '../ledger/units'
 import { quantitiesInWarehouse } from '../ledger/stock'
 import { usableWarehouse } from '../records/warehouses'
 import { count } from './families/counts'
 
-/** The book quantities of a warehouse for a stock count, with their time: the goods can move before it is saved. */
+/** The book quantities of a warehouse, for a stock count. */
 function bookQuantities(call: Call) {
   const storehouseId = field.required(usableWarehouse(call), '请选择仓库')(call.data.storehouseId)
   const rows = quantitiesInWarehouse(storehouseId)
-  const time = now()
-  return Object.fromEntries(rows.map(({ goods, number }) => [goods, { opNumber: fromUnits(number), time }]))
+  return Object.fromEntries(rows.map(({ goods, number }) => [goods, { opNumber: fromUnits(number) }]))
 }
 
 export default {

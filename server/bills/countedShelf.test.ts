@@ -1,5 +1,6 @@
 import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { now } from '../core/time'
 import { stockedCells } from '../ledger/cells'
 import { serialsIn } from '../ledger/serials'
 import { quantityInStock } from '../ledger/stock'
@@ -110,28 +111,26 @@ async function countShop(seed: number, trades: number) {
     const reopened = saved + 2 + roll(20)
     const savedAgain = isInParts ? reopened + 2 + roll(20) : saved
     const preAudited = savedAgain + pick([0, roll(20)])
-    let books: Record<string, { opNumber: number; time: string }>
+    let checkTime = ''
     let count: { id: string; revision: number; orderInfoList: { id: string }[] }
-    const readBooks = async () =>
-      (books = await shop.ask('GET /hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId: '1' }))
-    const content = (more = {}) => ({
+    const content = () => ({
       hmxStorehouseId: '1',
-      hmxCheckOrderInfoList: stock.map((goods, index) => {
-        const { opNumber, time } = books[goods.id]
-        const sent = { id: count?.orderInfoList[index].id, unitId: '1', preNumber: opNumber, preTime: time, ...more }
-        return { ...lineOf(goods, counted.get(goods)!, 'in'), ...sent }
-      }),
+      checkTime,
+      hmxCheckOrderInfoList: stock.map((goods, index) => ({
+        ...lineOf(goods, counted.get(goods)!, 'in'),
+        id: count?.orderInfoList[index].id,
+        unitId: '1',
+      })),
     })
-    at(opened, readBooks)
+    at(opened, () => (checkTime = now()))
     const first = isInParts ? [places[0]] : places
     for (const goods of stock) at(opened + 1 + roll(saved - opened), () => look(goods, first))
     at(saved + 1, async () => (count = await shop.ask(`POST ${counts}/add`, content())))
-    const edit = async (more = {}) => {
+    const edit = async () => {
       const { id, revision } = count
-      count = await shop.ask(`PUT ${counts}/edit`, { id, revision, ...content(more) })
+      count = await shop.ask(`PUT ${counts}/edit`, { id, revision, ...content() })
     }
     if (isInParts) {
-      at(reopened, readBooks)
       for (const goods of stock)
         at(reopened + 1 + roll(savedAgain - reopened), () =>
           counted.set(goods, together([counted.get(goods)!, goods.shelves[places[1]]])),
@@ -140,14 +139,13 @@ async function countShop(seed: number, trades: number) {
     }
     at(preAudited + 1, async () => {
       const { id } = count
-      const { code, message } = await shop.send(`GET ${counts}/preAudit`, { id })
-      if (code === refusalCodes.doubtfulCount) {
+      const { code, message } = await shop.send(`GET ${counts}/preAudit`, { id, canAsk: '1' })
+      if (code === refusalCodes.question) {
         const named = stock.filter(({ name }) => message.includes(name))
         named.forEach(({ name }) => asked.add(name))
         moved.forEach(audit)
-        await readBooks()
         named.forEach((goods) => look(goods, [0, 1]))
-        await edit({ isRecounted: true })
+        await edit()
         await shop.ask(`GET ${counts}/preAudit`, { id, compulsory: '1' })
       }
     })

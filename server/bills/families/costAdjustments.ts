@@ -1,6 +1,6 @@
 import { sumOfLines } from '@rules/bill/amounts'
-import { billTypes, refusalCodes } from '@rules/bill/numbers'
-import { accSubMoreParam, fixed, round } from '@rules/exact'
+import { billTypes } from '@rules/bill/numbers'
+import { accSubMoreParam, round } from '@rules/exact'
 import { roundUnitPrice } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
@@ -9,7 +9,7 @@ import { accounts } from '../../ledger/entries'
 import { stockAtAudit, valuesAtAudit, wasAudited } from '../../ledger/postings'
 import { fromUnits, toUnits } from '../../ledger/units'
 import { load } from '../actions'
-import { defineFamily, type CommandContext } from '../family'
+import { defineFamily } from '../family'
 import { checkGoodsLines, readGoodsLine } from '../goodsLines'
 import type { RequestRecord } from '../head'
 import { amountAt } from '../prices'
@@ -59,18 +59,6 @@ function withStock(bill: string, sent: AdjustedLine): AdjustedLine {
   return { ...line, allPrice: amountAt(accSubMoreParam([line.salePrice, line.oldPrice]), line) }
 }
 
-/**
- * Asks the user before the audit books another amount than the bill shows, because goods have moved or changed their cost
- * since it was saved.
- */
-function refuseOtherAmount({ id, lines }: StoredBill<CostAdjustment>, { call, consent }: CommandContext): void {
-  const present = lines.map((line) => withStock(id, line))
-  if (consent.compulsory || present.every(({ allPrice }, index) => allPrice === lines[index].allPrice)) return
-  const [shown, booked] = [lines, present].map((all) => fixed(sumOfLines(all), 2))
-  const amounts = seesCosts(call.member) ? `调整金额约为${booked}，而不是${shown}。` : '调整金额会与单据上的不同。'
-  throw new Refusal(`单据保存后，库存或成本有变化，${amounts}是否继续审核？`, refusalCodes.adjustmentChanged)
-}
-
 const headToReply = (head: Head<CostAdjustment>, call: Call) => ({
   ...stock.stockHeadToReply(head, call),
   billOrderType: '2',
@@ -113,9 +101,9 @@ export default defineFamily<CostAdjustment>({
   },
   columns: stock.stockBillColumns,
   checkSave: ({ lines }) => checkGoodsLines(lines),
-  checkAudit(bill, context) {
+  checkAudit({ id, lines }) {
     // After an earlier receipt was taken back, the stock can be missing. A bill that was audited before is restored.
-    if (!wasAudited(bill.id)) refuseOtherAmount(bill, context)
+    if (!wasAudited(id)) lines.forEach((line) => adjustedQuantity(id, line))
   },
   posting: ({ lines }) => ({
     moves: lines.map(({ id, goodsId, hmxStorehouseId, salePrice, unitScale }) => ({

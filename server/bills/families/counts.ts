@@ -1,34 +1,26 @@
+import { billKinds } from '@rules/bill/kinds'
 import { billTypes, refusalCodes } from '@rules/bill/numbers'
-import { billStatus, preAudited } from '@rules/bill/types'
+import { billStatus, preAudited, type Consent } from '@rules/bill/types'
 import { accMul, accSubMoreParam, round } from '@rules/exact'
+import { hasSerialNumbers } from '@rules/goods/record'
 import { roundUnitPrice } from '@rules/goods/units'
 import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { sql } from '../../core/database'
-import { now } from '../../core/time'
-import { field, largestFigure } from '../../core/input'
+import { field } from '../../core/input'
 import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
-import { audit, voidBill, runCommand, unaudit, type Command } from '../commands'
-import { doubtAboutReasons, doubtAboutSerials, doubtsAbout, type CountedLine } from '../countDoubts'
-import {
-  correctionsOfOthers,
-  findingsOf,
-  onlyCorrected,
-  outdatedGoods,
-  remainingFindings,
-  type Finding,
-  type Findings,
-} from '../counting'
+import { goodsNames } from '../checks'
+import { audit, voidBill, runCommand, type Command } from '../commands'
+import { findingsOf, presentFinding, withoutDifference, type Finding } from '../counting'
 import { defineFamily, type CommandContext } from '../family'
-import { formerLines, type GoodsLine } from '../goodsLines'
 import { nameOfUser } from '../processLog'
 import { stockMovements } from '../moves'
 import { storeBill } from '../saving'
 import { checkSerials, refuseRepeatedSerials } from '../serials'
 import * as stock from '../stockBills'
-import { bills, lineRowWithId, type Head, type StoredBill } from '../store'
+import { bills, type Head, type StoredBill } from '../store'
 import { loss, overflow, type Difference } from './differences'
 
 /**
@@ -38,9 +30,16 @@ import { loss, overflow, type Difference } from './differences'
 
 export const { count } = billTypes
 
-export type Count = stock.StockBill<CountedLine> & Findings
-
-const timeOfBooks = field.text('账面库存的时间')
+export interface Count extends stock.StockBill {
+  /** When the count was begun or, later, pre-audited. A copy keeps it, as the time of its quantities. */
+  checkTime?: string
+  /** The differences by goods id, as the pre-audit has found them. */
+  findings?: Record<string, Finding>
+  /** The loss and overflow bills that were generated from the differences, also those that the user has voided. */
+  generated?: { id: string; kind: number }[]
+  /** The counts that waited for their confirmation at the pre-audit of this one. Only older versions have noted them. */
+  earlier?: string[]
+}
 
 const names = { ...stock.stockNames, date: 'checkTime', number: 'serialNumber' }
 
@@ -91,215 +90,122 @@ function checkCountedSerials(bill: StoredBill<Count>, findings: Record<string, F
   checkSerials(stockMovements(differingLines(bill, findings, 'surplus'), () => ({})).serials, bill)
 }
 
-/** The ids of the counts of a warehouse that wait for their final confirmation. */
-function waitingCounts(storehouse: string): string[] {
-  const rows = sql('SELECT id FROM bill WHERE kind = ? AND status = ? AND storehouse = ?')
-  return (rows.all(count, preAudited, storehouse) as { id: number }[]).map(({ id }) => String(id))
+const lineOfBill = '(line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)'
+
+/**
+ * The counted goods of which nobody knows whether the quantity includes what other bills do: those that have moved, or got
+ * another serial number, since the count was begun; those of bills that wait for their audit; and those of other counts
+ * that are open, or were pre-audited since. A count and its copy have the same time, since one corrects the other.
+ */
+function goodsInOtherBills({ id, hmxStorehouseId, checkTime, createOrderDate, lines }: StoredBill<Count>): string[] {
+  const rows = sql(
+    `SELECT goods FROM (
+       SELECT id FROM bill INDEXED BY bill_list
+       WHERE kind IN (${Object.keys(billKinds)}) AND status = ${billStatus.saved}
+       UNION SELECT bill FROM posting WHERE time > ?1
+     ) JOIN bill USING (id) JOIN line ON ${lineOfBill}
+     WHERE (side <> 'none' OR bill.kind = ${billTypes.serialAdjustment})
+       AND (line.storehouse = ?2 OR bill.kind = ${billTypes.transfer} AND bill.storehouse = ?2)
+       AND NOT (bill.kind IN (${loss}, ${overflow}) AND category <> '' AND bill.status = ${billStatus.audited})
+     UNION SELECT goods FROM bill JOIN bill_head USING (id) JOIN line ON ${lineOfBill}
+     WHERE bill.kind = ${count} AND bill.storehouse = ?2 AND bill.id <> ?3 AND doc ->> '$.checkTime' IS NOT ?1
+       AND (bill.status IN (${billStatus.saved}, ${preAudited}) OR doc ->> '$.checkTime' > ?1)`,
+  ).all(checkTime ?? createOrderDate, hmxStorehouseId, id) as { goods: string }[]
+  const inOthers = new Set(rows.map(({ goods }) => goods))
+  return [...new Set(lines.map(({ goodsId }) => goodsId))].filter((goodsId) => inOthers.has(goodsId))
 }
+
+function askAboutOtherBills(bill: StoredBill<Count>, { compulsory, canAsk }: Consent): void {
+  if (compulsory || !canAsk) return
+  const names = goodsNames(goodsInOtherBills(bill))
+  if (names) throw new Refusal(`${names}在盘点期间有出入库或未审核的单据，库存可能重复增减。`, refusalCodes.question)
+}
+
+/**
+ * The count that is pre-audited last decides about its goods: they leave older counts that wait for their confirmation, and
+ * the losses and overflows that these have generated.
+ */
+function overtake({ lines }: Count, older: StoredBill<Count>[], context: CommandContext): void {
+  const counted = new Set(lines.map(({ goodsId }) => goodsId))
+  for (const { id, findings = {}, generated = [] } of older) {
+    const others = Object.entries(findings).map(([goodsId, finding]) => [
+      goodsId,
+      counted.has(goodsId) ? withoutDifference(finding) : finding,
+    ])
+    bills.change<Count>(id, { findings: Object.fromEntries(others) })
+    for (const one of waiting(generated)) {
+      const lines = one.lines.filter(({ goodsId }) => !counted.has(goodsId))
+      if (!lines.length) runCommand(voidBill, one, context)
+      // Without the draft name of the page that has saved the bill last, which would then overwrite it.
+      else if (lines.length < one.lines.length)
+        storeBill<Difference>(one.kind, { ...one, lines, draft: '' }, context, one)
+    }
+  }
+}
+
+const preAuditedCounts = () => bills.find<Count>({ kinds: [count], status: [preAudited] })
 
 export const preAudit: Command<Count> = {
   right: 'pre-verify',
   name: '预审核',
   allows: ({ status }) => status === billStatus.saved,
-  run(bill, { call, consent, time }) {
+  run(bill, context) {
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
-    const findings = findingsOf(bill.lines, correctionsOfOthers(bill.hmxStorehouseId, bill.id))
+    const findings = findingsOf(bill.lines)
     checkCountedSerials(bill, findings)
-    const answered = consent.compulsory ? timeOfBooks(call.data.preTime) || time : undefined
-    const doubts = doubtsAbout(bill, findings, answered)
-    if (doubts.length) throw new Refusal([...doubts, '是否继续预审核？'].join('\n'), refusalCodes.doubtfulCount)
-    return { status: preAudited, findings, earlier: waitingCounts(bill.hmxStorehouseId), preAuditTime: time }
+    askAboutOtherBills(bill, context.consent)
+    const older = preAuditedCounts().filter(({ hmxStorehouseId }) => hmxStorehouseId === bill.hmxStorehouseId)
+    overtake(bill, older, context)
+    return { status: preAudited, checkTime: context.time, findings }
   },
 }
 
-type Generated = StoredBill<Difference>[]
+/** The generated bills that wait for their audit. */
+const waiting = (generated: Count['generated'] = []) =>
+  generated.map(({ id }) => bills.get<Difference>(id)!).filter(({ status }) => status === billStatus.saved)
 
-const generatedBills = ({ generated = [] }: Count): Generated => generated.map(({ id }) => bills.get<Difference>(id)!)
-
-const goodsOf = (differences: Generated) =>
-  new Set(differences.flatMap(({ lines }) => lines.map((line) => line.goodsId)))
-
-/**
- * Un-audits a loss or overflow bill that other counts have overtaken. If its serial numbers have left or come back since,
- * the refusal names the newest correction by another count, without which the bill could stay.
- */
-function unauditOvertaken(one: StoredBill<Difference>, context: CommandContext): void {
-  try {
-    runCommand(unaudit, one, { ...context, consent: { ...context.consent, negativeInventory: true } })
-  } catch (error) {
-    if (!(error instanceof Refusal) || error.code !== refusalCodes.serialsTaken) throw error
-    const newest = sql(
-      `SELECT bill.number FROM bill JOIN line ON line.bill = bill.id
-       WHERE bill.kind IN (${loss}, ${overflow}) AND bill.status = ${billStatus.audited} AND bill.storehouse = ?
-         AND bill.category NOT IN ('', ?) AND line.goods IN (SELECT value FROM json_each(?)) ORDER BY bill.id DESC LIMIT 1`,
-    ).get(one.hmxStorehouseId, one.count!, JSON.stringify([...goodsOf([one])])) as { number: string } | undefined
-    if (!newest) throw error
-    throw new Refusal(`${one.orderNumber}的序列号在其他盘点后已有变动，请先反审${newest.number}，再最终确认`)
-  }
-}
-
-/** Without the draft name of the page that has saved the bill last, since that would no longer count as outdated. */
-const storeLines: typeof storeBill<Difference> = (kind, entered, ...rest) =>
-  storeBill<Difference>(kind, { ...entered, draft: '' }, ...rest)
-
-/**
- * Brings the loss and overflow bills up to date with the differences that other counts have left, and writes those that
- * are missing. Bills that the user has already audited are un-audited for that. Lines that the user has changed stay as
- * they are, unless another count has corrected the same goods.
- */
-function updateGenerated(bill: StoredBill<Count>, context: CommandContext): NonNullable<Findings['generated']> {
+/** Writes the loss and the overflow bill, as far as there are differences. */
+function generateBills(bill: StoredBill<Count>, context: CommandContext): NonNullable<Count['generated']> {
   const { id, hmxStorehouseId, sysUserId, orderNumber } = bill
-  const findings = remainingFindings(bill)
-  const former = generatedBills(bill)
-  const isChanged = ({ goodsId }: GoodsLine) => findings[goodsId] !== bill.findings![goodsId]
-  const differences = new Map<number, stock.CostedLine[]>([
-    [loss, differingLines(bill, findings, 'missing')],
-    [overflow, differingLines(bill, findings, 'surplus')],
-  ])
-  /** The user has corrected the other side of these goods by hand, before a later count has set all of them right. */
-  const isIncluded = ({ kind, status }: StoredBill<Difference>, { goodsId }: GoodsLine) =>
-    status === billStatus.saved &&
-    Boolean(findings[goodsId]?.includedIn) &&
-    !differences.get(kind)!.some((line) => line.goodsId === goodsId)
-  const needsUpdate = (one: StoredBill<Difference>) =>
-    [...one.lines, ...differences.get(one.kind)!].some(isChanged) || one.lines.some((line) => isIncluded(one, line))
-
-  const overtaken = former.filter((one) => one.status === billStatus.audited && needsUpdate(one))
-  if (overtaken.length) {
-    overtaken.forEach((one) => unauditOvertaken(one, context))
-    return updateGenerated(bill, context)
-  }
-
-  function write(kind: number, lines: stock.CostedLine[], stored?: StoredBill<Difference>) {
-    const entered = stored ?? { hmxStorehouseId, sysUserId, remark: `由盘点单${orderNumber}生成`, count: id }
-    return { kind, id: storeLines(kind, { ...entered, lines }, context, stored).id }
-  }
-  const generated = [...differences].flatMap(([kind, differing]) => {
-    const stored = former.find((one) => one.kind === kind)
-    if (!stored) return differing.length ? write(kind, differing) : []
-    const known = { kind, id: stored.id }
-    if (!needsUpdate(stored)) return known
-    if (stored.status !== billStatus.saved) {
-      // The user has rejected the goods in this bill, but not those that differ since another count was confirmed.
-      const rejected = goodsOf([stored])
-      const others = differing.filter((line) => isChanged(line) && !rejected.has(line.goodsId))
-      return others.length ? [write(kind, others), known] : known
-    }
-    const unchanged = stored.lines.filter((line) => !isChanged(line) && !isIncluded(stored, line))
-    const lines = [...unchanged, ...differing.filter(isChanged)]
-    if (lines.length) return write(kind, lines, stored)
-    runCommand(voidBill, stored, context)
-    return []
-  })
-  // At once, since the audit of the generated bills looks at it.
-  bills.change<Count>(id, { findings, generated })
-  return generated
+  const findings = { ...bill.findings }
+  for (const line of bill.lines.filter(hasSerialNumbers))
+    findings[line.goodsId] = presentFinding(findings[line.goodsId], line)
+  const differences = [
+    { kind: loss, lines: differingLines(bill, findings, 'missing') },
+    { kind: overflow, lines: differingLines(bill, findings, 'surplus') },
+  ]
+  return differences
+    .filter(({ lines }) => lines.length)
+    .map(({ kind, lines }) => {
+      const entered = { hmxStorehouseId, sysUserId, lines, remark: `由盘点单${orderNumber}生成`, count: id }
+      return { kind, id: storeBill<Difference>(kind, entered, context).id }
+    })
 }
 
 /** Undoes all pre-audits when the opening of the account book is taken back, since the stock that they used is gone. */
 export function withdrawPreAudits(context: CommandContext): void {
-  for (const bill of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
-    const waiting = generatedBills(bill).filter(({ status }) => status === billStatus.saved)
-    waiting.forEach((one) => runCommand(voidBill, one, context))
-    bills.change<Count>(bill.id, {
-      status: billStatus.saved,
-      findings: undefined,
-      generated: undefined,
-      earlier: undefined,
-      preAuditTime: undefined,
-    })
+  for (const { id, generated } of preAuditedCounts()) {
+    waiting(generated).forEach((one) => runCommand(voidBill, one, context))
+    bills.change<Count>(id, { status: billStatus.saved, findings: undefined, generated: undefined })
   }
+}
+
+/**
+ * Older versions left goods in a count until its confirmation, though a later one decides about them. Returns the count
+ * without these goods.
+ */
+function withoutOvertaken(bill: StoredBill<Count>, context: CommandContext): StoredBill<Count> {
+  const later = bill.earlier ? bills.find<Count>({ kinds: [count] }) : []
+  const overtaking = later.filter(({ earlier }) => earlier?.includes(bill.id))
+  for (const one of overtaking) overtake(one, [bills.get<Count>(bill.id)!], context)
+  return bills.get<Count>(bill.id)!
 }
 
 export const generate: Command<Count> = {
   right: 'profitloss',
   name: '生成损溢单',
   allows: ({ status, generated }) => status === preAudited && !generated?.length,
-  run(bill, context) {
-    const doubt = !context.consent.compulsory && doubtAboutSerials(bill)
-    if (doubt) throw new Refusal(`${doubt}\n是否继续生成损溢单？`, refusalCodes.doubtfulCount)
-    return { generated: updateGenerated(bill, context) }
-  },
-}
-
-/**
- * Takes goods that this count has set right out of the loss and overflow bills of confirmed counts that were un-audited
- * since. Their audit would correct the same pieces again.
- */
-function withdrawUnaudited(
-  { id, hmxStorehouseId }: Count,
-  isRight: (goods: string) => boolean,
-  context: CommandContext,
-) {
-  const consent = { ...context.consent, compulsory: true }
-  const rows = sql(
-    `SELECT id FROM bill WHERE kind IN (${loss}, ${overflow}) AND status = ${billStatus.saved} AND storehouse = ?
-     AND category NOT IN ('', ?)`,
-  ).all(hmxStorehouseId, id) as { id: number }[]
-  for (const row of rows) {
-    const one = bills.get<Difference>(row.id)!
-    const lines = one.lines.filter(({ goodsId }) => !isRight(goodsId))
-    if (bills.head(one.count)?.status !== billStatus.audited || lines.length === one.lines.length) continue
-    if (lines.length) storeLines(one.kind, { ...one, lines }, context, one)
-    else runCommand(voidBill, one, { ...context, consent })
-  }
-}
-
-/**
- * The findings of a count that waits for its confirmation, after a later one of these goods has been confirmed. What the
- * user has already corrected by hand stays, since it is a part of the stock that the later count has set right.
- */
-function overtakenFindings(
-  { id, hmxStorehouseId, findings = {} }: Count,
-  former: Generated,
-  later: { id: string; goods: Set<string> },
-) {
-  const correctedBy = (kind: number) =>
-    goodsOf(former.filter((one) => one.kind === kind && one.status === billStatus.audited))
-  const [lost, found] = [correctedBy(loss), correctedBy(overflow)]
-  const corrections = correctionsOfOthers(hmxStorehouseId, id)
-  function overtaken(goodsId: string, finding: Finding): Finding {
-    const [missing, surplus] = [lost.has(goodsId), found.has(goodsId)]
-    if (missing || surplus)
-      return {
-        ...finding,
-        ...onlyCorrected(finding, { missing, surplus }),
-        corrected: corrections.get(goodsId),
-        overruled: finding,
-        includedIn: later.id,
-      }
-    return { ...finding, outdated: finding.outdated === true || [...(finding.outdated ?? []), later.id] }
-  }
-  return Object.fromEntries(
-    Object.entries(findings).map(([goodsId, finding]) => [
-      goodsId,
-      later.goods.has(goodsId) ? overtaken(goodsId, finding) : finding,
-    ]),
-  )
-}
-
-/**
- * Keeps earlier counts from correcting the same goods when they are confirmed later, as after a typing error. If the
- * user has voided the difference of some goods, the earlier count of these remains valid.
- */
-function outdateEarlier(bill: StoredBill<Count>, context: CommandContext): void {
-  const rejected = goodsOf(generatedBills(bill).filter(({ status }) => status !== billStatus.audited))
-  const counted = new Set(bill.lines.map(({ goodsId }) => goodsId).filter((id) => !rejected.has(id)))
-  const outdated = outdatedGoods(bill)
-  withdrawUnaudited(bill, (goodsId) => counted.has(goodsId) && !outdated.has(goodsId), context)
-  for (const id of bill.earlier ?? []) {
-    const one = bills.get<Count>(id)!
-    if (one.status !== preAudited) continue
-    const former = generatedBills(one)
-    const findings = overtakenFindings(one, former, { id: bill.id, goods: counted })
-    // Otherwise they would go on reserving goods that are not missing.
-    const needless = former
-      .filter(({ status }) => status === billStatus.saved)
-      .filter(({ lines }) => lines.every(({ goodsId }) => counted.has(goodsId)))
-    needless.forEach((difference) => runCommand(voidBill, difference, context))
-    const generated = one.generated?.filter(({ id }) => !needless.some((difference) => difference.id === id))
-    bills.change<Count>(id, { findings, generated })
-  }
+  run: (bill, context) => ({ generated: generateBills(withoutOvertaken(bill, context), context) }),
 }
 
 /**
@@ -311,61 +217,20 @@ export const confirm: Command<Count> = {
   right: 'final-confirm',
   name: '最终确认',
   allows: ({ status }) => status === preAudited,
-  run(bill, context) {
-    const generated = updateGenerated(bill, context)
-    const differences = generatedBills({ ...bill, generated })
-    const waiting = differences.filter(({ status }) => status === billStatus.saved)
-    // The user may have audited some of them before. A later count has set right what it includes.
-    const { findings = {} } = bills.head<Count>(bill.id)!
-    const valid = differences.filter(({ status }) => [billStatus.saved, billStatus.audited].includes(status))
-    const differing = [...goodsOf(valid)].filter((goodsId) => !findings[goodsId]?.includedIn)
-    const doubts = context.consent.compulsory
-      ? []
-      : [doubtAboutSerials(bill), doubtAboutReasons(bill, new Set(differing))].filter(Boolean)
-    if (doubts.length) throw new Refusal([...doubts, '是否继续最终确认？'].join('\n'), refusalCodes.doubtfulCount)
+  run(stored, context) {
+    const bill = withoutOvertaken(stored, context)
+    const generated = bill.generated?.length ? bill.generated : generateBills(bill, context)
     const consent = { ...context.consent, allowZeroCost: true }
-    waiting.forEach((difference) => runCommand(audit, difference, { ...context, consent }))
-    outdateEarlier({ ...bill, generated }, context)
+    waiting(generated).forEach((one) => runCommand(audit, one, { ...context, consent }))
     return { status: billStatus.audited, generated, auditName: nameOfUser(context.call), auditTime: context.time }
   },
 }
 
-/**
- * The book stock before the goods of a line were first counted, and its time. The phone knows them, since its page may have
- * been open for hours. A quantity that is changed later keeps them: pieces may have been added to those that were counted
- * before, or a typing error corrected. It counts as new only if the user was asked about the goods before, or if it was 0,
- * as in a prepared list. The same applies to a copy, as for correcting a mistake after the pre-audit.
- */
-function booksAtEntry(line: CountedLine, known?: CountedLine): Partial<CountedLine> {
-  const copiedFrom = known?.copiedFrom
-  if (known && line.goodsId === known.goodsId && line.hmxStorehouseId === known.hmxStorehouseId) {
-    const [before, after] = [known, line].map(({ number, unitScale }) => accMul(number, unitScale))
-    const { bookStock, countedSince } = known
-    if (after === before || (before && !line.isRecounted)) return { bookStock, countedSince, copiedFrom }
-  }
-  const { bookStock = fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId)), countedSince = now() } = line
-  return { bookStock, countedSince, copiedFrom }
-}
-
-/**
- * Returns a function that finds the line from which one was copied. All come from the same count. A copy corrects that
- * count if it was made after its pre-audit; else both go on, as when two people use the same list.
- */
-function copiedLines(lines: CountedLine[]) {
-  const row = lineRowWithId(lines.find(({ copiedId }) => copiedId)?.copiedId ?? '')
-  const source = row?.kind === count ? bills.get<Count>(row.bill) : undefined
-  const copiedOf = formerLines(source)
-  return ({ copiedId = '', countedSince: copied = now() }: CountedLine): CountedLine | undefined => {
-    const line = copiedOf({ id: copiedId })
-    const { id, auditTime, preAuditTime = auditTime } = source ?? {}
-    const isCorrection = id && preAuditTime && preAuditTime <= copied
-    return line && isCorrection ? { ...line, copiedFrom: [...(line.copiedFrom ?? []), id] } : line
-  }
-}
+const timeOf = ({ checkTime, createOrderDate }: Head<Count>) => checkTime ?? createOrderDate
 
 const headToReply = (head: Head<Count>, call: Call) => ({
   ...stock.stockHeadToReply(head, call, names),
-  checkTime: head.createOrderDate.startsWith(head.date) ? head.createOrderDate : head.date,
+  checkTime: timeOf(head),
   // With those that the user has voided. Without any, the phone would ask for new ones instead of the confirmation.
   plusOrMinusList: (head.generated ?? []).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
 })
@@ -409,32 +274,21 @@ export default defineFamily<Count>({
   read: (data, kind) => ({
     bill: {
       ...stock.readStockHead(data, '盘点仓库', names),
-      lines: stock.readLines<CountedLine>(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => ({
-        ...stock.readCostedLine(sent, 'in'),
-        bookStock: field.optional(field.figure('账面库存', { least: -largestFigure }))(sent.preNumber),
-        countedSince: timeOfBooks(sent.preTime) || undefined,
-        isRecounted: sent.isRecounted === true || undefined,
-        copiedId: field.optional(field.text('复制的商品行'))(sent.copiedId),
-      })),
+      checkTime: field.text('盘点时间')(data.checkTime),
+      lines: stock.readLines(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => stock.readCostedLine(sent, 'in')),
     },
   }),
   compute(bill, context) {
+    const { checkTime, createOrderDate } = bill as StoredBill<Count>
     // 'in' makes the check of serial numbers treat them as newly entered ones.
     const entered = stock
       .allInWarehouse(bill.hmxStorehouseId, bill.lines)
       .map((line) => ({ ...line, side: 'in' as const }))
-    const formerOf = formerLines(context.stored)
-    const lines = stock.costedLines<CountedLine>(entered, context)
-    const copiedOf = copiedLines(lines)
     return {
       ...bill,
-      lines: lines.map((line) => ({
-        ...line,
-        side: 'none',
-        ...booksAtEntry(line, formerOf(line) ?? copiedOf(line)),
-        isRecounted: undefined,
-        copiedId: undefined,
-      })),
+      // The clock of the phone may be ahead.
+      checkTime: checkTime && checkTime < createOrderDate ? checkTime : createOrderDate,
+      lines: stock.costedLines<stock.CostedLine>(entered, context).map((line) => ({ ...line, side: 'none' })),
     }
   },
   columns: stock.stockBillColumns,

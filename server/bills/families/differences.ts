@@ -1,19 +1,17 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import { preAudited } from '@rules/bill/types'
-import { Refusal, type Call } from '../../core/api'
+import type { Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { load } from '../actions'
-import { remainingFindings, type Findings } from '../counting'
 import { linksOf } from '../execution'
 import { defineFamily } from '../family'
 import { checkGoodsLines } from '../goodsLines'
 import { withDictText, readConsent } from '../head'
 import { stockMovements } from '../moves'
 import * as stock from '../stockBills'
-import { bills, type Head } from '../store'
+import type { Head } from '../store'
 
 /** Loss and overflow bills. Both move goods at the average cost of their warehouse. */
 
@@ -51,28 +49,15 @@ export default defineFamily<Difference>({
     }
     return { bill, consent: readConsent(data) }
   },
-  compute(bill, context) {
-    const { stored } = context
-    // The count would go on to correct its own warehouse by the stock of the other one.
-    if (stored?.count && stored.hmxStorehouseId !== bill.hmxStorehouseId)
-      throw new Refusal('由盘点单生成的单据不能更改仓库，请作废本单后另行录入')
-    return {
-      ...bill,
-      count: bill.count ?? stored?.count,
-      // Only the server writes the count into a bill, when it generates it.
-      lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), context, Boolean(bill.count)),
-    }
-  },
+  compute: (bill, context) => ({
+    ...bill,
+    count: bill.count ?? context.stored?.count,
+    // Only the server writes the count into a bill, when it generates it.
+    lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), context, Boolean(bill.count)),
+  }),
   columns: (bill) => ({ ...stock.stockBillColumns(bill), category: bill.count }),
   takesReserved: ({ count }) => Boolean(count),
   checkSave: ({ lines }) => checkGoodsLines(lines),
-  checkAudit({ count, lines }) {
-    const counted = count && bills.head<stock.StockBill & Findings>(count)
-    if (!counted || counted.status !== preAudited) return
-    const findings = remainingFindings(counted)
-    if (lines.some(({ goodsId }) => findings[goodsId] !== counted.findings?.[goodsId]))
-      throw new Refusal(`其他盘点单已更正其中商品的库存，请打开盘点单${counted.orderNumber}最终确认`)
-  },
   posting: ({ kind, lines }) => ({
     ...stockMovements(lines, () => ({ counterAccount: kinds[kind].counterAccount })),
     links: kind === loss ? linksOf(lines, billTypes.salesReturn) : [],
