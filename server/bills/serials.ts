@@ -1,6 +1,4 @@
 import { billTypes, refusalCodes } from '@rules/bill/numbers'
-import { billStatus } from '@rules/bill/types'
-import type { SerialNumber } from '@rules/goods/types'
 import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
 import { daysAgo } from '../core/time'
@@ -25,26 +23,6 @@ export function storeNamedSerials(bill: string, moves: SerialMove[]): void {
   sql('DELETE FROM named_serial WHERE bill = ?').run(bill)
   for (const { line, goods, storehouse, leaves, first, second, remark } of moves)
     insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
-}
-
-/** A serial number as the newest bill has it that names it. */
-export const lastNamedSerial = (goods: string, first: string) =>
-  (sql(
-    `SELECT first AS hmxSerialNumber1, second AS hmxSerialNumber2, remark AS hmxSerialNumberRemark FROM named_serial
-     WHERE goods = ? AND first = ? ORDER BY id DESC LIMIT 1`,
-  ).get(goods, first) as SerialNumber | undefined) ?? { hmxSerialNumber1: first }
-
-/** The serial number that replaced another one in the newest adjustment. It may have been replaced since, too. */
-export function renamedTo(goods: string, first: string): string | undefined {
-  const newest = sql(
-    `SELECT replacement.first FROM bill INDEXED BY bill_kind
-     JOIN named_serial AS original ON original.bill = bill.id AND original.leaves
-     JOIN named_serial AS replacement ON replacement.bill = bill.id AND replacement.line = original.line
-       AND NOT replacement.leaves
-     WHERE bill.kind = ${billTypes.serialAdjustment} AND bill.status = ${billStatus.audited}
-       AND original.goods = ? AND original.first = ? ORDER BY bill.id DESC LIMIT 1`,
-  )
-  return (newest.get(goods, first) as { first: string } | undefined)?.first
 }
 
 /**

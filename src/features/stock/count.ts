@@ -11,7 +11,7 @@ import { copyLine } from '@/features/lines/billLine'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { billStatus, preAudited, type BillLine, type Consent } from '@rules/bill/types'
+import { billStatus, preAudited, type BillLine } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { mayWrite } from './checks'
@@ -24,10 +24,6 @@ import { cellBillFields, noGoods, readStockHead, stockNames, writeStockHead, wri
 export interface CountedLine extends BillLine {
   /** The book stock of the goods, in basic units. */
   preNumber?: number
-  /** When the book stock was read. */
-  preTime?: string
-  /** The user has been asked about the goods, so that a changed quantity is what lies there now. */
-  isRecounted?: boolean
   /** Set by the pre-audit: the difference in the line's unit, and its value. */
   plusOrMinusNumber?: number
   plusOrMinusPrice?: number
@@ -59,21 +55,13 @@ export function compareWithBooks(lines: CountedLine[]) {
 const kind = billKinds[billTypes.count]
 const names = { ...stockNames, date: 'checkTime', number: 'serialNumber' }
 
-/** `preTime` is when the question was asked. Goods that have moved since are asked about again. */
-export interface PreAuditConsent extends Consent {
-  preTime?: string
-}
-
 /** The pre-audit. Its success message is empty, because `CountSteps` shows a dialog. */
 export const preAudit: Command<Count> = {
   code: preAudited,
   name: '预审核',
   right: 'YuShen',
   successMessage: '',
-  request: ({ preTime, ...consent }: PreAuditConsent) => [
-    'preAudit',
-    { billOrderStatus: billStatus.saved, preTime, ...consentFlags(consent) },
-  ],
+  request: (consent) => ['preAudit', { billOrderStatus: billStatus.saved, ...consentFlags(consent) }],
 }
 
 const afterPreAudit = (code: number, name: string, right: Command['right'], action: string): Command<Count> => ({
@@ -111,14 +99,7 @@ function read(reply: Wire): Count {
   }
 }
 
-/** A copy is compared with the books of its own time, except lines that were never saved: only they know theirs. */
-const notCompared = {
-  preNumber: undefined,
-  preTime: undefined,
-  isRecounted: undefined,
-  plusOrMinusNumber: undefined,
-  plusOrMinusPrice: undefined,
-}
+const noDifference = { plusOrMinusNumber: undefined, plusOrMinusPrice: undefined }
 
 export const count: StockDefinition<Count> = {
   kind,
@@ -126,7 +107,7 @@ export const count: StockDefinition<Count> = {
   copy: ({ date, lines }) => ({
     date,
     plusOrMinusList: [],
-    lines: lines.map((line) => copyLine(line, true, line.id ? notCompared : {})),
+    lines: lines.map((line) => copyLine(line, true, noDifference)),
   }),
   list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), allowsZero: true, longRemarks: true },
   requests: stockRequests('queryById', 'getByPage'),
@@ -142,25 +123,21 @@ export const count: StockDefinition<Count> = {
     const comparisonOf = compareWithBooks(bill.lines)
     // A count can have thousands of lines, so they carry neither the units of their goods nor what was loaded.
     const write = (line: CountedLine): Wire => ({
-      ...withoutFields(writeCostedLine(line, cellBillFields(kind.type, bill, 'out')), 'goodsManyNorms', 'preTime'),
+      ...withoutFields(writeCostedLine(line, cellBillFields(kind.type, bill, 'out')), 'goodsManyNorms'),
       ...writeSerials(line),
       ...comparisonOf(line),
       ...(hasSerialNumbers(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
     })
-    const written = new Map(bill.lines.map((line) => [line, write(line)]))
     const loaded = bill.id ? stored().lines : []
-    const changes = bill.id && lineChanges(bill.lines, loaded, (line) => written.get(line) ?? write(line))
-    // Only now, since the books are read again after each save: all lines would count as changed.
-    written.forEach((sent, line) => (sent.preTime = line.preTime))
     return {
       ...writeStockHead(bill, names),
       ...writeStorehouse(bill, nameOf),
       plusOrMinusList: bill.plusOrMinusList,
       profitStatus: text(bill.passthrough?.profitStatus),
       orderInfoList: loaded.map(({ id, goodsId, number }) => ({ id, goodsId, number })),
-      ...changes,
+      ...(bill.id && lineChanges(bill.lines, loaded, write)),
       negativeInventory: yesIsOne(consent.negativeInventory),
-      hmxCheckOrderInfoList: [...written.values()],
+      hmxCheckOrderInfoList: bill.lines.map(write),
     }
   },
 

@@ -1,78 +1,31 @@
 import { getAction } from '@/common/http/interface'
-import { useRetry } from '@/common/http/retry'
-import { formatDateHMS, readDate } from '@/common/utils/dateFormatter'
 import { showText } from '@/common/utils/toast'
-import type { Answer } from '@/features/bill/confirmations'
 import type { BillEditor } from '@/features/bill/editor'
-import { figure, text } from '@/features/bill/wire'
-import { confirms } from '@/platform/dialogs'
-import { refusalCodes } from '@rules/bill/numbers'
+import { figure } from '@/features/bill/wire'
 import { computed, shallowRef, watch, watchEffect } from 'vue'
-import { compareWithBooks, outcomes, type Count, type CountedLine, type PreAuditConsent } from './count'
-import { continueDialog } from './refusals'
+import { compareWithBooks, outcomes, type Count, type CountedLine } from './count'
 
 /** The book stock and the filter on the page of a stock count. */
 
-type BookStock = Record<string, { opNumber?: unknown; time?: unknown } | null>
-
-/**
- * The server's time when the page has asked for the books. In a store without reception, the reply can come much later. It
- * applies also to goods that the books do not know yet.
- */
-function beginning(books: BookStock, asked: number): string {
-  const time = text(Object.values(books).find((row) => row?.time)?.time)
-  const secondsWaited = Math.floor((Date.now() - asked) / 1000)
-  return time && formatDateHMS(new Date(readDate(time).getTime() - secondsWaited * 1000))
-}
+type BookStock = Record<string, { opNumber?: unknown } | null>
 
 /** Keeps the current book stock in the lines, while the count can be changed. */
 export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): void {
-  const inventoryData = shallowRef<{ books: BookStock; time: string }>()
-  // Without the time of the books, what moves until the count is saved would seem to be counted. They are also read after
-  // each save, so a failure would replace the message that the count has been saved.
-  const withRetry = useRetry({ silent: true })
+  const inventoryData = shallowRef<BookStock>()
+  join({ derivedFields: ['preNumber'] })
 
   async function getByGoods() {
-    const asked = Date.now()
-    // If the reply is late or lost, the figures of another warehouse would look like movements during the count.
-    inventoryData.value = undefined
     const storehouseId = bill.value.hmxStorehouseId
     if (!storehouseId) return
     const path = '/hmxStorehouseGoods/hmxStorehouseGoods/getByMap'
-    const { code, result } = await withRetry(() => getAction<BookStock | null>(path, { storehouseId }))
-    const books = result ?? {}
-    if (code === 200 && storehouseId === bill.value.hmxStorehouseId)
-      inventoryData.value = { books, time: beginning(books, asked) }
+    const { code, result } = await getAction<BookStock | null>(path, { storehouseId })
+    if (code === 200 && storehouseId === bill.value.hmxStorehouseId) inventoryData.value = result ?? {}
   }
-  watch([() => bill.value.draft, () => bill.value.revision, () => bill.value.hmxStorehouseId], getByGoods, {
-    immediate: true,
-  })
+  watch([() => bill.value.draft, () => bill.value.hmxStorehouseId], getByGoods, { immediate: true })
 
-  /**
-   * Asks if the count may describe another moment than the books. Who declines corrects it by what lies there now. The user
-   * may look at the shelves before he answers, so the answer applies to the time of the question.
-   */
-  async function acceptDoubts(message: string): Promise<Answer> {
-    void getByGoods()
-    if (await confirms(continueDialog(message))) {
-      const consent: PreAuditConsent = { compulsory: true, preTime: inventoryData.value?.time }
-      return consent
-    }
-    for (const line of bill.value.lines) line.isRecounted = true
-  }
-  join({
-    derivedFields: ['preNumber', 'preTime', 'isRecounted'],
-    refusals: () => ({ [refusalCodes.doubtfulCount]: acceptDoubts }),
-  })
-
-  watch([inventoryData, bill, () => bill.value.lines.length], ([known]) => {
-    if (!known || locked.value) return
-    for (const line of bill.value.lines) {
-      // The quantity was entered with these, and the server does not know them yet.
-      if (!line.id && line.preTime) continue
-      line.preNumber = figure(known.books[line.goodsId]?.opNumber)
-      line.preTime = known.time
-    }
+  watch([inventoryData, bill, () => bill.value.lines.length], ([bookStock]) => {
+    if (!bookStock || locked.value) return
+    for (const line of bill.value.lines) line.preNumber = figure(bookStock[line.goodsId]?.opNumber)
   })
 }
 
