@@ -61,7 +61,7 @@ export const preAudit: Command<Count> = {
   name: '预审核',
   right: 'YuShen',
   successMessage: '',
-  request: (consent) => ['preAudit', { billOrderStatus: billStatus.saved, ...consentFlags(consent) }],
+  request: (consent) => ['preAudit', { billOrderStatus: billStatus.saved, canAsk: '1', ...consentFlags(consent) }],
 }
 
 const afterPreAudit = (code: number, name: string, right: Command['right'], action: string): Command<Count> => ({
