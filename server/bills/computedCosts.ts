@@ -1,35 +1,44 @@
 import type { BillLine } from '@rules/bill/types'
-import { priceInUnit } from '@rules/goods/units'
-import { fromUnits } from '../ledger/units'
-import { amountAt, isProposedPrice } from './prices'
-import type { ProductionLine } from './productionLines'
+import type { Call } from '../core/api'
+import { seesCosts } from '../access/books'
+import { formerLines } from './goodsLines'
+import { amountAt, hasPriceOf, isProposedPrice, markedLines, type PricedLine, type Propose } from './prices'
 
-/** Lines of products and parts for which nobody has typed a cost, so that the server computes it. */
+/**
+ * The prices of goods that come in without a purchase. Only a typed one is their cost. Any other is a proposal, and the
+ * books work out what the goods are worth.
+ */
 
-export const withoutDiscountAndTax = <Price>(price: Price) => ({
-  discountRate: 100,
-  taxRate: 0,
-  discountUnitPrice: price,
-  taxUnitPrice: price,
-})
+/** Whether nobody has typed the price of a saved line. Older ones without a mark are judged by their price. */
+export const isUnpriced = (line: PricedLine): boolean => line.isComputed || (line.unpriced ?? isProposedPrice(line))
 
-/** Sets the price of a line, without discount and tax. */
-export const atPlainPrice = (line: ProductionLine, salePrice: number): ProductionLine => ({
-  ...line,
-  ...withoutDiscountAndTax(salePrice),
-  salePrice,
-  allPrice: amountAt(salePrice, line),
-})
+/**
+ * The same for a line that is being saved. The phone marks typed prices. From other clients, a saved line keeps its mark as
+ * long as its price.
+ */
+function isSavedUnpriced(line: PricedLine, former?: PricedLine): boolean {
+  if (line.isPriceTyped !== undefined) return !line.isPriceTyped
+  if (line.unpriced !== undefined) return line.unpriced
+  return former?.goodsId === line.goodsId && hasPriceOf(line, former) ? isUnpriced(former) : isProposedPrice(line)
+}
 
-/** Whether a saved line has no typed cost. Old lines, which lack the field `unpriced`, are judged by their price. */
-export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)
+/** Completes the lines of a bill like `pricedLines`, and notes on incoming ones whether somebody has typed their cost. */
+export function linesWithCosts(
+  lines: PricedLine[],
+  { call, stored }: { call: Call; stored?: { lines: PricedLine[] } },
+  propose?: Propose,
+): PricedLine[] {
+  const formerOf = formerLines(stored)
+  return markedLines(lines, stored, !seesCosts(call.member), propose).map((line) => ({
+    ...line,
+    unpriced: line.side === 'in' ? isSavedUnpriced(line, formerOf(line)) : undefined,
+    isPriceTyped: undefined,
+    isComputed: undefined,
+  }))
+}
 
-/** A line with a value that the server has computed, in ledger units. */
-export const atComputedValue = (line: ProductionLine, value: number): ProductionLine => ({
-  ...atPlainPrice(line, priceInUnit(fromUnits(value), line.number, 1)),
-  unpriced: true,
-  isComputed: undefined,
-})
+/** The mark for a reply, which the phone sends back. */
+export const typedMark = ({ unpriced }: PricedLine) => unpriced !== undefined && { isPriceTyped: !unpriced }
 
 /** The value of an incoming line: its amount after discount, without tax. */
 export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))

@@ -19,8 +19,7 @@ import {
   sourcesInOrder,
   sourceIds,
 } from './pricePriorities'
-import { priceSources, unitOf } from './priceSources'
-import { costsOfProducts, wasTyped } from './proposedCosts'
+import { priceSources } from './priceSources'
 
 const menu = '价格优先级设置'
 const path = '/hmxPriorityConfig/hmxPriorityConfig'
@@ -89,18 +88,15 @@ function proposals({ data, member }: Call) {
   const partner = partners.get(hmxCompanyId)
   const query = { goods: record, partner, unit, ...terms, ...placesFor({ member }, hmxStorehouseId) }
   const masked = { val: hiddenFigure, valAuxiliary: hiddenFigure }
-  const product = { goodsId: record.id, unit_id: unitOf(query).id }
   const purchase = purchaseProposal(query)
-  const sale = isOn('enable_price_tracking') ? firstProposal(1, query)?.proposal : undefined
+  const sale = isOn('enable_price_tracking') ? firstProposal(1, query) : undefined
   /** A new line takes the unit of its proposed price, and the discount has to fit this unit, too. */
   const pricedUnits: Record<number, string | undefined> = { 3: sale?.unitAuxiliary, 4: purchase.unit }
   const unitFor = (type: number) => unit ?? record.goodsManyNorms.find((row) => row.unit === pricedUnits[type])
   const proposalOf = (type: number) => {
-    const found = needsProposals(member, type) && firstProposal(type, { ...query, unit: unitFor(type) })
-    if (!found) return null
-    const { proposal, source } = found
-    if (priceSources[type].isCost && !seesCosts(member)) return { ...proposal, ...masked }
-    return type === costsOfProducts ? { ...proposal, isTyped: wasTyped(product, source) } : proposal
+    const proposal = needsProposals(member, type) && firstProposal(type, { ...query, unit: unitFor(type) })
+    if (!proposal) return null
+    return priceSources[type].isCost && !seesCosts(member) ? { ...proposal, ...masked } : proposal
   }
   return {
     ...Object.fromEntries(configTypes.map((type) => [type, proposalOf(type)])),

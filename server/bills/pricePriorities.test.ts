@@ -50,7 +50,7 @@ beforeEach(() => {
 
 test.each([
   ['regular', '', '盒', 100, 90],
-  ['regular', '个', '个', 8.3333, 90],
+  ['regular', '个', '个', 8, 90],
   ['wholesaler', '', '个', 8, 97],
   ['wholesaler', '盒', '盒', 96, undefined],
   ['stranger', '盒', '盒', 110, undefined],

@@ -15,6 +15,7 @@ import { cost, priceSources, unitOf, type PriceQuery } from './priceSources'
 
 export const [on, off] = ['0', '1']
 const purchasePrices = 2
+export const costsOfProducts = 5
 
 /**
  * The settings of the sources. Only changed ones are stored. All sources of a type have the same revision, since they are
@@ -38,11 +39,10 @@ export function sourcesInOrder(configType: number) {
   return entries.sort((one, other) => one.idx - other.idx)
 }
 
-/** The first proposal, with the source that it comes from. */
 export function firstProposal(configType: number, query: PriceQuery) {
   for (const { status, source } of sourcesInOrder(configType)) {
     const proposal = status === on ? source.propose(query) : undefined
-    if (proposal?.val) return { proposal, source }
+    if (proposal?.val) return proposal
   }
 }
 
@@ -57,7 +57,7 @@ export const proposedCost = (query: PriceQuery): number => rounded(cost.propose(
  */
 export function purchaseProposal(query: PriceQuery): { unit: string; price: number } {
   const { goodsManyNorms } = query.goods
-  const tracked = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query)?.proposal : undefined
+  const tracked = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query) : undefined
   const unit = query.unit ?? goodsManyNorms.find((row) => row.unit === tracked?.unitAuxiliary) ?? unitOf(query)
   const preset = priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')
   const price =
@@ -74,11 +74,11 @@ export function proposedPurchasePrice(
   supplier: string,
   call: Call,
   terms: Pick<PriceQuery, 'afterDiscount' | 'isReturned'>,
-): number {
+) {
   const record = goods.get(line.goodsId) as StoredGoods
   const unit = record.goodsManyNorms.find(({ id }) => id === line.unit_id)!
   const partner = partners.get(supplier)
-  return purchaseProposal({ goods: record, partner, unit, ...placesFor(call, storehouse), ...terms }).price
+  return purchaseProposal({ goods: record, partner, unit, ...placesFor(call, storehouse), ...terms })
 }
 
 /** The warehouses whose costs may be proposed to the user on a bill for this one. */

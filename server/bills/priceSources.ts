@@ -2,10 +2,12 @@ import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
-import { priceOfUnit, roundUnitPrice } from '@rules/goods/units'
+import { priceInUnit, priceOfUnit, roundUnitPrice } from '@rules/goods/units'
 import { stockOf, type Places } from '../ledger/stock'
 import type { StoredGoods } from '../records/goods'
+import { isUnpriced } from './computedCosts'
 import { findLastLine } from './lastLine'
+import { bookedValues } from './stockBills'
 import { bills } from './store'
 
 /** The sources that propose prices and discounts for new lines. */
@@ -33,6 +35,8 @@ interface Proposal {
   val: number
   unitAuxiliary?: string
   valAuxiliary?: number
+  /** Somebody has typed this cost of a product before. */
+  isTyped?: boolean
 }
 
 export interface Source {
@@ -61,30 +65,47 @@ function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'ow
   return last && bills.line<BillLine>(last.bill, last.id)
 }
 
-/** Beyond this factor, a price that was paid shows that the price list is outdated. */
-const mostBesideList = 1.5
+/**
+ * The price of a unit in the list by which goods are bought or sold: that of the customer, else the retail prices. 0 if the
+ * list has none for this unit.
+ */
+function listPriceOf(kind: number, { partner }: PriceQuery, unit: GoodsUnit): number {
+  if (kind === receipt) return Number(unit.presetBidPrice) || 0
+  return Number(unit[presetPrices[partner?.setPrice ?? ''] ?? 'retailPrice']) || Number(unit.retailPrice) || 0
+}
 
 /**
- * The price of the last line with this goods. A new line that has no unit yet also takes over its unit. In any other
- * unit, the goods cost what they last cost in that unit, as a box may be cheaper than its pieces. If they never had a
- * price in it, they have the list price of the unit, or the converted one if the list has none. So do pieces that come
- * back out of a box, since the partner has paid no other price for them.
+ * The last price in the unit of the line, else the list price of this unit, else the last price in another unit, converted.
+ * A line that has no unit yet takes over the last one. What goes back has the price that was paid, not that of a list.
  */
 const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
-  const line = lastPricedLine(query, kind, whose)
-  if (!line) return undefined
-  const priceOf = (last: BillLine) => (query.afterDiscount && last.discountUnitPrice) || last.salePrice
-  const former = query.goods.goodsManyNorms.find(({ id }) => id === line.unit_id)
-  const unit = unitOf({ ...query, unit: query.unit ?? former })
-  const proposal = perBasicUnit(round(priceOf(line) / line.unitScale, 8), unit)
-  const inSameUnit = line.unit_id === unit.id ? line : lastPricedLine(query, kind, whose, unit.id)
-  if (inSameUnit?.unitScale === Number(unit.scale)) return { ...proposal, valAuxiliary: priceOf(inSameUnit) }
-  const listed = query.isReturned ? undefined : ownListPrice(kind, { ...query, unit }, former)
-  if (!listed) return proposal
-  const paid = line.salePrice / (listPriceOf(kind, { ...query, unit: former }) || line.salePrice)
-  const isOutdated = paid > mostBesideList || paid < 1 / mostBesideList
-  const price = (listed * priceOf(line) * (isOutdated ? paid : 1)) / line.salePrice
-  return { ...proposal, valAuxiliary: roundUnitPrice(price, 4) }
+  const last = lastPricedLine(query, kind, whose)
+  if (!last) return undefined
+  const unit = unitOf({
+    ...query,
+    unit: query.unit ?? query.goods.goodsManyNorms.find(({ id }) => id === last.unit_id),
+  })
+  const priceOf = (line: BillLine) => (query.afterDiscount && line.discountUnitPrice) || line.salePrice
+  const inUnit = last.unit_id === unit.id ? last : lastPricedLine(query, kind, whose, unit.id)
+  // The unit may have held another number of pieces then.
+  const isSameUnit = inUnit?.unitScale === Number(unit.scale)
+  const price = isSameUnit ? priceOf(inUnit!) : query.isReturned ? 0 : listPriceOf(kind, query, unit)
+  const converted = perBasicUnit(round(priceOf(last) / last.unitScale, 8), unit)
+  return { ...converted, ...(price && { valAuxiliary: price }) }
+}
+
+/**
+ * What a unit of a product has last cost: the typed cost, which counts as typed again, or what the books have worked out.
+ */
+function lastCost(query: PriceQuery) {
+  const unit = unitOf(query)
+  const search = { goods: query.goods.id, kind: finishedGoods }
+  const last = findLastLine({ ...search, unit: unit.id }) ?? findLastLine(search)
+  if (!last) return undefined
+  const line = bills.line<BillLine>(last.bill, last.id)!
+  const isTyped = !isUnpriced(line)
+  const cost = isTyped ? line.discountUnitPrice : (bookedValues(last.bill)({ ...line, side: 'in' }) ?? 0) / line.number
+  return { val: priceInUnit(cost, line.unitScale, Number(unit.scale)), isTyped }
 }
 
 /** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */
@@ -111,27 +132,6 @@ function listPrice(query: PriceQuery, price: UnitPrice) {
 }
 
 const presetPrices: Record<string, UnitPrice> = { 1: 'retailPrice', 2: 'presetPriceOne', 3: 'presetPriceTwo' }
-
-/** The lists by which goods are bought or sold: that of the customer, and the retail prices. Products have none. */
-function listsOf(kind: number, { partner }: PriceQuery): UnitPrice[] {
-  if (kind === delivery) return [presetPrices[partner?.setPrice ?? ''] ?? 'retailPrice', 'retailPrice']
-  return kind === receipt ? ['presetBidPrice'] : []
-}
-
-/** The price of a unit in the first list that has one for the goods. */
-const listPriceOf = (kind: number, query: PriceQuery): number | undefined =>
-  listsOf(kind, query)
-    .map((list) => listPrice(query, list).valAuxiliary)
-    .find(Boolean)
-
-/** The same, unless the list has no price for the unit itself, or only multiplies that of the `former` unit. */
-function ownListPrice(kind: number, query: PriceQuery, former?: GoodsUnit): number | undefined {
-  const [unit, price] = [unitOf(query), listPriceOf(kind, query)]
-  const isOwn = listsOf(kind, query).some((list) => Number(unit[list]))
-  const multiplied =
-    former && ((listPriceOf(kind, { ...query, unit: former }) ?? 0) * Number(unit.scale)) / Number(former.scale)
-  return price && isOwn && round(price, 2) !== round(multiplied ?? 0, 2) ? price : undefined
-}
 
 function partnerPrice(query: PriceQuery) {
   const price = presetPrices[query.partner?.setPrice ?? '']
@@ -201,6 +201,6 @@ export const priceSources: Record<number, { isCost?: boolean; sources: Source[] 
   // Costs of finished goods
   5: {
     isCost: true,
-    sources: [{ name: '最近入库价', propose: lastPrice(finishedGoods, 'any') }, cost, presetBid].map(perLineUnit),
+    sources: [{ name: '最近入库价', propose: lastCost }, ...[cost, presetBid].map(perLineUnit)],
   },
 }

@@ -22,6 +22,13 @@ import { bills, lineRowWithId, type LineColumns } from './store'
 
 /** Goods lines with price, discount and tax: reads, checks and converts them for replies. */
 
+export type PricedLine = BillLine & {
+  /** Nobody has typed the price, so it is no cost. */
+  unpriced?: boolean
+  /** Older versions have marked a cost so that the server had computed at an audit. */
+  isComputed?: boolean
+}
+
 const priceFields = {
   discountUnitPrice: field.figure('折扣单价'),
   taxRate: field.figure('税率'),
@@ -29,9 +36,6 @@ const priceFields = {
   compulsory: field.flag('低于成本确认'),
   copiedId: field.optional(field.text('复制的商品行')),
   suggestionId: field.optional(field.text('补货建议')),
-  isPriceNamed: field.flag('订单中的单价'),
-  hasNewUnit: field.flag('更换单位'),
-  pricedUnitId: field.optional(field.text('定价单位')),
   isPriceTyped: field.optional(field.flag('填写的单价')),
   formulaId: field.text('计算公式'),
   formulaName: field.text('计算公式名称'),
@@ -127,20 +131,25 @@ export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId'
   costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
 
 /**
- * Whether two prices for a unit are the same. One can have been converted through other units, and each conversion
- * rounds it to 8 decimals. A larger unit multiplies this error.
+ * Whether a line has this price for its unit, which the page may have rounded. Each conversion to another unit rounds a
+ * price to 8 decimals, and a larger unit multiplies this error.
  */
-export const isSamePrice = (one: number, other: number, unitScale: number): boolean =>
-  Math.abs(one - other) < 1e-8 * Math.max(1, unitScale)
+const hasPrice = ({ salePrice, unitScale }: BillLine, price: number) =>
+  [price, round(price, decimalPlaces('unit_price'))].some(
+    (one) => Math.abs(one - salePrice) < 1e-8 * Math.max(1, unitScale),
+  )
 
-/** Whether a line has this price for its unit, which the page may have rounded. */
-export const hasPrice = ({ salePrice, unitScale }: BillLine, price: number) =>
-  [price, round(price, decimalPlaces('unit_price'))].some((one) => isSamePrice(one, salePrice, unitScale))
+/** Whether a line has the price of another line, converted if it has another unit. */
+export const hasPriceOf = (line: BillLine, { salePrice, unitScale }: BillLine) =>
+  hasPrice(line, priceInUnit(salePrice, unitScale, line.unitScale))
 
-/** Whether a line has the price of the one from which it was called in. */
-export function hasCalledPrice(line: BillLine): boolean {
+/** Whether a price is 0, that of the line from which it was called in, or the retail price. */
+export function isProposedPrice(line: BillLine): boolean {
   const source = line.callDocumentId ? sourceLine(line) : undefined
-  return Boolean(source) && hasPrice(line, priceInUnit(source!.salePrice, source!.unitScale, line.unitScale))
+  if (!line.salePrice || (source && hasPriceOf(line, source))) return true
+  const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
+  const unit = goodsManyNorms.find(({ id }) => id === line.unit_id)
+  return Boolean(unit) && hasPrice(line, priceOfUnit(goodsManyNorms, unit!))
 }
 
 /** The amount of a quantity at a price per unit of the line. */
@@ -150,78 +159,61 @@ export function amountAt(price: number, { number, goodsName }: Pick<BillLine, 'n
   return amount
 }
 
-/**
- * Whether the user has not typed the price: it is 0, or the page took it from the called-in line or the retail price.
- */
-export function isProposedPrice(line: BillLine): boolean {
-  const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
-  const unit = goodsManyNorms.find(({ id }) => id === line.unit_id)
-  const isRetailPrice = () => Boolean(unit) && hasPrice(line, priceOfUnit(goodsManyNorms, unit!))
-  return !line.salePrice || hasCalledPrice(line) || isRetailPrice()
-}
+/** What the page proposes for a new line to a user who may see prices. `isTyped` if somebody has typed this cost before. */
+export type Propose = (line: BillLine) => { price: number; isTyped?: boolean }
 
-/** Returns the price that the page would propose for a new line to a user who may see it. */
-export type ProposePrice = (line: BillLine) => number
+export const costOfLine: Propose = (line) => ({ price: priceInUnit(knownCost(line), 1, line.unitScale) })
 
-const isSold = ({ callDocumentId }: BillLine) => billKinds[lineRowWithId(callDocumentId)?.kind ?? 0]?.trade === 'sells'
-
-/** Whether a line has another unit than its stored version or the line that it copies, or got its unit again. */
-export const takesUnitPrice = (line: BillLine, source?: BillLine, isAgreed = Boolean(line.callDocumentId)) =>
-  !isAgreed && (line.hasNewUnit || source?.unit_id !== (line.pricedUnitId || line.unit_id))
-
-/**
- * The line whose price stays, as on the page: the stored version of the line, or the one that was called in or copied.
- * With a new unit, only a called-in price stays, or one that was typed before a scan changed the unit. Where the page
- * proposes purchase prices, a selling price is none.
- */
-function pricedBefore(line: BillLine, former?: BillLine, proposePrice?: ProposePrice): BillLine | undefined {
-  const isStored = former?.goodsId === line.goodsId
-  const isFromSale = Boolean(proposePrice) && isSold(line)
-  const source = isStored ? former : isFromSale ? undefined : sourceLine(line)
-  if (!source || !proposePrice) return source
-  const { unit_id, unit, unitScale, salePrice } = source
-  const isProposed = () => {
-    const price = proposePrice({ ...line, unit_id, unit, unitScale })
-    return [price, round(price, decimalPlaces('unit_price'))].includes(salePrice)
-  }
-  const isAgreed = Boolean(line.callDocumentId) && !isFromSale
-  return takesUnitPrice(line, source, isAgreed) || (line.pricedUnitId && isProposed()) ? undefined : source
+/** The line whose price a line keeps: its stored version, or the one from which it was called in or copied. */
+function pricedBefore(line: PricedLine, former?: PricedLine): PricedLine | undefined {
+  // What goods were sold for is no price for buying them.
+  const isSold = billKinds[lineRowWithId(line.callDocumentId)?.kind ?? 0]?.trade === 'sells'
+  const source = former?.goodsId === line.goodsId ? former : isSold ? undefined : sourceLine(line)
+  const isAgreed = Boolean(line.callDocumentId) && !isSold
+  return isAgreed || source?.unit_id === line.unit_id ? source : undefined
 }
 
 /**
- * Sets the price of a line for a user who may not see prices. It is the one that stays, the proposed one, or the cost.
- * Discount and tax are taken from the request.
+ * Sets the price of a line for a user who may not see prices, whatever he has sent. The line keeps its price as long as it
+ * keeps its unit. A new line, or one in another unit, gets the price that is proposed to others. Discount and tax are
+ * taken from the request.
  */
-function withKnownPrice(line: BillLine, former?: BillLine, proposePrice?: ProposePrice): BillLine {
+function withKnownPrice(line: PricedLine, propose: Propose, former?: PricedLine): PricedLine {
   const { unitScale, discountRate, taxRate } = line
-  const source = pricedBefore(line, former, proposePrice)
+  const source = pricedBefore(line, former)
   const inUnit = (price: number) => priceInUnit(price, source?.unitScale ?? 1, unitScale)
+  const proposal = source ? undefined : propose(line)
+  const marks = {
+    isPriceTyped: undefined,
+    unpriced: proposal ? !proposal.isTyped : source!.isComputed || source!.unpriced,
+  }
   if (source?.discountRate === discountRate && source.taxRate === taxRate) {
     const sourcePrices = [source.salePrice, source.discountUnitPrice, source.taxUnitPrice]
     const [salePrice, discountUnitPrice, taxUnitPrice] = sourcePrices.map(inUnit)
-    return { ...line, salePrice, discountUnitPrice, taxUnitPrice }
+    return { ...line, ...marks, salePrice, discountUnitPrice, taxUnitPrice }
   }
-  const salePrice = source ? inUnit(source.salePrice) : (proposePrice?.(line) ?? inUnit(knownCost(line)))
+  const salePrice = proposal?.price ?? inUnit(source!.salePrice)
   const rounded = (price: number) => roundDerivedPrice(price, salePrice, decimalPlaces('unit_price'))
   const discountUnitPrice = rounded(accMul(salePrice, discountRate) / 100)
   const taxUnitPrice = rounded(accMul(discountUnitPrice, 100 + taxRate) / 100)
-  return { ...line, salePrice, discountUnitPrice, taxUnitPrice }
+  return { ...line, ...marks, salePrice, discountUnitPrice, taxUnitPrice }
 }
 
 /**
- * Fills in the data of the goods and computes the amounts. If prices are `hidden` from the user, the server sets them.
+ * Fills in the data of the goods and computes the amounts. If prices are `hidden` from the user, the server sets them. The
+ * lines still have the marks that tell whether their price was typed.
  */
-export function pricedLines(
-  lines: BillLine[],
-  stored: { lines: BillLine[] } | undefined,
+export function markedLines(
+  lines: PricedLine[],
+  stored: { lines: PricedLine[] } | undefined,
   hidden: boolean,
-  proposePrice?: ProposePrice,
-): BillLine[] {
+  propose: Propose = costOfLine,
+): PricedLine[] {
   const [places, step] = [decimalPlaces('price'), 10 ** -decimalPlaces('unit_price')]
   const formerOf = formerLines(stored)
   return lines.map((sent) => {
     const withoutAmounts = withGoodsData(sent, formerOf(sent))
-    const line = hidden ? withKnownPrice(withoutAmounts, formerOf(sent), proposePrice) : withoutAmounts
+    const line = hidden ? withKnownPrice(withoutAmounts, propose, formerOf(sent)) : withoutAmounts
     const { number, discountUnitPrice, taxRate, taxUnitPrice, isGive } = line
     checkPricesFit(line, step)
     const [tax, amount] = [accMul(accMul(discountUnitPrice, taxRate), number) / 100, accMul(taxUnitPrice, number)]
@@ -232,16 +224,16 @@ export function pricedLines(
       compulsory: undefined,
       copiedId: undefined,
       suggestionId: undefined,
-      isPriceNamed: undefined,
-      hasNewUnit: undefined,
-      pricedUnitId: undefined,
-      isPriceTyped: undefined,
       taxPrice: round(tax, places),
       allPrice: isGive ? 0 : round(amount, places),
     }
     return hidden ? withFormulaResults(priced, formerOf(sent)) : priced
   })
 }
+
+/** The same for lines whose price is no cost, so that nothing depends on who has typed it. */
+export const pricedLines = (...params: Parameters<typeof markedLines>): BillLine[] =>
+  markedLines(...params).map((line) => ({ ...line, isPriceTyped: undefined, unpriced: undefined }))
 
 export const pricedLineColumns = (line: BillLine): LineColumns => ({
   ...goodsLineColumns(line),

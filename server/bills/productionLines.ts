@@ -1,23 +1,18 @@
-import type { Bill, BillLine, Side, WithGoods } from '@rules/bill/types'
+import type { Bill, Side, WithGoods } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
-import { priceInUnit } from '@rules/goods/units'
 import { seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
 import type { RequestRecord } from './head'
-import { withoutDiscountAndTax } from './computedCosts'
-import { hasPrice, isProposedPrice, pricedLines, pricedLineConverter, readPricedLine } from './prices'
+import { typedMark } from './computedCosts'
+import { pricedLines, pricedLineConverter, readPricedLine, type PricedLine } from './prices'
 import { atBookedValue, costMask } from './stockBills'
 import type { StoredBill } from './store'
 
 /** Lines of disassemblies, pickings, material returns and finished goods receipts. Their prices are costs. */
 
-export type ProductionLine = BillLine & {
+export type ProductionLine = PricedLine & {
   basicNumber2?: string
-  /** The user has typed no cost, so the server computes one at the audit. */
-  unpriced?: boolean
-  /** Older versions have marked a cost so that the server had computed at an audit. */
-  isComputed?: boolean
   /** What a basic unit of the product usually costs, as the last audit has noted it. */
   usualCost?: number
 }
@@ -27,6 +22,13 @@ export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
 }
 
 const needFields = { productKey: field.text('成品'), pieces: field.figure('成品用量') }
+
+export const withoutDiscountAndTax = <Price>(price: Price) => ({
+  discountRate: 100,
+  taxRate: 0,
+  discountUnitPrice: price,
+  taxUnitPrice: price,
+})
 
 export const readProductionLine = (sent: RequestRecord, side: Side): ProductionLine => ({
   ...readPricedLine(sent, side),
@@ -51,20 +53,6 @@ export const computeLines = (
   lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
 })
 
-/** Whether the price of a line that is being saved has not changed since the last save, except for another unit. */
-export const keepsPrice = (line: ProductionLine, former?: ProductionLine): former is ProductionLine =>
-  former?.goodsId === line.goodsId &&
-  (former.unitScale === line.unitScale
-    ? former.salePrice === line.salePrice
-    : hasPrice(line, priceInUnit(former.salePrice, former.unitScale, line.unitScale)))
-
-/**
- * Whether the price of a line that is being saved was only proposed by the page, so that it must not be booked as a
- * cost. If the price has not changed, the answer stays the same. `isTyped` is what the phone tells.
- */
-export const hasNoTypedCost = (line: ProductionLine, former?: ProductionLine, isTyped = false): boolean =>
-  !isTyped && ((keepsPrice(line, former) ? former.unpriced : undefined) ?? isProposedPrice(line))
-
 /** The lines of a bill. If it is audited, their prices and amounts are the booked costs. */
 export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
@@ -79,6 +67,7 @@ export function productionLineConverter(bill: string, call: Call) {
     scale: line.unitScale,
     // Costs, which not every user may see. Older versions have noted others here.
     ...Object.fromEntries(notedCosts.map((name) => [name, undefined])),
+    ...typedMark(line),
     hmxAccountBookId: call.book.id,
     price: costMask(call)(line.salePrice),
   })

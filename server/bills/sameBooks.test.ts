@@ -521,11 +521,12 @@ const roads: Record<string, Road> = {
   },
   'the text of an order': {
     only: [...purchases, '采购退货', '销售订单', '销售出库'],
-    enter: (name) => enterText(name, '圆钉3箱 单价165\n圆钉2个'),
+    enter: (name) => enterText(name, '圆钉3箱\n圆钉2个'),
   },
-  'the text of an order that names a price of 0': {
-    only: ['采购订单', '销售订单', '销售出库'],
-    enter: (name) => enterText(name, '圆钉3箱\n圆钉5个 单价0'),
+  // What a purchase costs is not told to everybody, so there a named price does not count for those who may not see it.
+  'the text of an order that names prices': {
+    only: ['销售订单', '销售出库'],
+    enter: (name) => enterText(name, '圆钉3箱 单价165\n圆钉5个 单价0'),
   },
   'the text of an order for a box, of which only 5 pieces are left': {
     only: ['采购退货', '销售出库'],

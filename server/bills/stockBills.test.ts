@@ -529,11 +529,10 @@ test('goods that left with an other outbound bill come back at their cost, unles
     expect(() => shop.command(lent.id, code)).toThrow(`单据已被${back.audited.orderNumber}调用`)
   expect(values(move(otherIn, line(nails, 6, 2.5, calling)).id)).toEqual([15])
   expect(values(move(otherIn, line(nails, 6, 0, { ...calling, isPriceTyped: true })).id)).toEqual([0])
-  // A slip was corrected: this is the price that the page had proposed.
-  expect(values(move(otherIn, line(nails, 6, 3, { ...calling, isPriceTyped: true })).id)).toEqual([12])
-  // Here, the page has not proposed the retail price.
+  // The retail price is no cost, unless somebody has typed it.
   goods.change(nails, { goodsManyNorms: [{ id: '1', unit: '个', scale: 1, retailPrice: 5 }] } as never)
   expect(values(move(otherIn, line(nails, 6, 5, { ...calling, isPriceTyped: true })).id)).toEqual([30])
+  expect(values(move(otherIn, line(nails, 6, 5, { ...calling, isPriceTyped: false })).id)).toEqual([12])
 })
 
 test('goods that come back keep their cost after they and the loan were corrected from boxes to pieces', () => {

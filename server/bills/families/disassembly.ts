@@ -15,7 +15,7 @@ import { movesStock, stockMovements } from '../moves'
 import { pricedLineColumns } from '../prices'
 import { bookedLines, readPlainLine, productionLineConverter } from '../productionLines'
 import type { ProductionBill, ProductionLine } from '../productionLines'
-import { computeParts } from '../proposedCosts'
+import { computeCostLines } from '../proposedCosts'
 import { costMask, readLines, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
@@ -74,7 +74,7 @@ export default defineFamily<ProductionBill>({
   kinds: [kind],
   read,
   compute(sent, context) {
-    const bill = computeParts(sent, context)
+    const bill = computeCostLines(sent, context)
     return { ...bill, lines: keepUsualCosts(bill.lines, context.stored) }
   },
   completeAtAudit: ({ lines }) => withUsualCosts(lines, (line) => isPart(line) && isUnpriced(line)),

@@ -7,7 +7,7 @@ import { keepUsualCosts, productsFor, valueOfProduct, withUsualCosts } from '../
 import { movesStock } from '../moves'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import { bookedLines, readProductionLine, productionLineConverter, type ProductionBill } from '../productionLines'
-import { computeProducts } from '../proposedCosts'
+import { computeCostLines } from '../proposedCosts'
 
 /** Finished goods receipt: brings products into stock at a typed cost or at that of its materials, and executes a plan. */
 
@@ -36,7 +36,7 @@ export default defineFamily<ProductionBill>({
   ...shared,
   read: (body) => readProduction(nestedRecord(body.productReceivePage), body, definition),
   compute(sent, context) {
-    const bill = computeProducts(sent, context)
+    const bill = computeCostLines(sent, context)
     return { ...bill, lines: keepUsualCosts(bill.lines, context.stored) }
   },
   completeAtAudit: ({ lines }) => withUsualCosts(lines, (line) => movesStock(line) && isUnpriced(line)),

@@ -17,17 +17,17 @@ import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { callersIn } from '../callers'
 import { linksOf } from '../execution'
 import { defineFamily } from '../family'
-import { checkGoodsLines, formerLines, linesField, summaryOf } from '../goodsLines'
+import { checkGoodsLines, linesField, summaryOf } from '../goodsLines'
 import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from '../head'
 import type { RequestRecord } from '../head'
 import { stockMovements } from '../moves'
 import { proposedPurchasePrice } from '../pricePriorities'
-import { hasCalledPrice, pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine } from '../prices'
+import { pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine } from '../prices'
 import { namedWarehouse } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 import { checkPrices } from '../trade'
-import { isUnpriced, typedValue } from '../computedCosts'
-import { hasNoTypedCost, type ProductionLine } from '../productionLines'
+import { isUnpriced, linesWithCosts, typedMark, typedValue } from '../computedCosts'
+import type { ProductionLine } from '../productionLines'
 import { purchaseNames, saleNames } from './trade'
 
 /**
@@ -103,29 +103,19 @@ function toReply(bill: StoredBill<OtherMove>, call: Call) {
   const lines = bill.lines.map((line) => ({
     ...lineToReply({ ...line, taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]) }),
     calledIn: callersOf(line),
+    ...typedMark(line),
     hmxAccountBookId: call.book.id,
     [names.side!]: String(names.code),
   }))
   return { [names.head]: { ...headToReply(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
 }
 
-function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
-  const hidden = bill.kind === otherIn && !seesCosts(call.member)
-  const lines = pricedLines(bill.lines, stored, hidden, (line) =>
-    proposedPurchasePrice(line, bill.hmxStorehouseId, bill.hmxCompanyId, call, { afterDiscount: true }),
-  )
-  if (bill.kind === otherOut) return { ...bill, lines }
-  const formerOf = formerLines(stored)
-  // Who corrects a slip on a saved line, and types the price of the outbound bill again, means the proposal.
-  const isTyped = (line: ProductionLine, index: number) =>
-    !hidden && bill.lines[index].isPriceTyped && !(line.salePrice && hasCalledPrice(line))
-  return {
-    ...bill,
-    lines: lines.map((line, index) => ({
-      ...line,
-      unpriced: hasNoTypedCost(line, formerOf(line), isTyped(line, index)),
-    })),
-  }
+function compute(bill: OtherMove & { kind: number }, context: { call: Call; stored?: OtherMove }): OtherMove {
+  if (bill.kind === otherOut) return { ...bill, lines: pricedLines(bill.lines, context.stored, false) }
+  const { hmxStorehouseId, hmxCompanyId } = bill
+  const propose = (line: ProductionLine) =>
+    proposedPurchasePrice(line, hmxStorehouseId, hmxCompanyId, context.call, { afterDiscount: true })
+  return { ...bill, lines: linesWithCosts(bill.lines, context, propose) }
 }
 
 function posting({ kind, lines }: OtherMove & { kind: number }): Posting {

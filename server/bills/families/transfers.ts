@@ -1,6 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
-import { priceInUnit, priceOfUnit } from '@rules/goods/units'
+import { accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
+import { priceOfUnit, roundUnitPrice } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
@@ -15,8 +15,7 @@ import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines } from '../goodsLines'
 import { withDictText, readConsent, readHead, type RequestRecord } from '../head'
 import { stockMovements } from '../moves'
-import { decimalPlaces } from '../prices'
-import { amountAt } from '../prices'
+import { amountAt, decimalPlaces } from '../prices'
 import * as stock from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
@@ -39,20 +38,11 @@ const readLine = (sent: RequestRecord): TransferLine => ({
   allotPrice: field.figure('调拨单价')(sent.allotPrice),
 })
 
-/**
- * The new price of a line whose user may not see costs. His page proposes a retail price, perhaps converted from another
- * unit. Goods without one keep their cost.
- */
-function proposedPrice({ goodsId, unitScale, allotPrice, salePrice }: TransferLine): number {
+/** What the page proposes as the new price: the retail price or, without one, the cost. */
+function proposedPrice({ goodsId, unit_id, salePrice }: TransferLine): number {
   const { goodsManyNorms } = goods.get(goodsId) as StoredGoods
-  const retailPrices = goodsManyNorms.flatMap((unit) => {
-    const price = priceOfUnit(goodsManyNorms, unit)
-    // The page rounds the price to the decimals of the account book.
-    return [price, round(price, decimalPlaces('unit_price'))].map((one) =>
-      priceInUnit(one, Number(unit.scale), unitScale),
-    )
-  })
-  return retailPrices.some((price) => price && round(price, 2) === round(allotPrice, 2)) ? allotPrice : salePrice
+  const unit = goodsManyNorms.find(({ id }) => id === unit_id)!
+  return roundUnitPrice(priceOfUnit(goodsManyNorms, unit), decimalPlaces('unit_price')) || salePrice
 }
 
 /** Whether a line of a changed-price transfer has no other price than its cost. */
@@ -71,28 +61,20 @@ function atNewPrice(line: TransferLine): TransferLine {
   return { ...line, allotPrice: cost, salePrice: cost, allPrice: amountAt(exactCost, line) }
 }
 
-/** The stored price of a line, in the unit that it has now. A box can have a cheaper price of its own. */
-function storedPriceOf(former: TransferLine, line: TransferLine): number {
-  const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
-  const [listedBefore, listed] = [former, line].map(({ unit_id }) => {
-    const unit = goodsManyNorms.find(({ id }) => id === unit_id)
-    return unit ? round(priceOfUnit(goodsManyNorms, unit), decimalPlaces('unit_price')) : 0
-  })
-  const wasListed = listed && former.allotPrice === listedBefore
-  return wasListed ? listed : priceInUnit(former.allotPrice, former.unitScale, line.unitScale)
-}
-
-/** Computes the amounts at the new price. A user who may not see costs cannot change the price. */
+/**
+ * Computes the amounts at the new price. For a user who may not see costs, a line keeps its price as long as it keeps its
+ * unit, and has the proposed one otherwise.
+ */
 function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; stored?: Transfer }): TransferLine[] {
-  const seesCost = seesCosts(call.member)
   const formerOf = formerLines(stored?.commitType === changedPrice ? stored : undefined)
-  return lines.map((line) => {
+  const knownPrice = (line: TransferLine) => {
     const former = formerOf(line)
     // A price that was only the cost does not stay, since that may have changed.
-    const storedPrice = former?.goodsId === line.goodsId && !isAtCost(former) ? storedPriceOf(former, line) : undefined
-    const allotPrice = seesCost ? line.allotPrice : (storedPrice ?? proposedPrice(line))
-    return atNewPrice({ ...line, allotPrice })
-  })
+    const isKept = former?.goodsId === line.goodsId && former.unit_id === line.unit_id && !isAtCost(former)
+    return isKept ? former.allotPrice : proposedPrice(line)
+  }
+  const isHidden = !seesCosts(call.member)
+  return lines.map((line) => atNewPrice(isHidden ? { ...line, allotPrice: knownPrice(line) } : line))
 }
 
 function posting({ lines, hmxStorehouseId, commitType }: Transfer) {

@@ -12,7 +12,7 @@ import type { Formula, GoodsUnit, SerialNumber } from '@rules/goods/types'
 /** Reads goods lines from replies and writes them into requests, with the usual field names. */
 
 const optionalFields =
-  /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit|baseUnit_dictText|callDocumentId_dictText|templateId|productKey|neededFor)$/
+  /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit|baseUnit_dictText|callDocumentId_dictText|isPriceTyped|templateId|productKey|neededFor)$/
 
 /** Reads the serial numbers. If the reply has only ids, the numbers are loaded when they are first shown. */
 function readSerials({ serialNumberList, serialNumberJson, serialNumberId }: Wire): SerialNumber[] {
