@@ -532,7 +532,7 @@ const roads: Record<string, Road> = {
     only: ['采购退货', '销售出库'],
     before: (name, shop) => roads['more than there is in stock'].before!(name, shop),
     async enter(name) {
-      const page = await enterText(name, '圆钉1箱 单价165')
+      const page = await enterText(name, '圆钉1箱')
       expect(page.editor.bill.value.lines).toMatchObject([{ unit: '个', number: 5 }])
       return page
     },
