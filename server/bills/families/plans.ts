@@ -2,11 +2,10 @@ import { billTypes } from '@rules/bill/numbers'
 import { staff } from '../../access/books'
 import type { Call } from '../../core/api'
 import { calledInQuantity } from '../../ledger/links'
-import { fromUnits } from '../../ledger/units'
 import { partnerName } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
-import { calledInAndOpen, executingLines, quantitiesBySource } from '../execution'
+import { calledInAndOpen } from '../execution'
 import { defineFamily } from '../family'
 import { masking } from '../head'
 import type { Head, StoredBill } from '../store'
@@ -35,11 +34,8 @@ const headToReply = (head: Head<Trade>, call: Call) => ({
   sysUserName: staff.get(head.sysUserId)?.realname,
 })
 
-/**
- * The lines for a reply. Each also has the quantity for which materials have been picked. `pickedNumber` includes the quantities of saved pickings, and is in basic units.
- */
+/** The lines for a reply. Each also has the quantity for which materials have been picked. */
 function linesToReply(bill: StoredBill<Trade>, call: Call) {
-  const picked = quantitiesBySource(executingLines(bill, picking))
   return tradeLinesToReply(bill, call, names).map((lineReply, index) => {
     const line = bill.lines[index]
     const { calledIn, open } = calledInAndOpen(line, calledInQuantity(bill.id, line.id, picking))
@@ -47,7 +43,6 @@ function linesToReply(bill: StoredBill<Trade>, call: Call) {
       ...lineReply,
       orderedCount: calledIn,
       unorderCount: open,
-      pickedNumber: fromUnits(picked.get(line.id) ?? 0),
     }
   })
 }

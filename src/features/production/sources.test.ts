@@ -24,7 +24,6 @@ const sizes = (...open: (number | undefined)[]) => ({
 
 test.each<[string, Source<ProductionBill>, Wire, object]>([
   ['the unfinished quantity of a plan', planToPicking, { unfinishCount: 4 }, { number: 4, side: 'none' }],
-  ['pieces that came in before their picking', planToPicking, { unfinishCount: 4, pickedNumber: 0 }, { number: 10 }],
   ['quantity 0 if the line is finished', planToPicking, { unfinishCount: 0, count: 10 }, { number: 0 }],
   ['quantity 1 if the plan names no quantity', planToPicking, {}, { number: 1 }],
   [

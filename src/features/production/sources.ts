@@ -60,10 +60,6 @@ export const orderToPlan: Source<TradeBill> = {
   }),
 }
 
-/** Pieces for which no materials have been picked, also if they came in before. */
-const unpicked = ({ number, pickedNumber, unitScale }: Wire) =>
-  pickedNumber === undefined ? 0 : figure(number) - figure(pickedNumber) / (figure(unitScale) || 1)
-
 export const planToPicking: Source<ProductionBill> = {
   kind: plans.kind,
   picker: picker({ from: 'productionPicking' }),
@@ -72,7 +68,7 @@ export const planToPicking: Source<ProductionBill> = {
     head: { ...partnerOf(plan), ...handlerOf(plan), planStorehouseId: text(plan.hmxStorehouseId) },
     lines: selectedLines(plan, plans).map((line) =>
       calledInLine(withPlainPrices(line), 'none', {
-        number: Math.max(figure(line.unfinishCount ?? line.count ?? 1), unpicked(line)),
+        number: figure(line.unfinishCount ?? line.count ?? 1),
         useNumber: figure(line.number),
       }),
     ),
