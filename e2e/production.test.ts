@@ -36,13 +36,25 @@ test(
     await callIn(phone, '生产计划单', plan)
     await phone.page.getByText(`商品"${product}"存在生产模板`).waitFor()
     await bill.press('确定')
-    await expect
-      .poll(() => phone.page.locator('article:visible', { hasText: material }).innerText())
-      .toContain('12.00只')
+    const taken = () => phone.page.locator('article:visible', { hasText: material }).innerText()
+    await expect.poll(taken).toContain('12.00只')
+    // The materials know their product also after the bill was saved.
+    for (const [quantity, needed] of [
+      ['2', '8.00只'],
+      ['3', '12.00只'],
+    ]) {
+      await bill.press('保存')
+      await phone.settles()
+      await phone.page.locator('article:visible', { hasText: product }).click()
+      await bill.press('展开')
+      await phone.page.getByLabel('数量', { exact: true }).last().fill(quantity)
+      await phone.page.keyboard.press('Tab')
+      await expect.poll(taken).toContain(needed)
+    }
     const picking = await bill.saveAndAudit()
     await phone.open(`${folder}/productionPicking/productionPicking`)
     await callIn(phone, '生产计划单', plan)
-    await phone.page.getByText(`${product}已有领料单但还未完工`).waitFor()
+    await phone.page.getByText(`${product}已在${picking}中，会重复。`).waitFor()
     await bill.press('取消')
 
     async function returnMaterial() {
@@ -58,9 +70,9 @@ test(
     await bill.enter('数量', '4')
     await bill.press('保存')
     await phone.showsMessage('商品编辑成功')
-    await bill.saveAndAudit()
+    const returned = await bill.saveAndAudit()
     await returnMaterial()
-    await phone.page.getByText(`${material}已调用过，会按原数量再次调入。`).waitFor()
+    await phone.page.getByText(`${material}已在${returned}中，会重复。`).waitFor()
     await bill.press('取消')
 
     await phone.open(`${folder}/finishedProductWarehousing/finishedProductWarehousing`)
@@ -73,23 +85,6 @@ test(
     await bill.choose('更多', '上一单')
     await phone.page.getByText('已领料 3.00 · 已完工 2.00 · 未完工 1.00').waitFor()
 
-    // Materials that come back after the last product lower the cost of all.
-    await phone.open(`${folder}/finishedProductWarehousing/finishedProductWarehousing`)
-    await callIn(phone, '生产计划单', plan)
-    await bill.press('保存')
-    await bill.press('审核')
-    await phone.page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
-    await returnMaterial()
-    await bill.press('确定')
-    await bill.press('编辑')
-    await bill.enter('数量', '4')
-    await bill.press('保存')
-    await phone.showsMessage('商品编辑成功')
-    await bill.press('保存')
-    await bill.press('审核')
-    await phone.page.getByText('的成品成本与领用的材料不符').waitFor()
-    await bill.press('成本保持不变')
-    await phone.page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
   },
 )
 

@@ -3,10 +3,14 @@ import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { executingLines, quantitiesBySource } from './execution'
 import { basicUnits } from './moves'
 
-const { salesOrder, salesReturn, plan, purchaseOrder, picking, loss } = billTypes
+const { salesOrder, salesReturn, plan, purchaseOrder, picking, materialReturn, loss } = billTypes
 
 /** The kinds of bills into which the full quantity of a line is called in each time, though its goods are needed only once. */
-const preparedBy: Record<number, number[]> = { [salesOrder]: [plan, purchaseOrder], [salesReturn]: [loss] }
+const preparedBy: Record<number, number[]> = {
+  [salesOrder]: [plan, purchaseOrder],
+  [salesReturn]: [loss],
+  [picking]: [materialReturn],
+}
 
 type CalledLine = Pick<BillLine, 'id' | 'number' | 'unitScale'>
 
@@ -15,9 +19,9 @@ type CalledLine = Pick<BillLine, 'id' | 'number' | 'unitScale'>
  * numbers are by their kinds. The page asks before it calls such a line in again.
  */
 export function callersIn(bill: { kind: number; lines: CalledLine[] }) {
-  /** Into these, only what has not been executed or returned is called in. */
-  const executing = [executedBy[bill.kind] ?? [], bill.kind === plan ? picking : []].flat()
-  const callers = [...executing, ...(preparedBy[bill.kind] ?? [])].map((kind) => {
+  const preparing = preparedBy[bill.kind] ?? []
+  const kinds = new Set([executedBy[bill.kind] ?? [], bill.kind === plan ? picking : [], preparing].flat())
+  const callers = [...kinds].map((kind) => {
     const calling = executingLines(bill, kind).filter((line) => line.execution !== execution.terminated)
     const numbers = new Map(calling.map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
     const audited = calling.filter(({ status }) => status === billStatus.audited)
@@ -29,7 +33,8 @@ export function callersIn(bill: { kind: number; lines: CalledLine[] }) {
     const open = Math.max(0, pieces - (executed?.get(line.id) ?? 0))
     return Object.fromEntries(
       callers.map(({ kind, numbers, called }) => {
-        const wanted = (executing.includes(kind) && open) || pieces
+        // Into the others, only what has not been executed or returned is called in.
+        const wanted = (!preparing.includes(kind) && open) || pieces
         const isRepeated = wanted + (called.get(line.id) ?? 0) > pieces
         return [kind, isRepeated ? numbers.get(line.id) : undefined]
       }),
