@@ -84,7 +84,6 @@ test(
     await phone.open(`${folder}/productionPlan/productionPlan`)
     await bill.choose('更多', '上一单')
     await phone.page.getByText('已领料 3.00 · 已完工 2.00 · 未完工 1.00').waitFor()
-
   },
 )
 
