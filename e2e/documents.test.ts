@@ -1,4 +1,5 @@
 import { GetDateStr } from '@/common/utils/dateFormatter'
+import { billTypes } from '@rules/bill/numbers'
 import type { Goods } from '@rules/goods/types'
 import { expect } from 'vitest'
 import { line } from '../server/testing'
@@ -125,8 +126,9 @@ test('a list shows the new status of a bill opened from it, and drops the bill i
   await phone.rows(number).getByText('已审核').waitFor()
   expect(await phone.rows(number).boundingBox()).toEqual(place)
 
-  await phone.open('pages/baobiao/AgencyDateilsToDo', { type: 11, title: '今日要办', zhuangtai: '待审核' })
-  await deliveries()
+  // No order waits, so the list opens on the tab with the deliveries.
+  const waiting = { zhuangtai: '待审核', waitingTypes: [billTypes.delivery] }
+  await phone.open('pages/baobiao/AgencyDateilsToDo', { type: 11, title: '今日要办', ...waiting })
   await bill.choose('本月', '当前账期')
   await phone.settles()
   const [first, second] = [await numberIn(0), await numberIn(1)]
