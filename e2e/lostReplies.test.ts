@@ -179,7 +179,7 @@ const billPages: Row[] = [
     item('费用名称'),
     '保存',
   ],
-  ['pages/paymentBills/billCollectionSettlement', {}, customer, account, '自动分配', '确定', '保存'],
+  ['pages/paymentBills/billCollectionSettlement', {}, customer, account, '自动分配', '保存'],
   [
     'pages/paymentBills/billTransferSettlement',
     {},
@@ -207,7 +207,7 @@ const billPages: Row[] = [
     choose('开票方式', '按单据'),
     all('添加', tick, '确定'),
     ({ page }) => page.getByLabel(/^开票金额/).fill('100'),
-    all('自动分配', '确定'),
+    '自动分配',
     '保存',
   ],
   ['pages/stockManage/stockBill/billCostAdjustment', {}, goods, edit({ 调后单价: '9' }), '保存'],

@@ -126,7 +126,6 @@ test(
     await bill.press('确定')
     await page.getByLabel(/^开票金额/).fill('113')
     await bill.press('自动分配')
-    await bill.press('确定')
     await bill.row('不含税金额').getByText('￥113.00').waitFor()
     await bill.press('保存')
     await phone.showsMessage('新增成功！')

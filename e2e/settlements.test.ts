@@ -45,6 +45,9 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
   await bill.press('保存')
   await phone.showsMessage('请先选择核销应收明细')
   await bill.enter('本次收款', '60')
+  // Only a typed amount is asked about before it is overwritten.
+  await bill.press('自动分配')
+  await bill.press('取消')
   await bill.press('查看应收款')
   await phone.shows('pages/salesBills/salesDelivery/salesDelivery')
   await page.locator('header:visible', { hasText: delivery }).waitFor()
@@ -57,7 +60,6 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
   await expect.poll(() => open.innerText()).toMatch(/已结销\s*￥60.00\s*剩余金额\s*￥40.50/)
   await bill.enter('整单优惠', '0.5')
   await bill.press('自动分配')
-  await bill.press('确定')
   await phone.showsMessage('系统已自动分配应收款！')
   await bill.saveAndAudit()
 

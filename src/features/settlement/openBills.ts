@@ -6,11 +6,10 @@ import { accSubMoreParam } from '@/common/utils/numbers'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { openByNumber } from '@/features/bill/open'
-import { confirmation } from '@/features/bill/statusCommands'
 import { useSum } from '@/features/bill/sum'
 import { records } from '@/features/bill/wire'
 import { passesUnless } from '@/features/money/moneyBill'
-import { showDialog } from '@/platform/dialogs'
+import { overwriting } from '@/features/money/overwriting'
 import { usePage } from '@/platform/page'
 import { isPrepayment, amountToSettle } from '@rules/bill/settlement'
 import { computed, ref } from 'vue'
@@ -49,8 +48,6 @@ function openBillsReader(definition: SettlementDefinition, { bill, locked }: Bil
 
 export const notLoaded = '未结清的单据没有加载出来，请点“刷新明细”'
 
-const confirmOverwrite = (question: string) => showDialog(confirmation(question, '提示信息'))
-
 export function useOpenBills(definition: SettlementDefinition, editor: BillEditor<SettlementBill>) {
   const { bill, locked } = editor
   const { kind, words } = definition
@@ -63,6 +60,8 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
     () => bill.value.lines,
     (line) => (line.check ? line.thisPrice : 0),
   )
+
+  const { mayOverwrite, noteAllocation } = overwriting(() => bill.value.lines.map((line) => line.thisPrice))
 
   const { unread, read } = openBillsReader(definition, editor)
   const withRetry = useRetry()
@@ -89,15 +88,16 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
   async function onAutomaticAllocation() {
     if (!mayUse('auto', '自动分配')) return
     if (!bill.value.lines.length) return showText(unread.value ? notLoaded : words.nothingOpen)
-    if (!(await confirmOverwrite(words.mayAllocate))) return
+    if (!(await mayOverwrite(words.mayAllocate))) return
     const { lines } = bill.value
     const rests = lines.map(({ surplusPrice }) => surplusPrice)
     allocate(amountToSettle(kind.type, bill.value), rests).forEach((amount, index) => writeOff(lines[index], amount))
+    noteAllocation()
     showText(words.allocated)
   }
 
   async function onRefreshSub() {
-    if (mayUse('refresh', '刷新明细') && (await confirmOverwrite(words.mayRefresh))) await getSettlementOrders()
+    if (mayUse('refresh', '刷新明细') && (await mayOverwrite(words.mayRefresh))) await getSettlementOrders()
   }
 
   function onViewReceivables() {
