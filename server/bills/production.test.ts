@@ -535,8 +535,7 @@ test.each([
   }))
   const materials = [line(wood, 20, 0), line(screws, 80, 0), line(cloth, 5, 0), line(clamp, 2, 0)]
   const sent = picked(...products.map((one) => ({ ...one, claimMaterialType: 1 })), ...materials)
-  const taken = (await audited(pickings, sent, undefined))
-    .hmxClaimMaterialOrderInfoList
+  const taken = (await audited(pickings, sent, undefined)).hmxClaimMaterialOrderInfoList
   await giveBack(taken.slice(products.length), [0, 0, 0, back])
   await audited(receipts, received(...products), 'productReceiveOrderPage')
   expect([...[table, chair, cushion].map((one) => stockOf(one, '2').costPrice), inProduction()]).toEqual([...costs, 0])
@@ -640,9 +639,7 @@ test.each([false, true])(
     const picking = await audited(pickings, picked(product, line(wood, 96, 0)))
     const made = []
     for (const number of [4, 2, 6])
-      made.push(
-        await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage'),
-      )
+      made.push(await audited(receipts, received(line(table, number, 0, ofPlan)), 'productReceiveOrderPage'))
     await command(pickings, picking.id, commandCodes.unaudit)
     const stored = await shop.ask(`GET ${pickings}/queryById`, { id: picking.id })
     const [tables, boards] = stored.hmxClaimMaterialOrderInfoList
