@@ -2,7 +2,7 @@ import { useBill, type BillEditor } from '@/features/bill/editor'
 import { newLine } from '@/features/goods/pickedLine'
 import { usePickedLines } from '@/features/goods/picking'
 import { useBillGoods } from '@/features/lines/billGoods'
-import { newBillLine, typeQuantity } from '@/features/lines/billLine'
+import { changeLine, newBillLine } from '@/features/lines/billLine'
 import { listKey, type useList } from '@/features/lines/currentList'
 import type { GoodsEntry } from '@/features/lines/entry'
 import OtherLine from '@/features/stock/OtherLine.vue'
@@ -240,7 +240,7 @@ test.each([
     await settled()
     shown.value.lines = [added]
     if (received) buy(goodsId, allowed, { number: received })
-    typeQuantity(added, typed)
+    changeLine(added, { number: typed })
     await settled()
     expect(shown.value.lines).toMatchObject([{ number: entered }])
   },

@@ -1,6 +1,5 @@
 import { loadParameters } from '@/common/utils/accountBooks'
 import { useBill } from '@/features/bill/editor'
-import { typeQuantity } from '@/features/lines/billLine'
 import { useBillGoods } from '@/features/lines/billGoods'
 import type { OpeningBill } from '@/features/opening/stock'
 import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
@@ -20,7 +19,7 @@ import { messages, open, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
 import type { Goods, GoodsLine } from '@rules/goods/types'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { Component } from 'vue'
 import { changeBookState } from '../access/books'
 import { startSession } from '../access/users'
@@ -135,19 +134,6 @@ function sell(partner: string, price: number): string {
   return id
 }
 
-test('scanned goods get the price of the partner, and the warehouse, that were chosen before they appeared', async () => {
-  shop.addPartner('乙店')
-  sell('1', 11)
-  sell('2', 22)
-  const editor = await newDelivery()
-  scan('111')
-  // The goods have been read by now, but not their price.
-  await new Promise((resolve) => setTimeout(resolve, 35))
-  Object.assign(editor.bill.value, { hmxCompanyId: '2', hmxStorehouseId: '2' })
-  await settled()
-  expect(editor.bill.value.lines).toMatchObject([{ number: 1, salePrice: 22, hmxStorehouseId: '2' }])
-})
-
 test('goods in the cart of the picker are opened with the price of the partner, even at once', async () => {
   shop.addPartner('乙店')
   sell('1', 11)
@@ -215,28 +201,30 @@ test('the back key ends the waiting for a price, but keeps the picked goods', as
   expect(topPage.value!.path).toBe('pages/home/home')
 })
 
-test('a quantity that is typed after a scan stays when the goods arrive', async () => {
-  const editor = await newDelivery()
-  scan('111')
+test.each([
+  ['a delivery', TradeBill, delivery, { 包: 1, 个: 2 }, []],
+  [
+    'a bill that takes goods only once',
+    OtherMoveBill,
+    otherInbound,
+    { 包: 1 },
+    ['不能重复选择商品！', '不能重复选择商品！'],
+  ],
+])('%s: a scan counts in the scanned unit', async (_, component, definition, counted, told) => {
+  const [piece, pack] = [
+    { id: 'p', unit: '个', scale: 1, retailPrice: 3, barCode: '333' },
+    { id: 'b', unit: '包', scale: 12, retailPrice: 30, barCode: '444' },
+  ]
+  shop.addGoods('螺母', { barCodes: ' 333 444 ', goodsWarnings: [], goodsManyNorms: [piece, pack] })
+  const path = '/pages/salesBills/salesDelivery/salesDelivery'
+  type Page = { editor: ReturnType<typeof useBill<Trade>> }
+  const { editor } = await open<Page>(path, {}, component as Component, { definition }, [Inside, {}])
+  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  scan('444', '333', '333')
   await settled()
-  scan('111')
-  typeQuantity(editor.bill.value.lines[0], 4)
-  await settled()
-  scan('111')
-  await settled()
-  expect(editor.bill.value.lines).toMatchObject([{ number: 5 }])
-})
-
-test('a scan is added to a quantity that was typed right before it, also if the clock is coarse', async () => {
-  const editor = await newDelivery()
-  scan('111')
-  await settled()
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
-  typeQuantity(editor.bill.value.lines[0], 4)
-  scan('111')
-  clock.mockRestore()
-  await settled()
-  expect(editor.bill.value.lines).toMatchObject([{ number: 5 }])
+  const { lines } = editor.bill.value
+  expect(Object.fromEntries(lines.map(({ unit, number }) => [unit, number]))).toEqual(counted)
+  expect(messages).toEqual(told)
 })
 
 test.each([
@@ -276,7 +264,7 @@ test('a bill that takes goods only once refuses them for another warehouse, inst
     await settled()
   }
   expect(editor.bill.value.lines).toMatchObject([{ number: 2, hmxStorehouseId: '1' }])
-  expect(messages).toEqual([expect.stringContaining('请另开单据')])
+  expect(messages).toEqual(['不能重复选择商品！'])
   expect(goods.lists[0].pickerParams()).toMatchObject({ isOnce: true })
 })
 

@@ -34,8 +34,6 @@ export const delays = {
   /** A second press of the back key within this time quits the application. */
   quitPress: 1000,
   banner: 1500,
-  /** The longest wait for present prices after the phone was put away. Tests do not shorten it, as with requests. */
-  priceReading: 10_000,
   /** How long the cost prices of a goods are shown. */
   costPrices: 3000,
   /**

@@ -138,15 +138,3 @@ test.each([
   const line = newLine(goods, lineFields)
   expect({ ...line, ...takeTracked(line, tracked, unitChosen) }).toMatchObject({ ...counted, salePrice })
 })
-
-test('another unit without a tracked discount has none that was proposed for the former unit, but keeps a typed one', () => {
-  const line = newLine(goods, lineFields)
-  const discounted = { ...line, ...takeTracked(line, { discountRate: '80' }, false) }
-  const inPiecesFrom = (former: typeof line) => {
-    const changed = { ...former, ...changeUnit(former, piece) }
-    return { ...changed, ...takeTracked(changed, {}, true) }
-  }
-  expect(inPiecesFrom(discounted)).toMatchObject({ ...inPieces, discountRate: 100, allPrice: 20 })
-  const typed = { ...discounted, ...enterPrice(discounted, 2, 'discountRate', '90') }
-  expect(inPiecesFrom(typed)).toMatchObject({ ...inPieces, discountRate: 90, allPrice: 18 })
-})

@@ -37,46 +37,28 @@ export function priceLine(
   }
 }
 
-type Priced = Terms & Partial<Pick<GoodsLine, 'unit_id' | 'isPriceTyped' | 'priceBefore'>>
-
 /**
- * Notes whether the price is the user's own. Who types the price that the page has proposed, as after a slip, leaves the
- * proposal: what counts is the price that he sees, not how often he has touched it. Who empties the field names no
- * price. Only a typed 0 means goods without a value, such as waste.
+ * Computes all prices after the user has typed one of them. From a later price, the unit price follows backwards. An emptied
+ * price is 0, but not typed.
  */
-function markTyped({ salePrice, unit_id, isPriceTyped, priceBefore }: Priced, typed: number, isEmptied = false) {
-  const before = isPriceTyped || (priceBefore && !salePrice) ? priceBefore : { salePrice, unit_id, isPriceTyped }
-  if (isEmptied) return { isPriceTyped: false, priceBefore: before }
-  // Costs have more decimals than the page shows.
-  const isBack = typed && before && asUnitPrice(before.salePrice) === typed && before.unit_id === unit_id
-  return isBack
-    ? { isPriceTyped: before.isPriceTyped, priceBefore: undefined }
-    : { isPriceTyped: true, priceBefore: before }
-}
-
-/** Computes all prices after the user has typed one of them. From a later price, the unit price follows backwards. */
 export function enterPrice(
-  line: Priced,
+  line: Terms,
   quantity: Figure,
   field: PriceField,
   value: unknown,
-): Partial<Prices & Pick<GoodsLine, 'isPriceTyped' | 'priceBefore'>> {
+): Partial<Prices & Pick<GoodsLine, 'isPriceTyped'>> {
   const isEmptied = !String(value).trim()
   // Who empties the discount rate wants no discount.
   const figure = field === 'discountRate' && isEmptied ? 100 : typedNumber(value)
   if (field === 'discountRate' || field === 'taxRate') return priceLine({ ...line, [field]: figure }, quantity)
   const price = asUnitPrice(figure)
-  if (field === 'salePrice')
-    return { ...priceLine({ ...line, salePrice: price }, quantity), ...markTyped(line, price, isEmptied) }
+  if (field === 'salePrice') return { ...priceLine({ ...line, salePrice: price }, quantity), isPriceTyped: !isEmptied }
   if (!price) return {}
   // With a discount rate of 0 the price before discount cannot be computed, so the typed price ends the discount.
   const discountRate = line.discountRate || 100
   const beforeTax = field === 'taxUnitPrice' ? asUnitPrice(wholeFrom(price, accAdd(100, line.taxRate))) : price
   const salePrice = asUnitPrice(wholeFrom(beforeTax, discountRate))
-  return {
-    ...priceLine({ ...line, salePrice, discountRate }, quantity, { [field]: price }),
-    ...markTyped(line, salePrice),
-  }
+  return { ...priceLine({ ...line, salePrice, discountRate }, quantity, { [field]: price }), isPriceTyped: true }
 }
 
 /** Changes the quantity. The unit prices stay: one that was typed could differ by a cent if it were computed again. */
@@ -161,15 +143,12 @@ export function takeTracked(line: GoodsLine, { price, discountRate }: Tracked, u
   const trackedUnit = unitChosen ? undefined : line.goodsManyNorms.find(({ unit }) => unit === price?.unitAuxiliary)
   const unit = trackedUnit ? inUnit(trackedUnit) : {}
   const { unit: name, unitScale } = { ...line, ...unit }
-  // A discount that was proposed for the former unit may not apply to this one. A typed one stays.
-  const ownDiscount = line.discountRate === line.trackedDiscount ? 100 : line.discountRate
-  const trackedDiscount = discountRate === undefined ? undefined : delcommafy(discountRate)
   const ownPrice = trackedUnit ? listPrice(line.goodsManyNorms, trackedUnit) : line.salePrice
   const terms = {
     // A price that is hidden from the user tells only the unit.
     salePrice: (price && getTracingPrice(name, unitScale, price)) || (price?.isFinal ? 0 : ownPrice),
-    discountRate: trackedDiscount ?? ownDiscount,
+    discountRate: discountRate === undefined ? line.discountRate : delcommafy(discountRate),
     taxRate: line.taxRate,
   }
-  return { ...unit, ...priceLine(terms, line.selectNumber), isPriceTyped: Boolean(price?.isTyped), trackedDiscount }
+  return { ...unit, ...priceLine(terms, line.selectNumber), isPriceTyped: Boolean(price?.isTyped) }
 }

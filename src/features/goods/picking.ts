@@ -3,11 +3,10 @@ import { getAction } from '@/common/http/interface'
 import { getTracked, isTracked } from '@/common/utils/priceTracking'
 import { getAccountBookId } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
-import { delays } from '@/platform/timing'
-import { nextTick, reactive, shallowRef, type Ref } from 'vue'
+import { reactive, shallowRef, type Ref } from 'vue'
 import { changeUnit, countLine, newLine, takeTracked } from './pickedLine'
 import type { RecognisedRow } from '@rules/recognisedOrder'
-import { unitPrices, type Goods, type GoodsLine, type GoodsUnit, type UnitPrice } from '@rules/goods/types'
+import type { Goods, GoodsLine, GoodsUnit } from '@rules/goods/types'
 
 /** The parameters with which a bill opens the goods picker. */
 export interface GoodsPickerParams {
@@ -113,11 +112,10 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
   const cart = shallowRef<GoodsLine[]>([])
   const lookups = new Set<Promise<unknown>>()
 
-  function lookUp(work: Promise<unknown>) {
-    const lookup = work.finally(() => lookups.delete(lookup))
+  function track(line: GoodsLine, unitChosen: boolean) {
+    const lookup = takeTrackedTerms(line, params, unitChosen).finally(() => lookups.delete(lookup))
     lookups.add(lookup)
   }
-  const track = (line: GoodsLine, unitChosen: boolean) => lookUp(takeTrackedTerms(line, params, unitChosen))
 
   /** Creates a line without a quantity. Its unit is the last one of the partner, unless another is passed. */
   function start(goods: Goods, unit?: GoodsUnit): GoodsLine {
@@ -136,41 +134,15 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
     track(line, true)
   }
 
-  /** Gives the lines in the cart the present prices of their goods, which may have been corrected since. */
-  function renew(goods: Pick<Goods, 'id' | 'goodsManyNorms'>[]) {
-    for (const line of cart.value) {
-      const units = goods.find(({ id }) => id === line.id)?.goodsManyNorms ?? []
-      const [before, present] = [line.goodsManyNorms, units].map((rows) => rows.find(({ id }) => id === line.unit_id))
-      // Prices that the user may not see are no numbers.
-      const isSame = (price: UnitPrice) => Object.is(Number(before?.[price]), Number(present?.[price]))
-      if (!present || unitPrices.every(isSame)) continue
-      line.goodsManyNorms = units
-      chooseUnit(line, present.id)
-    }
-  }
-
-  async function readPrices({ id }: GoodsLine) {
-    const { result } = await getAction<GoodsUnit[] | null>('/hmxGoods/hmxGoods/getManyNormsById', { goodsId: id })
-    renew([{ id, goodsManyNorms: result ?? [] }])
-  }
-
   return {
     cart,
     start,
     chooseUnit,
-    renew,
     lineOf: (goods: Goods) => cart.value.find(({ id }) => id === goods.id),
-    /** Resolves with true when all prices have been read. Until then, lines may have the retail price or a former one. */
+    /** Resolves with true when all tracked prices have been read. Until then, lines may have the retail price instead. */
     async priced() {
       while (lookups.size) await Promise.allSettled(lookups)
       return true
-    },
-
-    /** Reads the prices again, also of goods that the list no longer shows. `list` is the reading of the list. */
-    reread(list?: Promise<unknown>) {
-      const reading = Promise.all([list?.then(() => nextTick()), ...cart.value.map(readPrices)])
-      const tooLate = new Promise((_, reject) => setTimeout(reject, delays.priceReading))
-      lookUp(Promise.race([reading, tooLate]).catch(() => showText('没有读到最新价格，请核对单价')))
     },
 
     /** Puts a line into the cart. A line without a quantity is removed, unless the bill allows 0. */

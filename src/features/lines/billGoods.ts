@@ -63,7 +63,7 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
     if (opening) await opening
     if (!page.isOpen()) return
     const list = listOf((pdaGoodsType.value ??= lists[0].side))!
-    if (list.mayTake('handset', code)) list.handlePDAGoods(code)
+    if (list.mayTake('handset')) list.handlePDAGoods(code)
   })
   page.on('scanMissed', ({ code }: { code: string }) => void (editor.locked.value || nameMissing(code)))
 

@@ -1,18 +1,8 @@
 import { unitFields, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine } from '@rules/bill/types'
-import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
+import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import { cloneObj } from '@/common/utils/util'
-import { enterPrice } from '@/features/goods/pickedLine'
-import {
-  changeLine,
-  changePrice,
-  newBillLine,
-  setPieces,
-  reduceToStock,
-  pickedPricesInUnit,
-  defaultPricesInUnit,
-} from './billLine'
+import { changeLine, changePrice, setPieces, reduceToStock, pickedPricesInUnit, defaultPricesInUnit } from './billLine'
 import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>
@@ -95,42 +85,17 @@ test('a typed price keeps its amount in another unit, and a discount can be type
   expect(cheap).toMatchObject({ allPrice: 14 })
 })
 
-test('who types the proposed price again, at once or after a slip, has not typed a price of his own', () => {
-  const proposed = line({ salePrice: 12000, discountRate: 100, taxRate: 0, isPriceTyped: false })
-  const typed = (price: string) => {
-    changePrice(proposed, 'salePrice', price)
-    return proposed.isPriceTyped
-  }
-  expect(['12000', '1200', '12000', '1200', '1300', '12000'].map(typed)).toEqual([
-    false,
-    true,
-    false,
-    true,
-    true,
-    false,
-  ])
-
+test.each([
+  ['salePrice', '12000', 12000, true],
+  ['salePrice', '0', 0, true],
   // An emptied field names no price, unlike a 0 for waste.
-  expect(['', '0', '', '12000', '1200', '', '12000'].map(typed)).toEqual([
-    false,
-    true,
-    false,
-    false,
-    true,
-    false,
-    false,
-  ])
-
-  // The page shows a cost of 33.333… as 33.33.
-  Object.assign(proposed, { salePrice: 100 / 3, isPriceTyped: false })
-  expect(['333', '33.33'].map(typed)).toEqual([true, false])
-  Object.assign(proposed, { salePrice: 12000, isPriceTyped: false })
-
-  const picked = { ...proposed, selectNumber: 3 } as unknown as GoodsLine
-  Object.assign(picked, enterPrice(picked, 3, 'salePrice', '1200'))
-  const added = newBillLine(cloneObj(picked), 'in', 'w1')
-  changePrice(added, 'salePrice', '12000')
-  expect(added.isPriceTyped).toBe(false)
+  ['salePrice', '', 0, false],
+  ['taxUnitPrice', '90', 90, true],
+  ['discountRate', '50', 12000, false],
+] as const)('%s typed as "%s": the price is %s, and counts as typed: %s', (field, typed, salePrice, isPriceTyped) => {
+  const proposed = line({ salePrice: 12000, discountRate: 100, taxRate: 0, isPriceTyped: false })
+  changePrice(proposed, field, typed)
+  expect(proposed).toMatchObject({ salePrice, isPriceTyped })
 })
 
 test('in another unit, called-in and picked lines convert their price, and others take the price of the unit', () => {
@@ -164,23 +129,15 @@ test.each([
 
 test.each([
   ['more than the stock', { number: 5, useNumber: 3 }, { number: 3 }],
-  ['in boxes of six', { number: 3, unitScale: 6, useNumber: 15 }, { number: 2.5 }],
-  ['a part of a box', { number: 3, unitScale: 6, useNumber: 16 }, { number: 16, unit: '个' }],
+  ['a part of a metre', { number: 5, useNumber: 3.256 }, { number: 3.25 }],
+  ['boxes of twelve', { number: 12, unitScale: 12, useNumber: 67 }, { number: 5, unitScale: 12 }],
+  ['less than a box', { number: 1, unitScale: 12, useNumber: 7 }, { number: 0, unitScale: 12 }],
   ['no stock', { number: 1, useNumber: -2 }, { number: 0 }],
   ['a service', { number: 5, useNumber: 0, goodsNatureId: '2' }, { number: 5 }],
 ])('a quantity is reduced to the usable stock, except for services: %s', (_case, fields, left) => {
   const sold = line({ goodsManyNorms: unitsOf(6).reverse(), ...fields })
   reduceToStock(sold)
   expect(sold).toMatchObject(left)
-})
-
-test('a quantity that is reduced to pieces takes the price of a piece', () => {
-  const [box, piece] = unitsOf(6, 90)
-  const terms = { salePrice: 90, discountRate: 100, taxRate: 0 }
-  const sold = line({ ...unitFields(box), goodsManyNorms: [piece, box], ...terms, useNumber: 16 })
-  changeLine(sold, {})
-  reduceToStock(sold, defaultPricesInUnit)
-  expect(sold).toMatchObject({ number: 16, salePrice: 15, taxUnitPrice: 15, allPrice: 240 })
 })
 
 test('a line finds its unit by id, even if the unit has been renamed', () => {

@@ -6,10 +6,9 @@ import { hasSerialNumbers } from '@rules/goods/record'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { accMul, delcommafy, unitPricePlaces } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@rules/goods/formula'
-import { changesForQuantity, openPart, pricesInUnit, type PricesFor } from '@rules/bill/lineQuantities'
+import { changesForQuantity, openPart, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine, Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
-import { toRaw } from 'vue'
 
 /** Functions that create and change goods lines. Most of them change the line in place. */
 
@@ -59,9 +58,7 @@ export function newBillLine(
     formulaList: goods.formulaList ?? [],
     callDocumentId: '',
     callDocumentType: '',
-    isPriceNamed: goods.isPriceNamed,
     isPriceTyped: goods.isPriceTyped,
-    priceBefore: goods.priceBefore,
   }
   return line
 }
@@ -86,26 +83,6 @@ export function changeLine<Line extends BillLine>(line: Line, changes: Partial<L
   assignToLine(line, { ...changes, ...priceLine(changed, changed.number, fixedPrices) })
 }
 
-/** When the user has last typed the quantity of a line. */
-const typingTimes = new WeakMap<object, number>()
-
-/** Must be called before a typed quantity is set. */
-export function rememberTyping(line: { number: number }, number: number): void {
-  // A scanner that types into the field leaves its number as it was.
-  if (number !== line.number) typingTimes.set(toRaw(line), performance.now())
-}
-
-export function typeQuantity(line: BillLine, number: number): void {
-  rememberTyping(line, number)
-  changeLine(line, { number })
-}
-
-/**
- * Whether the user has typed the quantity since then. A scan into the field first enters what was typed there before, for
- * some browsers at the same time.
- */
-export const isTypedSince = (line: object, time: number) => (typingTimes.get(toRaw(line)) ?? -1) > time
-
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
   assignToLine<BillLine>(line, enterPrice(line, line.number, field, typed))
 
@@ -128,8 +105,8 @@ export const defaultPricesInUnit = (
   isAgreed ? pricesInUnit(line, unit) : { salePrice: listPrice(line.goodsManyNorms, unit), isPriceTyped: false }
 
 /** Sets the quantity of a line in basic units. If its unit would need more than two decimals, the unit changes. */
-export function setPieces(line: BillLine, pieces: number, pricesFor?: PricesFor): void {
-  const { number = 0, ...unit } = changesForQuantity(line, pieces, pricesFor)
+export function setPieces(line: BillLine, pieces: number): void {
+  const { number = 0, ...unit } = changesForQuantity(line, pieces)
   const isBasic = (unit.unitScale ?? line.unitScale) === 1
   changeLine(line, { ...unit, number: isBasic ? round(number, 2) : number })
 }
@@ -156,11 +133,16 @@ export function applyColorSizes(line: BillLine, answer: ColorAnswer): void {
 export const exceedsStock = ({ goodsNatureId, useNumber = Infinity }: BillLine, pieces: number) =>
   goodsNatureId === nature.goods && pieces > useNumber
 
-/** Reduces the quantity of a line to the usable stock. Returns true if it was reduced. */
-export function reduceToStock(line: BillLine, pricesFor?: PricesFor): boolean {
+/**
+ * Reduces the quantity of a line to the usable stock, in its own unit: of 67 bottles, 5 boxes of 12 can be sold. Returns true
+ * if it was reduced.
+ */
+export function reduceToStock(line: BillLine): boolean {
   const isShort = exceedsStock(line, accMul(line.number, line.unitScale))
-  // Rounds down, since rounding to the nearest hundredth could exceed the stock.
-  if (isShort) setPieces(line, Math.floor(Math.max(line.useNumber ?? 0, 0) * 100 + 1e-6) / 100, pricesFor)
+  const steps = line.unitScale === 1 ? 100 : 1
+  // Rounds down, since rounding to the nearest could exceed the stock.
+  const usable = Math.floor((Math.max(line.useNumber ?? 0, 0) / line.unitScale) * steps + 1e-6) / steps
+  if (isShort) changeLine(line, { number: usable })
   return isShort
 }
 

@@ -1,6 +1,9 @@
+import { seesCosts } from '@/common/utils/permissions'
 import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
-import type { Check } from '@/features/bill/definition'
+import { declined, type Check } from '@/features/bill/definition'
+import { nameInList } from '@/features/goods/names'
+import { showDialog } from '@/platform/dialogs'
 import type { BillLine, Side, WithPartner } from '@rules/bill/types'
 import type { GoodsBill } from './definition'
 
@@ -13,6 +16,20 @@ export const linesHaveQuantity =
     const empty = lines.filter((line) => !side || line.side === side).findIndex(({ number }) => !(number > 0))
     return empty >= 0 && messageFor(empty + 1)
   }
+
+/** Asks before goods without a price are saved. `price` names it. Gifts have none, and goods on the other side may. */
+export const pricesAccepted =
+  (price: string, side: Side): Check<GoodsBill> =>
+  async ({ lines }) => {
+    const unpriced = lines.filter((line) => line.side === side && !line.salePrice && !line.isGive)
+    if (sysConfig().unit_price_zero_no_prompt || !unpriced.length) return false
+    const content = `商品[${unpriced.map(nameInList).join('，')}]${price}为0, 是否继续保存?`
+    return !(await showDialog({ content, showCancel: true, cancelText: '终止', confirmText: '继续' })) && declined
+  }
+
+/** The same for goods that are bought. Who may not see purchase prices cannot enter any. */
+export const purchasePricesAccepted: Check<GoodsBill> = (...bill) =>
+  seesCosts() && pricesAccepted('采购单价', 'in')(...bill)
 
 export const tracksPrices = () => sysConfig().enable_price_tracking || sysConfig().enable_discount_tracking
 

@@ -1,7 +1,6 @@
-import { nameMissing, scanCode } from '@/common/utils/scanning'
+import { scanCode } from '@/common/utils/scanning'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
-import { loading } from '@/platform/dialogs'
 import type { Params } from '@/platform/stack'
 import { delays } from '@/platform/timing'
 import type { BillLine } from '@rules/bill/types'
@@ -17,7 +16,6 @@ import { useScans } from './scans'
 import { useLineSerials } from './serials'
 import type { Storehouses } from './storehouses'
 import { useTotal } from './total'
-import { computed } from 'vue'
 
 /** Adds picked and scanned goods to a list, and changes the unit, warehouse and serial numbers of its lines. */
 export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, storehouses: Storehouses) {
@@ -37,15 +35,11 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   const { hint, handlePDAGoods, beforeScans, scansAdded } = useScans(editor.definition, list, lineState, handleGoods)
   const lockedMessage = list.lockedMessage ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
 
-  /** Whether goods can be added now. If not, shows the reason, or names the goods that were scanned too early. */
-  function mayTake(method: EntryMethod, scanned = ''): boolean {
+  /** Whether goods can be added now. If not, shows the reason. */
+  function mayTake(method: EntryMethod): boolean {
     if (locked.value) return false
     const reason = list.preventsAdding?.(bill.value, method)
-    // The default warehouse comes on its own, as does the partner of a bill that is being called in. Who scans looks at the
-    // shelf, and would miss that they were not there yet.
-    const mayFollow = !storehouses.options.value.length || loading.value
-    if (reason && scanned && mayFollow) void nameMissing(scanned)
-    else if (reason) showText(reason, null, delays.noticeToast)
+    if (reason) showText(reason, null, delays.noticeToast)
     return !reason
   }
 
@@ -71,12 +65,6 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     if (code) handlePDAGoods(code)
   }
 
-  /** The goods that several lines have: two customers can have ordered them. */
-  const repeatedGoods = computed(() => {
-    const goods = lines.value.map(({ goodsId }) => goodsId)
-    return new Set(goods.filter((id, index) => goods.indexOf(id) < index))
-  })
-
   return {
     side: list.side,
     title: list.title,
@@ -88,9 +76,6 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     /** The name of the line's warehouse, if it is not that of the bill. */
     otherStorehouse: (line: BillLine) =>
       storehouseIdOf(line) === storehouseId() ? '' : storehouses.nameOf(storehouseIdOf(line)),
-    /** From which bill a line was called in, if another line has the same goods. */
-    sourceOf: ({ callDocumentId_dictText: source, goodsId }: BillLine) =>
-      source && repeatedGoods.value.has(goodsId) ? source : '',
     lines,
     total: useTotal(lines),
     hint,

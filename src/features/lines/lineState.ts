@@ -1,13 +1,10 @@
 import { nameInList } from '@/features/goods/names'
 import { getAppPriorityValue } from '@/common/utils/priceTracking'
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
-import { showModalSingle, showTextTimeout } from '@/common/utils/toast'
+import { showTextTimeout } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
-import { firstPrice } from '@/features/goods/pickedLine'
 import { withLoading } from '@/platform/dialogs'
-import { after, delays } from '@/platform/timing'
 import { billKinds, areOppositeTrades } from '@rules/bill/kinds'
-import { pricesInUnit } from '@rules/bill/lineQuantities'
 import type { Bill, BillLine, WithPartner } from '@rules/bill/types'
 import { accMul, accSubMoreParam } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
@@ -15,7 +12,7 @@ import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { computed } from 'vue'
 import { tracksPrices } from './checks'
 import type { GoodsBill, LineList } from './definition'
-import { changeLine, defaultPricesInUnit, exceedsStock, reduceToStock } from './billLine'
+import { defaultPricesInUnit, exceedsStock, reduceToStock } from './billLine'
 import { stockIn } from './stock'
 
 const piecesOf = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
@@ -67,52 +64,23 @@ export function useLineState<B extends GoodsBill>(
     return exceedsStock(line, pieces)
   }
 
-  /**
-   * Reduces lines to the usable stock. This may change their unit, and then their price. If several were added together,
-   * as from a long order, a dialog names those that were reduced.
-   */
-  async function keepWithinStock(...added: BillLine[]) {
+  /** Reduces lines to the usable stock. If less than one of its unit is left, the message tells how much there is. */
+  function keepWithinStock(...added: BillLine[]) {
     if (!limited()) return
-    const before = new Map(added.map((line) => [line, { ...line }]))
-    const reduced = added.filter((line) => !hasDerivedQuantity(line) && reduceToStock(line, pricesFor))
+    const reduced = added.filter((line) => !hasDerivedQuantity(line) && reduceToStock(line))
     if (!reduced.length) return
     const message =
       typeof list.limitedToStock === 'string' ? list.limitedToStock : '数量已超出库存数量，已重置为最大库存数量'
-    const content = `${message}：${reduced.map(nameInList).join('、')}`
-    if (added.length === 1) showTextTimeout(message)
-    else after(delays.afterPicker, () => showModalSingle({ title: '库存不足', content, confirmText: '知道了' }))
-    const inNewUnit = reduced.filter((line) => line.unit_id !== before.get(line)!.unit_id)
-    await Promise.all(inNewUnit.map((line) => takeTermsOfNewUnit(line, before.get(line)!)))
+    const rests = reduced
+      .filter(({ number, useNumber = 0 }) => !number && useNumber > 0)
+      .map((line) => `${nameInList(line)}只剩${line.useNumber}${line.baseUnit_dictText ?? ''}`)
+    showTextTimeout([message, ...rests].join('，'))
   }
 
   /** The same, but a saved bill first reads what it can use of its own reservation. */
   async function keepWithinUsable(...added: BillLine[]) {
     if (limited()) await Promise.all(added.map((line) => isShort(line)))
-    await keepWithinStock(...added)
-  }
-
-  /**
-   * Gives a line whose unit has changed on its own the price and discount of the new unit. What the user or an order
-   * text has named for the unit `before` stays, or a special price would silently become the usual one.
-   */
-  async function takeTermsOfNewUnit(line: BillLine, before: BillLine) {
-    if (!list.tracked || isAgreed(line)) return
-    line.pricedUnitId = before.unit_id
-    const { goodsManyNorms, goodsId, unit_id, discountRate } = before
-    const unit = goodsManyNorms.find(({ id }) => id === unit_id)
-    const usual = { ...before, salePrice: unit ? firstPrice(goodsManyNorms, unit, list.tracked) : before.salePrice }
-    // The loading mask keeps the user from saving the retail price before the tracked price has arrived.
-    const [proposed, terms] = await withLoading(
-      Promise.all([trackedTerms(goodsId, usual), trackedTerms(goodsId, line)]),
-    )
-    if (!proposed || !terms || line.unit_id === unit_id) return
-    const { salePrice, isPriceTyped, isPriceNamed } = before
-    const isOwn = salePrice !== (proposed.salePrice ?? usual.salePrice) || (!salePrice && isPriceTyped)
-    if (isPriceNamed || isOwn) {
-      const prices = pricesInUnit(before, { scale: line.unitScale })
-      return changeLine(line, { discountRate, isPriceTyped, isPriceNamed, ...prices })
-    }
-    changeLine(line, { isPriceTyped: false, ...terms, ...(proposed.discountRate !== discountRate && { discountRate }) })
+    keepWithinStock(...added)
   }
 
   /** The tracked price and discount. A purchase also has a price without tracking. Undefined if they could not be read. */
@@ -121,7 +89,7 @@ export function useLineState<B extends GoodsBill>(
     line: Pick<GoodsLine, 'unit' | 'unitScale' | 'salePrice'>,
   ): Promise<Partial<Pick<GoodsLine, 'salePrice' | 'discountRate' | 'isPriceTyped'>> | undefined> {
     if (!list.tracked || (!tracksPrices() && list.tracked !== 'purchase')) return {}
-    const { draft, hmxCompanyId } = bill.value as Bill & Partial<WithPartner>
+    const { hmxCompanyId } = bill.value as Bill & Partial<WithPartner>
     const tracked = await getAppPriorityValue({
       hmxAccountBookId: getAccountBookId(),
       hmxCompanyId,
@@ -133,9 +101,6 @@ export function useLineState<B extends GoodsBill>(
       afterDiscount: list.withoutTrackedDiscount,
       bid: list.tracked,
     })
-    const now = bill.value as Bill & Partial<WithPartner>
-    // The price is that of a partner whom the user has replaced meanwhile.
-    if (now.draft === draft && now.hmxCompanyId !== hmxCompanyId) return trackedTerms(hmxGoodsId, line)
     return (
       tracked && {
         salePrice: tracked.salePrice || (tracked.isFinal ? 0 : line.salePrice),
@@ -161,18 +126,6 @@ export function useLineState<B extends GoodsBill>(
     keepWithinUsable,
     trackedTerms,
   }
-}
-
-/** Gives a line whose unit has changed the tracked terms for this unit, unless it has agreed ones. */
-export async function takeTrackedTerms(
-  { isAgreed, trackedTerms }: Pick<LineState<GoodsBill>, 'isAgreed' | 'trackedTerms'>,
-  line: BillLine,
-) {
-  const { unit_id } = line
-  if (isAgreed(line)) return
-  // The loading mask keeps the user from saving the retail price before the tracked price has arrived.
-  const terms = await withLoading(trackedTerms(line.goodsId, line))
-  if (terms && line.unit_id === unit_id) changeLine(line, terms)
 }
 
 export type LineState<B extends GoodsBill> = ReturnType<typeof useLineState<B>>

@@ -110,7 +110,6 @@ export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: Cell
     'dueDate',
     'serialNumberList',
     'compulsory',
-    'priceBefore',
     'calledRebate',
   ]
   return {

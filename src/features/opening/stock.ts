@@ -120,10 +120,9 @@ export const setRemark = (line: OpeningLine, remark: string) => void (line.remar
  * cost, so it stays empty without one, and the user is asked about it when he opens the account book. If purchase prices are hidden from him, the
  * server proposes the cost.
  */
-function proposedCost({ salePrice, isPriceTyped, priceBefore, unit_id, goodsManyNorms }: GoodsLine): Figure {
+function proposedCost({ salePrice, isPriceTyped, unit_id, goodsManyNorms }: GoodsLine): Figure {
   const unit = goodsManyNorms.find(({ id }) => id === unit_id)
-  const isEmptied = priceBefore && !salePrice
-  if (!unit || isPriceTyped || isEmptied) return salePrice
+  if (!unit || isPriceTyped) return salePrice
   if (goodsManyNorms.some(({ presetBidPrice }) => presetBidPrice === hiddenFigure)) return hiddenFigure
   return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')
 }

@@ -88,7 +88,7 @@ export function lineOf(
     ...line,
     ...priceLine({ ...line, salePrice, discountRate }, selectNumber),
     goodsRemark,
-    isPriceNamed: namesPrice(entry),
+    isPriceTyped: namesPrice(entry),
     // Other bills than purchases and sales have no gifts.
     isGive: Boolean(bid) && isGift(entry),
   }

@@ -36,7 +36,7 @@ test.each([
     { unit_id: 'a', selectNumber: 24, allPrice: 200 },
   ],
   [{ quantity: '' }, { selectNumber: 0, allPrice: 0 }],
-  [{ price: 0 }, { selectNumber: 2, salePrice: 0, allPrice: 0, isPriceNamed: true }],
+  [{ price: 0 }, { selectNumber: 2, salePrice: 0, allPrice: 0, isPriceTyped: true }],
 ])('a row with %j becomes the line %j', (changes, line) => expect(lineOf(entry(changes))).toMatchObject(line))
 
 test.each([

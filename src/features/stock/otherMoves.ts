@@ -8,7 +8,7 @@ import { commonHead } from '@/features/bill/printData'
 import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
 import { record, text, type Wire } from '@/features/bill/wire'
 import { priceLine } from '@/features/goods/pickedLine'
-import { hasGoods, partnerMissing } from '@/features/lines/checks'
+import { hasGoods, partnerMissing, pricesAccepted, purchasePricesAccepted } from '@/features/lines/checks'
 import { unitCost } from '@/features/lines/linesAtCost'
 import type { LineList } from '@/features/lines/definition'
 import { copyLine, pickedPricesInUnit } from '@/features/lines/billLine'
@@ -21,8 +21,8 @@ import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
-import { readOtherMove, writeOtherMove, type OtherLine, type OtherMove, type MoveSide } from './otherMovesWire'
-import { continueDialog, yesNoDialog } from './refusals'
+import { readOtherMove, writeOtherMove, type OtherMove, type MoveSide } from './otherMovesWire'
+import { yesNoDialog } from './refusals'
 import { quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
 import { noGoods } from './wire'
 
@@ -37,19 +37,9 @@ export interface OtherDefinition extends StockDefinition<OtherMove> {
   sources: Source<OtherMove>[]
 }
 
-const pricesAccepted =
-  (price: string): Check<OtherMove> =>
-  async ({ lines }) => {
-    if (sysConfig().unit_price_zero_no_prompt) return false
-    for (const line of lines.filter(({ salePrice, isGive, ignore }) => !salePrice && !isGive && !ignore)) {
-      if (!(await showDialog(continueDialog(`商品[${nameInList(line)}]${price}为0, 是否继续保存?`)))) return declined
-      line.ignore = true
-    }
-  }
-
 /** Asks before a sale below cost. New lines are left out, because the server compares them when the bill is saved. */
 const belowCostAccepted: Check<OtherMove> = async ({ lines }) => {
-  const isUnconfirmed = (line: OtherLine) => !line.compulsory && text(line.passthrough?.compulsory) === '0'
+  const isUnconfirmed = (line: BillLine) => !line.compulsory && text(line.passthrough?.compulsory) === '0'
   const below = lines.filter((line) => isUnconfirmed(line) && line.salePrice < unitCost(line))
   if (!sysConfig().sell_below_cost_alarm || !below.length) return false
   const names = below.map(nameInList).join('，')
@@ -167,7 +157,6 @@ function callInSource(side: MoveSide, read: (reply: Wire) => CalledBill, withSer
 const [receipt, inbound, outbound] = [billTypes.receipt, billTypes.otherIn, billTypes.otherOut].map(
   (type) => billKinds[type],
 )
-const purchasePricesAccepted = pricesAccepted('采购单价')
 
 export const otherInbound: OtherDefinition = {
   ...otherMove(inbound, 'in', '供应商', '入'),
@@ -184,14 +173,7 @@ export const otherInbound: OtherDefinition = {
       sertialType: 'add',
     }),
   },
-  checks: [
-    mayEdit,
-    mayEnter,
-    (...params) => seesCosts() && purchasePricesAccepted(...params),
-    ...headChecks('供应商', '入'),
-    hasGoods,
-    allHaveQuantities,
-  ],
+  checks: [mayEdit, mayEnter, purchasePricesAccepted, ...headChecks('供应商', '入'), hasGoods, allHaveQuantities],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   sources: [
     {
@@ -224,7 +206,7 @@ export const otherOutbound: OtherDefinition = {
     mayEdit,
     mayEnter,
     ...headChecks('客户', '出'),
-    pricesAccepted('销售单价'),
+    pricesAccepted('销售单价', 'out'),
     belowCostAccepted,
     hasGoods,
     allHaveQuantities,

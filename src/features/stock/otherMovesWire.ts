@@ -23,16 +23,12 @@ import { unsaved } from './wire'
 
 /** Other inbound and outbound bills are sent like receipts and deliveries, but without payment and carrier. */
 
-/** `ignore` is set if the user has accepted the price 0. */
-export type OtherLine = BillLine & { ignore?: boolean }
-
 export interface OtherMove extends GoodsBill, WithPartner {
   typeId: string
   typeName: string
   departmentId: string
   departmentName: string
   discountRate: number
-  lines: OtherLine[]
 }
 
 const formats = {
@@ -92,7 +88,7 @@ export function writeOtherMove(side: MoveSide, bill: OtherMove, consent: Consent
   const { type, similarType, typeField, departmentField, typeNumber, extraFields } = formats[side]
   const { names, ...wire } = tradeFormats[similarType]
   const total = sumOfLines(bill.lines)
-  const write = (line: OtherLine) => ({
+  const write = (line: BillLine) => ({
     ...writeGoodsLine(line, { orderType: String(type), mainId: bill.id, side }),
     ...wire.line.write(line, { compulsory: consent.compulsory || line.compulsory }),
     isGive: line.isGive,

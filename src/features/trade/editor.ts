@@ -9,7 +9,6 @@ import { usePartner } from '@/features/bill/partner'
 import { commandsByCode, endingCommands } from '@/features/bill/statusCommands'
 import { useGoods } from '@/features/lines/billGoods'
 import { copyLine } from '@/features/lines/billLine'
-import { usePartnerChange } from '@/features/lines/partnerChange'
 import { usePartnerGoods } from '@/features/lines/partnerGoods'
 import { billAmounts } from '@rules/bill/amounts'
 import { blankTradeBill } from '@rules/bill/blank'
@@ -90,7 +89,6 @@ export function useTradeEditor(definition: TradeDefinition) {
     pricesHidden: () => hidesPrices(kind),
   })
   editor.join({ refusals: () => Object.fromEntries(notOverridable.map((code) => [code, showText])) })
-  usePartnerChange(editor, { partner: partnerOf(kind), pricesHidden: () => goods.pricesHidden.value })
   useCalledRebate(editor)
   const amounts = computed(() => {
     const { rebate, paid, logistics } = editor.bill.value

@@ -1,3 +1,4 @@
+import { purchasePricesAccepted } from '@/features/lines/checks'
 import { differenceChecks, exchangeChecks } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { exchangedGoods } from '@/features/trade/lists'
@@ -19,7 +20,7 @@ export const definition: TradeDefinition = {
     { ...goods.in, onlyTracked: true, lockedMessage: '审核已通过，不能再选择！' },
   ],
   money: { accounts: '付款账户', paid: '本次付款', due: '换货差额', owed: '本次欠款' },
-  checks: [...exchangeChecks('，请修改！'), ...differenceChecks(kind, '本次付款', '应付金额')],
+  checks: [...exchangeChecks('，请修改！'), ...differenceChecks(kind, '本次付款', '应付金额'), purchasePricesAccepted],
   costChecked: { [commandCodes.audit]: 'out', [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   notOverridable: [refusalCodes.belowCost],
   asksToPay: true,

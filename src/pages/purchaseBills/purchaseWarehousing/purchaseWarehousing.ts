@@ -1,3 +1,4 @@
+import { purchasePricesAccepted } from '@/features/lines/checks'
 import { carrierChecks, depositChecks, goodsChecks } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { incomingGoods } from '@/features/trade/lists'
@@ -23,6 +24,7 @@ export const definition: TradeDefinition = {
       paid: '本次付款金额',
       due: '应付金额',
     }),
+    purchasePricesAccepted,
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   notOverridable: [refusalCodes.belowCost],
