@@ -158,8 +158,7 @@ test('the user is told which goods of an order were reduced to the stock', async
   await phone.press('下一步')
   await page.getByText('3种180001件').waitFor()
   await phone.press('确认')
-  await page.getByText('已重置为最大库存数量：羊角锤 0.5kg、钢卷尺 5m').waitFor()
-  await phone.press('知道了')
+  await phone.showsMessage('已重置为最大库存数量：羊角锤 0.5kg、钢卷尺 5m')
   await expect.poll(() => page.locator('article:visible').count()).toBe(3)
 })
 

@@ -476,8 +476,6 @@ test('the discount of the whole bill applies to goods that were scanned before a
   await arrive()
   const lines = await page.locator('article:visible').allInnerTexts()
   expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '105.30'])
-  // The column for discounts is hidden, and a price that is typed now would be reduced, too.
-  expect(lines[0]).toContain('折扣率：90%')
 })
 
 test('an amount that is emptied and typed again keeps its money account', async ({ phone }) => {

@@ -737,7 +737,7 @@ test('goods that are taken from another warehouse are not limited to the stock o
     await settled()
     const [taken] = list.lines.value
     taken.number = 50
-    await list.keepWithinStock(taken)
+    list.keepWithinStock(taken)
     return taken.number
   }
   const moveBill = (_list: GoodsEntry, { bill }: BillEditor) =>

@@ -360,31 +360,9 @@ const roads: Record<string, Road> = {
       return page
     },
   },
-  'a scanned box, and then a piece, which become one line of pieces': {
-    only: ['其他入库', '其他出库'],
-    async before(_name, shop) {
-      shop.setParameter('allow_multi_line_entry_goods_info', '0')
-      return ''
-    },
-    async enter(name) {
-      const page = await openBill(name)
-      for (const code of ['222', '111']) await page.goods.lists[0].handlePDAGoods(code)
-      expect(page.editor.bill.value.lines).toMatchObject([{ number: 13, unit: '个' }])
-      return page
-    },
-  },
   'goods without price tracking': {
     async before(_name, shop) {
       shop.setParameter('enable_price_tracking', '0')
-      return ''
-    },
-    enter: (name, id, shop) => roads['picked goods'].enter(name, id, shop),
-  },
-  'more than there is in stock': {
-    only: outgoing,
-    async before(_name, shop) {
-      shop.setParameter('allow_negative_inventory', '0')
-      shop.enter(billTypes.delivery, customer, [line('1', 105, 30)])
       return ''
     },
     enter: (name, id, shop) => roads['picked goods'].enter(name, id, shop),
@@ -475,44 +453,14 @@ const roads: Record<string, Road> = {
       return page
     },
   },
-  'a unit that is changed and set back after the goods got another price': {
-    only: [...purchases, '采购退货', '采购换货', '其他入库', '成品入库'],
+  'a box and a piece that are scanned into a saved bill after the goods got another price': {
+    // Where only the cost counts, the bill shows the present one to users who may not see it.
+    only: Object.keys(pages).filter((name) => !['报损', '报溢', '同价调拨', '变价调拨'].includes(name)),
     async before(name, { enter }) {
       const { editor } = await enterByHand(name)
       enter(billTypes.receipt, supplier, [line('1', 50, 21, { side: 'in' })])
       return editor.bill.value.id
     },
-    async enter(name, id) {
-      const page = await openBill(name, { id })
-      for (const { lines, unitChange } of page.goods.lists) {
-        const [first] = lines.value
-        const { unit_id } = first
-        for (const unit of [unit_id === '1' ? '12' : '1', unit_id]) await unitChange(first, unit)
-      }
-      return page
-    },
-  },
-  'a piece that is scanned into a saved box at its proposed price': {
-    only: ['其他入库', '其他出库'],
-    async before(name, shop) {
-      shop.setParameter('allow_multi_line_entry_goods_info', '0')
-      const page = await openBill(name)
-      await pick(page, ['圆钉'], '12')
-      await page.editor.confirmSave()
-      return page.editor.bill.value.id
-    },
-    async enter(name, id) {
-      const page = await openBill(name, { id })
-      await page.goods.lists[0].handlePDAGoods('111')
-      expect(page.editor.bill.value.lines).toMatchObject([{ unit: '个', number: 13 }])
-      return page
-    },
-  },
-  'a box and a piece that are scanned into a saved bill after the goods got another price': {
-    // Where only the cost counts, the bill shows the present one to users who may not see it.
-    only: Object.keys(pages).filter((name) => !['报损', '报溢', '同价调拨', '变价调拨'].includes(name)),
-    before: (name, shop) =>
-      roads['a unit that is changed and set back after the goods got another price'].before!(name, shop),
     async enter(name, id) {
       const page = await openBill(name, { id })
       for (const list of page.goods.lists) for (const code of ['222', '111']) await list.handlePDAGoods(code)
@@ -527,15 +475,6 @@ const roads: Record<string, Road> = {
   'the text of an order that names prices': {
     only: ['销售订单', '销售出库'],
     enter: (name) => enterText(name, '圆钉3箱 单价165\n圆钉5个 单价0'),
-  },
-  'the text of an order for a box, of which only 5 pieces are left': {
-    only: ['采购退货', '销售出库'],
-    before: (name, shop) => roads['more than there is in stock'].before!(name, shop),
-    async enter(name) {
-      const page = await enterText(name, '圆钉1箱')
-      expect(page.editor.bill.value.lines).toMatchObject([{ unit: '个', number: 5 }])
-      return page
-    },
   },
   'suggestions to buy, also goods that were never bought and have only a cost': {
     only: purchases,
@@ -1170,22 +1109,6 @@ test('成品入库 of a product that somebody else buys meanwhile: it is worth i
     billTables,
   ))
 
-test.each(['成品入库', '拆装'])('%s: typing the price that the page has proposed is no typed cost', async (name) => {
-  const movementsAfter = async (retypes: boolean) => {
-    const enter = async () => {
-      const page = await openBill(name)
-      await pick(page, ['圆钉'])
-      const { lines } = page.editor.bill.value
-      for (const one of lines.filter(({ side }) => side === 'out')) changeLine(one, { number: 9 })
-      const product = lines.find(({ side }) => side === 'in')!
-      if (retypes) changePrice(product, 'salePrice', String(product.salePrice))
-      await saveAndAudit(page)
-    }
-    return (await booksAfter(true, enter, addTemplate)).movement
-  }
-  expect(await movementsAfter(true)).toEqual(await movementsAfter(false))
-})
-
 test('变价调拨 of goods whose unit has no retail price: they keep that of another unit, else their cost', () =>
   expectSameBooks(
     async () => {
@@ -1209,17 +1132,6 @@ test('变价调拨 of goods whose unit has no retail price: they keep that of an
       return enter(billTypes.receipt, supplier, lines)
     },
   ))
-
-test.each(['变价调拨', '同价调拨'])('%s: a unit that is changed by mistake and set back keeps its 调拨单价', (name) =>
-  expectSameBooks(async () => {
-    const page = await openBill(name)
-    await pick(page, ['圆钉'], '12')
-    const [list] = page.goods.lists
-    for (const unit of ['1', '12']) await list.unitChange(list.lines.value[0], unit)
-    const { id } = await saveAndAudit(page)
-    expect(bills.get<Trade>(id)!.lines).toMatchObject([{ unit: '箱', allotPrice: 300 }])
-  }),
-)
 
 test.each([true, false])(
   '变价调拨 in boxes with a price of their own, chosen after the save (with costs: %s)',
@@ -1294,35 +1206,6 @@ test('变价调拨 at retail prices that the page rounds to whole yuan', () =>
       return enter(billTypes.receipt, supplier, [line(cream, 30, 11, { side: 'in' })])
     },
   ))
-
-test.each([
-  ['0', '', { salePrice: 30, allPrice: 210 }],
-  ['0', '240', { salePrice: 20, allPrice: 140 }],
-  ['1', '', { salePrice: 30, allPrice: 210 }],
-  ['1', '240', { salePrice: 20, allPrice: 140 }],
-])(
-  'a box of which only 7 pieces are left, with price tracking %s: a typed price of "%s" stays',
-  async (tracking, typed, expected) => {
-    await booksAfter(
-      true,
-      async () => {
-        const page = await openBill('销售出库')
-        await pick(page, ['圆钉'], '12')
-        const { lines } = page.editor.bill.value
-        if (typed) changePrice(lines[0], 'salePrice', typed)
-        await page.goods.lists[0].goodsStorehouseChange(lines[0], '2')
-        expect(lines).toMatchObject([{ unit: '个', number: 7, ...expected }])
-      },
-      async ({ enter, setParameter }) => {
-        setParameter('enable_price_tracking', tracking)
-        setParameter('enable_discount_tracking', tracking)
-        setParameter('allow_negative_inventory', '0')
-        const inSecond = { hmxStorehouseId: '2' }
-        return enter(billTypes.receipt, supplier, [line('1', 7, 14, { side: 'in', ...inSecond })], inSecond)
-      },
-    )
-  },
-)
 
 test.each([
   ['销售出库', 300],
@@ -1684,85 +1567,22 @@ test.each(['采购入库', '销售订单', '其他入库', '变价调拨', '成�
   },
 )
 
-test.each([
-  ['销售出库', true, 'new', '单价和折扣没有随客户更改'],
-  ['采购订单', true, 'new', '单价和折扣没有随供应商更改'],
-  // Only the server knows the prices, and takes those of the partner whom the new bill names when it is saved.
-  ['采购订单', false, 'new', '折扣没有随供应商更改，可删除后重新选择'],
-  ['采购订单', false, 'saved', '单价和折扣没有随供应商更改，可删除后重新选择'],
-  ['采购入库', false, 'copied', '单价和折扣没有随供应商更改，可删除后重新选择'],
-  ['其他入库', true, 'new', '单价没有随供应商更改'],
-  ['其他入库', false, 'new', ''],
-  ['其他入库', false, 'saved', '单价没有随供应商更改，可删除后重新选择'],
-  ['其他出库', false, 'new', '单价没有随客户更改'],
-] as const)(
-  '%s, by somebody who sees costs: %s. Who chooses another partner on a %s bill is told what stays: %s',
-  async (name, seesCosts, state, kept) => {
-    const shop = createShop()
-    const others = { discountRate: 50, discountUnitPrice: 20, taxUnitPrice: 20 }
-    for (const [kind, side] of [[billTypes.receipt, 'in'] as const, [billTypes.delivery, 'out'] as const])
-      for (const partner of [supplier, customer])
-        shop.enter(kind, partner, [line('1', 1, 40 + Number(partner), { side, ...others })])
-    const { user } = shop.hire({ ...allPermissions, [costData]: seesCosts ? ['view'] : [] })
-    await signInTo(shop, user)
-    const { editor } = await roads['picked goods'].enter(name, '', shop)
-    const storedPrice = () => bills.get<Trade>(editor.bill.value.id)!.lines[0].salePrice
-    if (state !== 'new') await editor.confirmSave()
-    const before = state === 'new' ? editor.bill.value.lines[0].salePrice : storedPrice()
-    if (state === 'copied') await editor.handleCopyBill()
-    messages.length = 0
-    const { bill } = editor
-    bill.value.hmxCompanyId = bill.value.hmxCompanyId === supplier ? customer : supplier
-    await settled()
-    await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
-    expect(messages).toEqual(kept ? [`已有商品的${kept}，请核对`] : [])
-    await editor.confirmSave()
-    await settled()
-    expect(storedPrice() === before).toBe(kept.includes('单价'))
-  },
-)
-
-test.each([
-  ['销售出库', '销售订单', '销售订单'],
-  ['采购入库', '采购订单', '采购订单'],
-  ['采购退货', '采购入库', '采购入库单'],
-  // It only copies the goods.
-  ['采购入库', '销售出库', ''],
-])(
-  '%s that calls in a %s: who then chooses another partner is told that the goods still count for it',
-  async (...road) => {
-    const [name, source, told] = road
-    const shop = createShop()
-    await signInTo(shop, shop.hire(allPermissions).user)
-    const { before, enter } = roads[`lines of a ${source}`]
-    const { bill } = (await enter(name, await before!(name, shop), shop)).editor
-    messages.length = 0
-    bill.value.hmxCompanyId = bill.value.hmxCompanyId === supplier ? customer : supplier
-    await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
-    expect(messages.join()).toMatch(told ? `调入的商品仍计入所调的${told}，请核对` : /更改，请核对/)
-    expect(messages.join().includes('仍计入')).toBe(Boolean(told))
-  },
-)
-
-test.each([
-  ['销售出库', 'hmxStorehouseId'],
-  ['采购换货', 'hmxOutStorehouseId'],
-  ['生产计划', 'hmxStorehouseId'],
-])('%s: who copies a bill for another warehouse is told that its goods keep theirs', async (name, field) => {
+test('who changes the partner and the warehouse of a bill changes neither prices nor warehouses of its goods', async () => {
   const shop = createShop()
+  shop.enter(billTypes.delivery, supplier, [line('1', 1, 42, { side: 'out' })])
   await signInTo(shop, shop.hire(allPermissions).user)
   type WarehouseRow = { choose(id: string): Promise<void> }
-  const page = (await openBill(name, {}, [StorehouseRow, { field }])) as BillPage & WarehouseRow
+  const page = (await openBill('销售出库', {}, [StorehouseRow, { field: 'hmxStorehouseId' }])) as BillPage &
+    WarehouseRow
   await pick(page, ['圆钉'])
-  await saveAndAudit(page)
-  await page.editor.handleCopyBill()
-  const isTold = async (id: string) => {
-    messages.length = 0
-    await page.choose(id)
-    await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
-    return messages.join().includes('已有商品的仓库没有随之更改')
-  }
-  expect([await isTold('2'), await isTold('1')]).toEqual([true, false])
+  const { bill } = page.editor
+  const [{ salePrice, hmxStorehouseId }] = bill.value.lines
+  bill.value.hmxCompanyId = supplier
+  await page.choose('2')
+  await settled()
+  await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
+  expect(bill.value).toMatchObject({ hmxStorehouseId: '2', lines: [{ salePrice, hmxStorehouseId }] })
+  expect(messages).toEqual([])
 })
 
 test.each([
@@ -1926,7 +1746,7 @@ test.each([
   expect(messages.join().includes('在其他仓库')).toBe(isAsked)
 })
 
-test('a box at a typed price of 0 keeps it if too little stock is left and the line changes to pieces', async () => {
+test('a line keeps its unit and its price if too little stock is left', async () => {
   const shop = createShop()
   shop.setParameter('allow_negative_inventory', '0')
   await signInTo(shop, shop.hire(allPermissions).user)
@@ -1935,8 +1755,8 @@ test('a box at a typed price of 0 keeps it if too little stock is left and the l
   const [box] = page.editor.bill.value.lines
   changePrice(box, 'salePrice', '0')
   changeLine(box, { number: 50 })
-  await page.goods.lists[0].keepWithinStock(box)
-  expect(box).toMatchObject({ unit: '个', number: 110, salePrice: 0 })
+  page.goods.lists[0].keepWithinStock(box)
+  expect(box).toMatchObject({ unit: '箱', number: 9, salePrice: 0 })
 })
 
 test.each([

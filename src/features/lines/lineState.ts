@@ -64,17 +64,21 @@ export function useLineState<B extends GoodsBill>(
     return exceedsStock(line, pieces)
   }
 
-  /** Reduces lines to the usable stock. If less than one of its unit is left, the message tells how much there is. */
+  /**
+   * Reduces lines to the usable stock. If several were added together, the message names those that were reduced, and where
+   * less than one of the unit is left, it tells how much there is.
+   */
   function keepWithinStock(...added: BillLine[]) {
     if (!limited()) return
     const reduced = added.filter((line) => !hasDerivedQuantity(line) && reduceToStock(line))
-    if (!reduced.length) return
     const message =
       typeof list.limitedToStock === 'string' ? list.limitedToStock : '数量已超出库存数量，已重置为最大库存数量'
-    const rests = reduced
-      .filter(({ number, useNumber = 0 }) => !number && useNumber > 0)
-      .map((line) => `${nameInList(line)}只剩${line.useNumber}${line.baseUnit_dictText ?? ''}`)
-    showTextTimeout([message, ...rests].join('，'))
+    const rests = reduced.map((line) => {
+      const { number, useNumber = 0, baseUnit_dictText = '' } = line
+      const rest = !number && useNumber > 0 ? `只剩${useNumber}${baseUnit_dictText}` : ''
+      return rest || added.length > 1 ? nameInList(line) + rest : ''
+    })
+    if (reduced.length) showTextTimeout([message, rests.filter(Boolean).join('、')].filter(Boolean).join('：'))
   }
 
   /** The same, but a saved bill first reads what it can use of its own reservation. */

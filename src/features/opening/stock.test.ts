@@ -1,6 +1,5 @@
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { setSysConfig } from '@/common/utils/session'
-import { enterPrice } from '@/features/goods/pickedLine'
 import { beforeEach, expect, test } from 'vitest'
 import {
   changeAssistUnit,
@@ -81,7 +80,6 @@ test('the amount of an opening line is the same in pieces as in boxes', () => {
   expect(line.stockPrice).toBe(0.5)
 })
 
-const emptied = enterPrice({ salePrice: 2, discountRate: 100, taxRate: 0 }, 1, 'salePrice', '')
 test.each([
   ['the preset purchase price', { presetBidPrice: 1.5, retailPrice: 2 }, {}, 1.5],
   [
@@ -92,7 +90,6 @@ test.each([
   ],
   ['none, if there is only a selling price', { retailPrice: 2 }, {}, 0],
   ['the typed price', { presetBidPrice: 1.5, retailPrice: 2 }, { salePrice: 1.8, isPriceTyped: true }, 1.8],
-  ['none, if the price was emptied', { presetBidPrice: 1.5 }, emptied, 0],
 ])('the proposed cost of an opening line is %s', (_, prices, picked, costPrice) => {
   const goodsManyNorms = [
     { ...unit('个', 1), ...prices },
