@@ -277,7 +277,7 @@ test('goods that are scanned while an unanswered save is repeated are not replac
   expect(bill.value.lines.map(({ number }) => number)).toEqual([2, 2])
 })
 
-test('a count names the goods that are scanned before its default warehouse has arrived', async () => {
+test('goods that are scanned into a count before its default warehouse has arrived are counted there', async () => {
   const barCode = '6901234567892'
   const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
   const goodsId = shop.addGoods('螺丝', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
@@ -287,10 +287,8 @@ test('a count names the goods that are scanned before its default warehouse has 
   emitToTop('scanCodeByPda', { code: barCode })
   lost = ''
   await expect.poll(() => editor.bill.value.hmxStorehouseId, { timeout: 3000 }).toBe('1')
-  expect(messages.at(-1)).toContain(barCode)
-  emitToTop('scanCodeByPda', { code: barCode })
   await settled()
-  expect(editor.bill.value.lines).toMatchObject([{ goodsId, number: 1 }])
+  expect(editor.bill.value.lines).toMatchObject([{ goodsId, hmxStorehouseId: '1', number: 1 }])
 })
 
 test('columns that are arranged before the stored ones are known do not replace them', async () => {

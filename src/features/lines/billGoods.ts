@@ -58,9 +58,9 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
 
   const pdaGoodsType = ref<Side>()
   page.on('scanCodeByPda', async ({ code }: { code: string }) => {
-    // The goods belong to the bill that is on its way. On the one that it replaces, they would be lost.
-    const opening = editor.opening()
-    if (opening) await opening
+    // The goods belong to the bill that is on its way, or to the default warehouse of a new one.
+    const missing = editor.opening() ?? (storehouses.options.value.length ? undefined : storehouses.ready)
+    if (missing) await missing
     if (!page.isOpen()) return
     const list = listOf((pdaGoodsType.value ??= lists[0].side))!
     if (list.mayTake('handset')) list.handlePDAGoods(code)

@@ -71,14 +71,14 @@ export function useLineState<B extends GoodsBill>(
   function keepWithinStock(...added: BillLine[]) {
     if (!limited()) return
     const reduced = added.filter((line) => !hasDerivedQuantity(line) && reduceToStock(line))
+    if (!reduced.length) return
     const message =
       typeof list.limitedToStock === 'string' ? list.limitedToStock : '数量已超出库存数量，已重置为最大库存数量'
-    const rests = reduced.map((line) => {
-      const { number, useNumber = 0, baseUnit_dictText = '' } = line
-      const rest = !number && useNumber > 0 ? `只剩${useNumber}${baseUnit_dictText}` : ''
-      return rest || added.length > 1 ? nameInList(line) + rest : ''
-    })
-    if (reduced.length) showTextTimeout([message, rests.filter(Boolean).join('、')].filter(Boolean).join('：'))
+    const restOf = ({ number, useNumber = 0, baseUnit_dictText = '' }: BillLine) =>
+      !number && useNumber > 0 ? `只剩${useNumber}${baseUnit_dictText}` : ''
+    const named = reduced.filter((line) => added.length > 1 || restOf(line))
+    const names = named.map((line) => nameInList(line) + restOf(line)).join('、')
+    showTextTimeout(names ? `${message}：${names}` : message)
   }
 
   /** The same, but a saved bill first reads what it can use of its own reservation. */

@@ -27,7 +27,7 @@ export function useStorehouses<B extends GoodsBill>(
     },
   })
 
-  getWarehouseDataForBill().then(() => {
+  const ready = getWarehouseDataForBill().then(() => {
     const id = defaultWarehouse(options.value)?.id
     if (id) preset(Object.fromEntries(defaultFields.map((field) => [field, id])) as Partial<B>)
   })
@@ -57,6 +57,8 @@ export function useStorehouses<B extends GoodsBill>(
 
   return {
     options,
+    /** Resolves when a new bill has its default warehouse. */
+    ready,
     hasInStorehouse,
     nameOf: (id: string) => options.value.find(({ value }) => value === id)?.text ?? '',
   }
