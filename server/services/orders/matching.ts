@@ -449,6 +449,24 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
     return entries.get(goods)!
   }
 
+  /** The goods that have all words and sizes of a name, at most one more than are compared. */
+  function candidatesFor({ terms, figures }: Features): Entry<Goods>[] {
+    const tellingTerms = terms.filter((term) => !stopWords.has(term))
+    const withTerms = tellingTerms.map(withTerm)
+    // A single character that many goods share says too little.
+    if (tellingTerms.length === 1 && isChinese(tellingTerms[0]) && withTerms[0].size > mostGoodsOfOneTerm) return []
+    const [rarestTerm] = [...withTerms].sort((a, b) => a.size - b.size)
+    if (!rarestTerm) return []
+    const [rarestFigure] = figures.map(withFigure).sort((a, b) => a.length - b.length)
+    const candidates: Entry<Goods>[] = []
+    for (const goods of rarestFigure?.length < rarestTerm.size ? new Set(rarestFigure) : rarestTerm) {
+      if (!withTerms.every((others) => others.has(goods)) || !hasFigures(entryFor(goods), figures)) continue
+      candidates.push(entryFor(goods))
+      if (candidates.length > mostCompared) break
+    }
+    return candidates
+  }
+
   function search(name: string): Match<Goods> {
     const withCode = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
     if (withCode) return { goods: withCode, isSure: withCode.length === 1 }
@@ -456,52 +474,38 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
     if (name.length > longestName) return none
     const query = featuresOf(name)
     if (colourAlone.test(query.text)) return none
-    const tellingTerms = query.terms.filter((term) => !stopWords.has(term))
-    const withTerms = tellingTerms.map(withTerm)
-    // A single character that many goods share says too little.
-    if (tellingTerms.length === 1 && isChinese(tellingTerms[0]) && withTerms[0].size > mostGoodsOfOneTerm) return none
-    const [rarestTerm] = [...withTerms].sort((a, b) => a.size - b.size)
-    if (!rarestTerm) return none
-    const [rarestFigure] = query.figures.map(withFigure).sort((a, b) => a.length - b.length)
-    const matches: { goods: Goods; score: number }[] = []
-    let compared = 0
-    /** Whether another goods begins with this very name: 空滤 is no short form of 空调滤 if there is a 空滤卡罗拉. */
-    let isBeginning = false
+    const candidates = candidatesFor(query)
+    const isTooVague = candidates.length > mostCompared
+    const scored = candidates.slice(0, mostCompared).map((entry) => {
+      if (performance.now() > deadline) moveIfLong()
+      return { entry, score: scoreOf(query, entry) }
+    })
+    const matches = scored.filter(({ score }) => score).sort((a, b) => b.score - a.score)
+    const others = scored.filter(({ score }) => !score).map(({ entry }) => entry)
+    const [best, second] = matches
+
     const written = query.terms.filter(isChinese).join('')
     /** Whether a name contains a further word of the goods, but not its first one, as 逍遥丸 does for 仲景 逍遥丸. */
-    const isByFurtherWord = ({ first, others }: NameParts) =>
-      !written.includes(first) && others.some((word) => word.length > 1 && written.includes(word))
-    const holders: Goods[] = []
-    /** Goods that the name fits as well, but that score nothing, since their first word is at least as long. */
-    const sameOfOthers: Goods[] = []
-    for (const goods of rarestFigure?.length < rarestTerm.size ? new Set(rarestFigure) : rarestTerm) {
-      if (!withTerms.every((others) => others.has(goods)) || !hasFigures(entryFor(goods), query.figures)) continue
-      if (++compared > mostCompared) break
-      if (performance.now() > deadline) moveIfLong()
-      if (entryFor(goods).text.includes(query.text)) holders.push(goods)
-      const score = scoreOf(query, entryFor(goods))
-      if (score) matches.push({ goods, score })
-      else {
-        isBeginning ||= entryFor(goods).text.startsWith(query.text)
-        if (hasTerms(entryFor(goods), query.terms) && isByFurtherWord(partsOf(entryFor(goods))))
-          sameOfOthers.push(goods)
-      }
+    function isByFurtherWord(entry: Entry<Goods>): boolean {
+      const { first, others } = partsOf(entry)
+      return !written.includes(first) && others.some((word) => word.length > 1 && written.includes(word))
     }
-    matches.sort((a, b) => b.score - a.score)
-    const isShort = matches.length > 0 && !entryFor(matches[0].goods).text.includes(query.text)
+    /** Goods that the name fits as well, but that score nothing, since their first word is at least as long. */
+    const rivals =
+      best && isByFurtherWord(best.entry)
+        ? others.filter((entry) => hasTerms(entry, query.terms) && isByFurtherWord(entry))
+        : []
+    // 空滤 is no short form of 空调滤 if there is a 空滤卡罗拉.
+    const isBeginningOfOther =
+      !best?.entry.text.includes(query.text) && others.some(({ text }) => text.startsWith(query.text))
     // 鸡肉味2kg does not mean 鸡肉三文鱼味2kg if there is a 鸡肉味10kg.
-    const isOtherProduct =
-      matches.length > 0 && products.has(productOf(query)) && productOf(entryFor(matches[0].goods)) !== productOf(query)
-    const rivals = matches.length > 0 && isByFurtherWord(partsOf(entryFor(matches[0].goods))) ? sameOfOthers : []
+    const isOtherProduct = best && products.has(productOf(query)) && productOf(best.entry) !== productOf(query)
+    const isBest = matches.length === 1 || best?.score > second?.score
+    const holders = candidates.filter(({ text }) => text.includes(query.text))
     return {
-      goods: [...matches.map(({ goods }) => goods), ...rivals],
-      isSure:
-        compared <= mostCompared &&
-        !(isShort && isBeginning) &&
-        !isOtherProduct &&
-        !rivals.length &&
-        (matches.length === 1 || matches[0]?.score > matches[1]?.score),
-      onlyHolder: compared <= mostCompared && holders.length === 1 ? holders[0] : undefined,
+      goods: [...matches.map(({ entry }) => entry), ...rivals].map(({ goods }) => goods),
+      isSure: isBest && !isTooVague && !isBeginningOfOther && !isOtherProduct && !rivals.length,
+      onlyHolder: !isTooVague && holders.length === 1 ? holders[0].goods : undefined,
     }
   }
 

@@ -22,6 +22,7 @@ import { varietiesOf } from './varieties'
  * - `tokens.ts` splits the text into words, numbers, prices, remarks and separators.
  * - `spans.ts` decides which tokens are the name and which the quantity of a row.
  * - `rows.ts` builds the rows, and applies prices, remarks and corrections to them.
+ * - `unreadText.ts` adds rows for goods and numbers that no row shows.
  *
  * `matching.ts` finds the goods that a name means, `varieties.ts` completes names that are shortened to a colour or
  * size, and `fillerWords.ts` strips the filler words around a name.
@@ -314,6 +315,26 @@ function sizeAndColourJoiner(names: string[], unit: string): (text: string) => s
 const withReturnNamed = (row: RecognisedRow): RecognisedRow =>
   isReturned(row.remark) ? { ...row, goodsName: `退货${row.goodsName}`, remark: '' } : row
 
+/**
+ * Returns a function that writes 28 for the #28 in 口红 #21 2支，#28 3支. The number alone completes the name before it.
+ * Without a quantity, as in #2 口红 #21 2支, it may be the number of the line.
+ */
+function shadeSimplifier(names: string[], unit: string): (text: string) => string {
+  const shades = new Set(names.flatMap((name) => name.match(/#\d+/g) ?? []))
+  const shadeAlone = new RegExp(
+    `(?<=(?:^|[,;、]|${figure}\\s*${unit})[^\\S\\n]*)#\\d+(?=[^\\S\\n]*(?:、|[的各要来]*[^\\S\\n]*${figure}))(?![\\dx*×])`,
+    'gmu',
+  )
+  return (text) => text.replace(shadeAlone, (shade) => (shades.has(shade) ? shade.slice(1) : shade))
+}
+
+/** Writes the lines of an order in one way, before the names of goods are looked for in them. */
+function withLinesPrepared(lines: string[], unit: string, isName: (rest: string) => boolean): string {
+  const items = lines.flatMap((line) => withItemsOnLines(line, unit).split('\n'))
+  const text = withGiftsAsRemarks(withoutLineNumbers(items).join('\n').replaceAll('|', '\t'), unit)
+  return withUnitsJoined(withLengthsWritten(withWeightsWritten(text), unit, isName), unit).replace(numbering, '')
+}
+
 /** Reads the rows of an order, which may be a chat, a list, a table or a spoken sentence. */
 export function readOrder(
   text: string,
@@ -338,38 +359,22 @@ export function readOrder(
   const isName = (rest: string) => beginsWithName(rest, names)
   const toTokens = tokenizer(unit, units, namesAfterNumbers(order, names), isName)
 
-  const shades = new Set(names.flatMap((name) => name.match(/#\d+/g) ?? []))
-  const shadeAlone = new RegExp(
-    `(?<=(?:^|[,;、]|${figure}\\s*${unit})[^\\S\\n]*)#\\d+(?=[^\\S\\n]*(?:、|[的各要来]*[^\\S\\n]*${figure}))(?![\\dx*×])`,
-    'gmu',
-  )
-  /**
-   * Writes 28 for the #28 in 口红 #21 2支，#28 3支. The number alone completes the name before it. Without a quantity, as in
-   * #2 口红 #21 2支, it may be the number of the line.
-   */
-  const withShadesPlain = (text: string) =>
-    text.replace(shadeAlone, (shade) => (shades.has(shade) ? shade.slice(1) : shade))
-
+  const withShadesPlain = shadeSimplifier(names, unit)
   const withSizesAtColours = sizeAndColourJoiner(names, unit)
+  const isGoods = (name: string) => matchOf(name).goods.length > 0
+  const unitBeforeName = new RegExp(`^${unit}(?=..)`, 'iu')
+  /** In 清洁刷5个电推剪5把, 个 does not belong to the next name, but in 土豆5包菜5 the name begins with 包. */
+  const beginsWithUnit = (name: string) =>
+    unitBeforeName.test(name) && !names.some((one) => one.includes(name)) && isGoods(name.replace(unitBeforeName, ''))
 
   const rows: RecognisedRow[] = []
   let columns: Column[] | undefined
   let textLines: string[] = []
   const readTextLines = () => {
-    const items = textLines.flatMap((line) => withItemsOnLines(line, unit).split('\n'))
-    const lines = withGiftsAsRemarks(withoutLineNumbers(items).join('\n').replaceAll('|', '\t'), unit)
-    const prepared = withUnitsJoined(withLengthsWritten(withWeightsWritten(lines), unit, isName), unit).replace(
-      numbering,
-      '',
-    )
-    const isGoods = (name: string) => matchOf(name).goods.length > 0
-    const unitBeforeName = new RegExp(`^${unit}(?=..)`, 'iu')
-    /** In 清洁刷5个电推剪5把, 个 does not belong to the next name, but in 土豆5包菜5 the name begins with 包. */
-    const beginsWithUnit = (name: string) =>
-      unitBeforeName.test(name) && !names.some((one) => one.includes(name)) && isGoods(name.replace(unitBeforeName, ''))
-    const plain = withSizesAtColours(withShadesPlain(prepared.split('\n').map(mask).join('\n')))
-    const masked = withCountedNamesApart(plain, (name) => isGoods(unmask(name)) && !beginsWithUnit(name))
-    rows.push(...toRows(toTokens(withoutIrrelevantText(masked, unit, isGoods))))
+    const masked = withLinesPrepared(textLines, unit, isName).split('\n').map(mask).join('\n')
+    const plain = withSizesAtColours(withShadesPlain(masked))
+    const apart = withCountedNamesApart(plain, (name) => isGoods(unmask(name)) && !beginsWithUnit(name))
+    rows.push(...toRows(toTokens(withoutIrrelevantText(apart, unit, isGoods))))
     textLines = []
   }
   for (const line of order.split(/\r?\n/)) {
