@@ -9,12 +9,11 @@ import { sessionBook, signedInUser, signedOut } from './access/users'
 import { inRequestTransaction } from './access/requestTransaction'
 import { done, envelope, Refusal, Success, type Call, type Route, type Routes } from './core/api'
 import { repeatWhilePostponed } from './core/busyBooks'
-import { faultOfData, transaction, withinBook } from './core/database'
-import { effectsOfTransaction, type Effect } from './core/effects'
+import { changedScope, faultOfData, transaction, withinBook } from './core/database'
 import { filesFolder } from './core/files'
 import { Moved, moveToOtherThread, withTimeLimit, WriteRefused, type Reply } from './core/longWork'
 import { WrittenList } from './core/writtenList'
-import { findAnswer, inTurn, requestKey, storeAnswer } from './repetitions'
+import { findReply, inTurn, requestKey, storeReply } from './repetitions'
 import { readRequest, receiveBody } from './requests'
 
 /** All files with routes, in any folder of the server. */
@@ -74,11 +73,12 @@ function purchasePriceFilter({ member }: Call): Replacer | undefined {
 }
 
 /** The reply with the result of a route. It is stored for repetitions if the request has changed something. */
-function replyWith(call: Call, key: string, result: unknown, effects: Effect[]): Reply | Promise<Reply> {
+function replyWith(call: Call, key: string, result: unknown): Reply | Promise<Reply> {
   if (result instanceof Response) return readResponse(result)
   if (result instanceof WrittenList) return { status: 200, headers: jsonType, ...result }
   const reply = jsonReply(successEnvelope(result), 200, purchasePriceFilter(call))
-  if (key && effects.length) storeAnswer(key, reply.body, effects, call.replaced)
+  const changed = call.changed ?? changedScope()
+  if (key && changed) storeReply(key, reply.body, call.book ? changed : 'shared')
   return reply
 }
 
@@ -94,15 +94,15 @@ function answer(context: Context, route: Route, call: Call, key: string, mayMove
   const answerInBook = () =>
     inRequestTransaction(call, () => {
       if (access === 'book') call.book = currentBook()
-      const earlier = key && access === 'book' && findAnswer(key, 'book')
+      const earlier = key && access === 'book' && findReply(key, 'book')
       if (earlier) return jsonReply(earlier)
       if (Array.isArray(right)) requireRight(call, ...right)
       else if (right && !right(call)) throw new Refusal('没有权限！')
       if (isMovable && isKnownToBeLong(context, call)) moveToOtherThread()
       const result = route.answer(call)
       return result instanceof Promise
-        ? result.then((later) => transaction(() => replyWith(call, key, later, call.effects!)))
-        : replyWith(call, key, result, effectsOfTransaction())
+        ? result.then((later) => withinBook(call.book?.id, () => transaction(() => replyWith(call, key, later))))
+        : replyWith(call, key, result)
     })
   return isMovable ? withTimeLimit(answerInBook) : answerInBook()
 }
@@ -123,19 +123,17 @@ async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Rou
   const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
   const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '') ?? ''
 
-  const keysIn = (header: string) =>
-    (context.req.header(header) ?? '').split(',').flatMap((id) => (id ? requestKey(token, id) : []))
-  const [key = ''] = keysIn('X-Request-Id')
+  const id = context.req.header('X-Request-Id')
+  const key = id ? requestKey(token, id) : ''
   /** The reply to an earlier request with this id. That may have ended the session, as a new password does. */
-  const earlierReply = () => key && findAnswer(key, 'shared')
+  const earlierReply = () => key && findReply(key, 'shared')
 
   async function respondTo(body?: Buffer<ArrayBuffer>, mayMove = true): Promise<Reply> {
     const earlier = earlierReply()
     if (earlier) return jsonReply(earlier)
     const request = await readRequest(context, body)
     // Checks the session again, since it may have ended while the body was being received.
-    const replaced = keysIn('Replaced-Requests')
-    const call = { ...request, token, user: currentUser(), address, effects: [] as Effect[], replaced } as Call
+    const call = { ...request, token, user: currentUser(), address } as Call
     try {
       return await answer(context, route, call, key, mayMove)
     } catch (error) {

@@ -1,80 +1,46 @@
 import { createHash } from 'node:crypto'
 import { deflateRawSync, inflateRawSync } from 'node:zlib'
-import { billStatus } from '@rules/bill/types'
-import { envelope } from './core/api'
-import { defineSchemaWith, sharedSql, sql, withinBook } from './core/database'
-import type { Effect } from './core/effects'
+import { defineSchemaWith, sharedSql, sql } from './core/database'
+import { dayLength } from './core/time'
+import type { Scope } from './core/versions'
 
 /**
- * If the reply to a change is lost, the phone sends it again with the same id, and gets the reply of the first request
- * instead of a second bill or a refusal. The replies are stored in the transaction of their change, so that neither is
- * there without the other.
- *
- * A reply counts only while its change still holds. After somebody has taken that back, the same request is a new one.
- * Readings and refusals are not stored, since they would be different by now.
+ * The same request gets the same reply. If the reply to a change is lost, the phone sends the request again with the same
+ * id, and it is not carried out a second time. The replies are stored in the transaction of their change, so that neither
+ * is there without the other. Readings and refusals are not stored, since they would be different by now.
  */
 
-const schema = `CREATE TABLE IF NOT EXISTS answer (
-  id INTEGER PRIMARY KEY, request TEXT NOT NULL UNIQUE, effects TEXT NOT NULL, reply BLOB NOT NULL
-)`
+const schema = `
+  DROP TABLE IF EXISTS answer;
+  CREATE TABLE IF NOT EXISTS reply (request TEXT PRIMARY KEY, time INTEGER NOT NULL, body BLOB NOT NULL);
+  CREATE INDEX IF NOT EXISTS reply_time ON reply (time)
+`
 defineSchemaWith('shared', (database) => database.exec(schema))
 defineSchemaWith('book', (database) => database.exec(schema))
 
-const mostAnswers = 500
+const keptFor = dayLength
 
-interface StoredAnswer {
-  effects: string
-  reply: Uint8Array
-}
-
-const digest = (text: string) => createHash('sha256').update(text).digest('base64')
+const statementIn = (scope: Scope) => (scope === 'book' ? sql : sharedSql)
 
 /** The key of a request. The token is part of it, so that nobody gets the reply to the request of another user. */
-export const requestKey = (token: string, id: string) => digest(`${token} ${id}`)
+export const requestKey = (token: string, id: string) => createHash('sha256').update(`${token} ${id}`).digest('base64')
 
-/** What was changed, in short; undefined if it no longer exists, or counts no longer. Payments and deliveries change a bill as well. */
-function stateOf({ book, table, id, isNew }: Effect): string | undefined {
-  const query = `SELECT doc FROM "${table}" WHERE id = ?`
-  const found = (book ? withinBook(book, () => sql(query).get(id)) : sharedSql(query).get(id)) as
-    { doc: string } | undefined
-  if (!found) return undefined
-  const isBill = table === 'bill_head'
-  if (!isNew && !isBill) return digest(found.doc)
-  const { status, execution, revision, voided } = JSON.parse(found.doc)
-  if (!isNew) return [status, execution, revision].join('/')
-  // Somebody can have taken a new bill or invoice for a mistake, and voided it.
-  return voided || (isBill && [billStatus.voided, billStatus.reversed].includes(status)) ? undefined : ''
+export function storeReply(request: string, reply: Uint8Array, scope: Scope): void {
+  const statement = statementIn(scope)
+  const now = Date.now()
+  statement('DELETE FROM reply WHERE time < ?').run(now - keptFor)
+  statement('INSERT OR REPLACE INTO reply (request, time, body) VALUES (?, ?, ?)').run(
+    request,
+    now,
+    deflateRawSync(reply, { level: 1 }),
+  )
 }
 
-/** The reply to a request that arrives after its correction. Nobody waits for it any more. */
-const outdated = deflateRawSync(JSON.stringify(envelope(false, 500, '已被更新的修改取代')))
-
-type EffectWithState = Effect & { state?: string }
-
-/**
- * Stores the reply to a request, with its effects. What concerns the shared database is stored there. The requests that
- * it replaces are refused from now on: the phone has given them up, but the network may still deliver them.
- */
-export function storeAnswer(request: string, reply: Uint8Array, effects: Effect[], replaced: string[] = []): void {
-  const states = effects.map((effect): EffectWithState => ({ ...effect, state: effect.id && stateOf(effect) }))
-  const values = [request, JSON.stringify(states), deflateRawSync(reply, { level: 1 })]
-  const store = (statement: typeof sql) => {
-    const add = statement('INSERT OR REPLACE INTO answer (request, effects, reply) VALUES (?, ?, ?)')
-    for (const earlier of replaced) add.run(earlier, '[]', outdated)
-    const { lastInsertRowid } = add.run(values)
-    statement('DELETE FROM answer WHERE id <= ?').run(Number(lastInsertRowid) - mostAnswers)
-  }
-  if (effects.every(({ book }) => book)) withinBook(effects[0].book, () => store(sql))
-  else store(sharedSql)
-}
-
-/** The reply to an earlier request with this key, if what it has changed still holds. */
-export function findAnswer(request: string, scope: 'shared' | 'book'): Buffer<ArrayBuffer> | undefined {
-  const statement = scope === 'shared' ? sharedSql : sql
-  const found = statement('SELECT effects, reply FROM answer WHERE request = ?').get(request) as
-    StoredAnswer | undefined
-  const holds = ({ state, ...effect }: EffectWithState) => !effect.id || stateOf(effect) === state
-  return found && JSON.parse(found.effects).every(holds) ? inflateRawSync(found.reply) : undefined
+/** The reply to an earlier request with this key. */
+export function findReply(request: string, scope: Scope): Buffer<ArrayBuffer> | undefined {
+  const found = statementIn(scope)('SELECT body FROM reply WHERE request = ?').get(request) as
+    { body: Uint8Array } | undefined
+  return found && inflateRawSync(found.body)
 }
 
 const running = new Map<string, Promise<unknown>>()

@@ -1,7 +1,6 @@
 import { collection } from '@/features/settlement/partners'
 import PartnerSettlement from '@/features/settlement/PartnerSettlement.vue'
 import WriteOffs from '@/features/settlement/WriteOffs.vue'
-import OpeningFigures from '@/features/opening/OpeningFigures.vue'
 import type { OpeningBill } from '@/features/opening/stock'
 import type { Rights } from '@/features/permissions/useRights'
 import type { SettlementBill } from '@/features/settlement/definition'
@@ -13,7 +12,6 @@ import PrintSet from '@/pages/printSet/printSet.vue'
 import SystemConfig from '@/pages/system_config/system_config.vue'
 import type { Entry } from '@/features/settings/ParameterRow.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
-import openingDebts from '@/pages/opening/qichuyingshouyingfu'
 import BillLogistics from '@/features/trade/BillLogistics.vue'
 import BillMoney from '@/features/trade/BillMoney.vue'
 import { noLogistics } from '@/features/trade/requestParts'
@@ -23,7 +21,6 @@ import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDe
 import BookEdit from '@/pages/account_manage/account_manage_edit.vue'
 import FormFrame from '@/features/record/FormFrame.vue'
 import { partners } from '@/features/record/partners'
-import type { MasterRecord } from '@/features/record/recordKind'
 import RecordDialog from '@/features/record/RecordDialog.vue'
 import RecordEditor from '@/features/record/RecordEditor.vue'
 import type { RecordForm } from '@/features/record/useRecordForm'
@@ -57,7 +54,7 @@ import { messages, open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
-import type { Component, Ref, VNode } from 'vue'
+import type { Component, Ref } from 'vue'
 import { changeBookState, createBook, parameter, roles } from './access/books'
 import { sql } from './core/database'
 import { hashPassword, startSession, users } from './access/users'
@@ -514,109 +511,17 @@ test.each(Object.keys(settings))('%s: what is set back after a lost reply is sto
   expect(await read()).toBe(0)
 })
 
-test.each(['hmxGoodsType/edit', 'systemConfig/edit'])(
-  '%s: a setting that the phone has given up does not replace the next one if it arrives later',
-  async (path) => {
-    const { enter, save, read } = await settings[path]()
-    enter(1)
-    delayed = path.split('/')[1]
-    await expect(save()).rejects.toThrow()
-    delayed = ''
-    enter(0)
-    await save()
-    for (const arrive of onTheirWay) await arrive()
-    expect(await read()).toBe(0)
-  },
-)
-
-interface Correctable {
-  type(text: string): unknown
-  save(): Promise<unknown>
-  stored(): unknown
-}
-
-/** Opens a new bill with a goods in it, whose remark is corrected. */
-async function correctBill(path: string, component: Component, definition: object): Promise<Correctable> {
-  const barCode = '6901234567892'
-  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
-  shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
-  type Page = { editor: BillEditor; goods: { lists: GoodsEntry[] } }
-  const inside = { setup: () => ({ editor: useBill(), goods: useBillGoods() }) }
-  const { editor, goods } = await open<Page>(path, {}, component, { definition }, [inside, {}])
-  Object.assign(editor.bill.value, { hmxStorehouseId: '1', hmxCompanyId: shop.addPartner('五金厂') })
-  await settled()
-  await goods.lists[0].handlePDAGoods(barCode)
-  return {
-    type: (remark) => Object.assign(editor.bill.value, { remark }),
-    save: editor.confirmSave,
-    stored: () => (sql('SELECT doc FROM bill_head').get() as { doc: string }).doc.match(/"remark":"(.*?)"/)?.[1],
-  }
-}
-
-/** A record and two bills, whose requests differ in form, each new and changed later. */
-const corrected: Record<string, () => Promise<Correctable>> = {
-  async partner() {
-    type Page = { record: Ref<object>; form: RecordForm }
-    const path = '/pages/wanglai_company/wanglai_company_info_add'
-    const { record, form } = await open<Page>(path, {}, RecordEditor, { kind: partners })
-    const stored = async () => (await shop.ask('GET /hmxCompany/hmxCompany/list')).records[0]
-    return {
-      type: async (companyName) => Object.assign(record.value, { ...(await stored()), companyName }),
-      save: form.confirmSave,
-      stored: async () => (await stored()).companyName,
-    }
-  },
-  overflow: () => correctBill('/pages/stockManage/stockBill/billOverflowOrder', LossOrOverflow, overflow),
-  receipt: () => correctBill('/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing', TradePage, receipt),
-}
-
-test.each(Object.keys(corrected))(
-  '%s: what the phone has given up does not replace its correction if it arrives later',
-  async (name) => {
-    const { type, save, stored } = await corrected[name]()
-    for (const action of ['add', 'edit']) {
-      delayed = action
-      for (const text of ['一', '二']) {
-        await type(action + text)
-        await save().catch(() => undefined)
-      }
-      delayed = ''
-      // The last one is sent again before it is corrected.
-      await save()
-      await type(action)
-      await save()
-      expect(onTheirWay.length).toBe(2)
-      for (const arrive of onTheirWay.splice(0)) await arrive()
-      expect(await stored()).toBe(action)
-      // What is set back to the text that was given up is a new change.
-      await type(`${action}二`)
-      await save()
-      expect(await stored()).toBe(`${action}二`)
-    }
-  },
-)
-
-test('a bill that is audited again is not un-audited by the command that the phone has given up', async () => {
-  const service = shop.addGoods('安装', { goodsNatureId: '2' })
-  const { id } = shop.save(billTypes.delivery, bill(shop.addPartner('甲'), [line(service, 1, 30)]))
-  const { editor } = await open<{ editor: BillEditor }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    { id },
-    TradePage,
-    { definition: delivery },
-    [{ setup: () => ({ editor: useBill() }) }, {}],
-  )
-  const unaudit = () => editor.updateOrder(editor.definition.commands.unaudit!)
-  await editor.onToExamine()
-  delayed = 'changestatus'
-  await expect(unaudit()).rejects.toThrow()
+test('a record that the network delivers late, after the user has sent it again, is stored once', async () => {
+  type Page = { record: Ref<object>; form: RecordForm }
+  const path = '/pages/wanglai_company/wanglai_company_info_add'
+  const { record, form } = await open<Page>(path, {}, RecordEditor, { kind: partners })
+  Object.assign(record.value, { companyName: '五金厂' })
+  delayed = 'add'
+  await expect(form.confirmSave()).rejects.toThrow()
   delayed = ''
-  await unaudit()
-  expect(editor.bill.value.status).toBe(billStatus.saved)
-  await editor.onToExamine()
+  await form.confirmSave()
   for (const arrive of onTheirWay) await arrive()
-  await editor.reloadUnlessEdited()
-  expect(editor.bill.value.status).toBe(billStatus.audited)
+  expect([onTheirWay.length, partnerRecords.find().length]).toEqual([3, 1])
 })
 
 test('a right that is withdrawn again is not granted by the save that the phone has given up', async () => {
@@ -634,30 +539,6 @@ test('a right that is withdrawn again is not granted by the save that the phone 
   await toggleAndSave()
   for (const arrive of onTheirWay) await arrive()
   expect(roles.get(member.userRoleId)!.permissions).toEqual({})
-})
-
-test('an opening debt that is removed again does not come back with the save that the phone has given up', async () => {
-  changeBookState({ opened: false })
-  const id = shop.addPartner('五金厂', { beginReceivable: 0 })
-  type Page = {
-    listData: Ref<MasterRecord[]>
-    getList(): Promise<void>
-    enter(record: MasterRecord, key: string, text: string): void
-    save(): Promise<void>
-  }
-  const { props } = (openingDebts as unknown as { setup(): () => VNode }).setup()()
-  const page = await open<Page>('/pages/opening/qichuyingshouyingfu', {}, OpeningFigures, props!)
-  await page.getList()
-  const enterAndSave = (debt: string) => {
-    page.enter(page.listData.value[0], 'beginReceivable', debt)
-    return page.save()
-  }
-  delayed = 'enteropeningcollectionandpay'
-  await expect(enterAndSave('100')).rejects.toThrow()
-  delayed = ''
-  await enterAndSave('0')
-  for (const arrive of onTheirWay) await arrive()
-  expect(partnerRecords.get(id)!.beginReceivable).toBe(0)
 })
 
 test('prices that are set back after a lost reply are not reported as saved while the change stays', async () => {

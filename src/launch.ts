@@ -1,7 +1,6 @@
 import { getAction } from './common/http/interface'
 import { syncAccountPeriodCache } from './common/utils/dateFormatter'
 import { checkVersionCode } from './common/utils/update'
-import { tellUnanswered } from './features/bill/unanswered'
 import { emit } from './platform/events'
 import { connectHandset } from './platform/scanner'
 import { storage } from './platform/storage'
@@ -13,7 +12,6 @@ export function launch(): void {
   if (!storage.get('pdaValue')) storage.set('pdaValue', 'value')
   connectHandset()
   if (storage.get('userToken')) getSystemNotice()
-  tellUnanswered()
 }
 
 /**

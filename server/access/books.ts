@@ -72,8 +72,6 @@ export interface Member {
   backup?: string
   revision?: number
   draft?: string
-  /** The draft key of the page on which he was added. */
-  firstDraft?: string
 }
 
 export interface Role {

@@ -1,18 +1,16 @@
 import type { Call } from '../core/api'
 import { isBusy, whenFree } from '../core/busyBooks'
-import { afterCommit, hasWritten, transaction, withinBook } from '../core/database'
-import { effectsOfTransaction, type Effect } from '../core/effects'
+import { afterCommit, changedScope, transaction, withinBook } from '../core/database'
 import { now } from '../core/time'
+import type { Scope } from '../core/versions'
 import { books, isReadable, membership } from './books'
 import { logOperation } from './operations'
 import { signedInUser } from './users'
 
 declare module '../core/api' {
   interface Call {
-    /** Gets what the request has changed. */
-    effects?: Effect[]
-    /** The keys of earlier requests that this one replaces. */
-    replaced?: string[]
+    /** What the request has changed. Its reply is stored there, in case that the phone sends it again. */
+    changed?: Scope
   }
 }
 
@@ -40,10 +38,8 @@ export function inRequestTransaction<T>(call: Call, work: () => T): T {
   return withinBook(call.member?.hmxAccountBookId, () =>
     transaction(() => {
       const result = work()
-      if (hasWritten()) {
-        call.effects?.splice(0, Infinity, ...effectsOfTransaction())
-        log(call)
-      }
+      call.changed = changedScope()
+      if (call.changed) log(call)
       return result
     }),
   )

@@ -59,7 +59,7 @@ async function reset(call: Call) {
   noteOperation(call, { object: '账套', type: '重置' })
   const emptyAndRefill = (newCopy: string) =>
     // Without the token, because the owner may have signed out since.
-    inRequestTransaction({ ...call, token: '' }, () => {
+    inRequestTransaction(Object.assign(call, { token: '' }), () => {
       const copyBeforeReset = bestCopy(newCopy)
       emptyBook()
       changeBookState({ copyBeforeReset })
@@ -96,7 +96,7 @@ function restore(call: Call) {
   startLongWork(call)
   noteOperation(call, { object: '账套', type: '恢复' })
   return restoreBook(copy, () =>
-    inRequestTransaction({ ...call, token: '' }, () => {
+    inRequestTransaction(Object.assign(call, { token: '' }), () => {
       // The restored book has no trace of this request yet, by which a repetition could be recognised.
       changeBookState({})
       return new Success('恢复成功')

@@ -30,7 +30,7 @@ async function signIn(call: Call) {
   if (!user || !isCorrect) throw new Refusal('手机号或密码输入错误')
   call.user = user
   noteOperation(call, { object: '账号', type: '登录' })
-  return inRequestTransaction(call, () => {
+  const reply = inRequestTransaction(call, () => {
     const current = users.get(user.id)
     // The password may have been changed while its hash was compared.
     if (current?.password !== user.password) throw new Refusal('手机号或密码输入错误')
@@ -45,6 +45,9 @@ async function signIn(call: Call) {
       accountBookId: member ? accountBookId : '',
     }
   })
+  // A reply with a session token must not be stored.
+  call.changed = undefined
+  return reply
 }
 
 /** Refuses to register a known phone number, except if only the staff of a book created its account (`madeIn`). */

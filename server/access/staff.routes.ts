@@ -2,7 +2,7 @@ import { anyMember, needs, pageOf, Refusal, Success, text, type Call, type Route
 import type { Stored } from '../core/collection'
 import { field, readSent } from '../core/input'
 import { categoryRoutes, inOrder, withSubcategories, type CategoryKind } from '../records/categories'
-import { createdBy, refuseOutdated, textFields, withAliases, withNextRevision } from '../records/masters'
+import { refuseOutdated, textFields, withAliases, withNextRevision } from '../records/masters'
 import { isInUse, placeOfUse } from '../records/recordsInUse'
 import { addMember, may, mayAssign, members, requireMayAssign, removeMember, roles, type Member } from './books'
 import { noteOperation } from './operations'
@@ -51,7 +51,6 @@ const allFields = (member: Member) => ({
   revision: 0,
   ...member,
   draft: undefined,
-  firstDraft: undefined,
   ...publicFields(member),
   username: member.phone,
   roleNameGroup: roles.get(member.userRoleId)?.roleName ?? '',
@@ -125,14 +124,10 @@ function remove(call: Call, member: Member & Stored): void {
 /** Adds an employee by phone number. An existing account is used as it is, and keeps its password. */
 async function addStaff(call: Call) {
   const { book, data } = call
-  const { firstDraft } = createdBy(call)
   const phone = phoneNumber(data.phone)
   const fields = readStaffFields(call)
   const password = users.first({ phone }) ? '' : await hashPassword(newPassword(data.password), call.address)
   return inRequestTransaction(call, () => {
-    // The reply to the first attempt was lost, and the number corrected since. The wrong one must not keep its access.
-    const added = firstDraft && members.find().find((member) => member.firstDraft === firstDraft)
-    if (added && added.phone !== phone) remove(call, added)
     const existingUser = users.first({ phone })
     const formerMember = existingUser && members.first({ userId: existingUser.id })
     if (formerMember && !formerMember.isResign)
@@ -144,7 +139,7 @@ async function addStaff(call: Call) {
       )
     const newUser = { phone, realname: fields.realname!, password, accountBookId: book.id, madeIn: book.id }
     if (formerMember) change(call, formerMember, { phone, isResign: 0, isAllowLogin: 1, ...fields })
-    else addMember(existingUser ?? users.add(newUser), { ...fields, firstDraft })
+    else addMember(existingUser ?? users.add(newUser), fields)
     if (!existingUser) return new Success('新增成功')
     const needsCode = existingUser.madeIn && existingUser.madeIn !== book.id
     return new Success(`已加入账套，该员工${needsCode ? '需先用短信验证码重设密码' : '用原来的密码登录'}`)

@@ -127,20 +127,6 @@ test('a new employee who already has an account keeps it and its password', asyn
   expect(await isPassword(users.get(id)!, 'secret1')).toBe(true)
 })
 
-test('a wrong phone number that is corrected after a lost reply loses its access again, also if it has an account', async () => {
-  const { ask } = phoneOf(shop.users.holder, shop.hmxAccountBookId)
-  const add = (phone: string, draft: string) => ask(addStaff, { ...newcomer, phone, draft })
-  const phones = () => members.find().map(({ phone }) => phone)
-  const others = phones()
-  await add('13900000001', 'first')
-  await add(shop.users.stranger.phone, 'first')
-  await add(newcomer.phone, 'first')
-  expect(phones()).toEqual([...others, newcomer.phone])
-  expect(users.find({ phone: '13900000001' })).toEqual([])
-  await add('13900000002', 'second')
-  expect(phones()).toEqual([...others, newcomer.phone, '13900000002'])
-})
-
 test('a disabled member has no current account book any more, so that the application signs him out', async () => {
   const { id } = users.change(shop.users.seller.id, { accountBookId: shop.hmxAccountBookId })
   const inUse = () => phoneOf({ id }).ask(`GET /accountbookusing/hmxAccountBookUserUsing/getByUserId/${id}`)

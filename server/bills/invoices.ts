@@ -1,6 +1,5 @@
 import type { TaxSplit } from '@rules/bill/invoice'
 import { defineSchema, sql } from '../core/database'
-import { noteEffect } from '../core/effects'
 import { toUnits } from '../ledger/units'
 import { storeInvoiced } from '../ledger/invoiced'
 import { queryNumber, insert } from '../ledger/rows'
@@ -69,8 +68,7 @@ function insertRows(invoice: Invoice): void {
   const { draft = invoice.draft } = (sql('SELECT draft FROM invoice WHERE id = ?').get(id) ?? {}) as { draft?: string }
   const parties = { partner: invoice.hmxCompanyId, handler: invoice.sysUserId }
   const head = { date: invoice.invoiceTime, ...parties, type, invoiceType, voided: Number(invoice.voided) }
-  const { changes: replaced } = sql('DELETE FROM invoice WHERE id = ?').run(id)
-  noteEffect(replaced ? 'bill' : 'newBill', 'invoice', id)
+  sql('DELETE FROM invoice WHERE id = ?').run(id)
   sql('DELETE FROM invoice_entry WHERE invoice = ?').run(id)
   const doc = JSON.stringify(invoice)
   insert('invoice', { id, ...head, amount: toUnits(invoice.priceTaxTotal), invoiceNumber, draft, doc })

@@ -520,9 +520,7 @@ function books() {
     (sql(`SELECT * FROM "${table}"`).all() as Record<string, unknown>[]).map((row) =>
       read(JSON.stringify({ ...row, doc: typeof row.doc === 'string' ? read(row.doc) : undefined })),
     )
-  const tables = sql(
-    "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT IN ('sqlite_sequence', 'answer')",
-  )
+  const tables = sql("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT IN ('sqlite_sequence', 'reply')")
   return Object.fromEntries((tables.all() as { name: string }[]).map(({ name }) => [name, rowsOf(name)]))
 }
 

@@ -3,7 +3,6 @@ import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 import { execution, type Bill, type Side } from '@rules/bill/types'
 import { defineSchema, onceInTransaction, sql } from '../core/database'
-import { noteEffect } from '../core/effects'
 import { countOnAfterReset } from '../core/reset'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/units'
@@ -305,8 +304,7 @@ export const bills = {
     const { draft = bill.draft } = (sql('SELECT draft FROM bill WHERE id = ?').get(bill.id) ?? {}) as { draft?: string }
     sql(`DELETE FROM line WHERE ${isLineOfBill}`).run(bill.id)
     sql('DELETE FROM payment WHERE bill = ?').run(bill.id)
-    const { changes: replaced } = sql('DELETE FROM bill WHERE id = ?').run(bill.id)
-    noteEffect(replaced ? 'bill' : 'newBill', 'bill_head', bill.id)
+    sql('DELETE FROM bill WHERE id = ?').run(bill.id)
     insertRow(bill, columns, draft)
     insertLines(bill, columns)
     for (const { ledger, subject, amount } of entries)
@@ -324,8 +322,6 @@ export const bills = {
     storeDocument('bill_head', id, head)
     const row = sql('UPDATE bill SET status = ?, execution = ?, closing = ?, finished = ?, owed = ? WHERE id = ?')
     row.run(status, execution, closingStatus, finished, toUnits(owed), id)
-    if (status !== before.status || execution !== before.execution || head.revision !== before.revision)
-      noteEffect('bill', 'bill_head', id)
     if (status !== before.status || execution !== before.execution)
       sql(`UPDATE line SET status = ?, execution = ? WHERE ${isLineOfBill}`).run(status, execution, id)
   },

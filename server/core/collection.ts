@@ -1,6 +1,5 @@
 import { Refusal, text } from './api'
 import { currentBookId, defineSchemaWith, sharedSql, sql as bookSql } from './database'
-import { noteEffect } from './effects'
 import type { Scope } from './versions'
 
 /** The field that every stored record has. */
@@ -179,8 +178,6 @@ const largestListed = 16_000
 function documents<T extends object>(scope: Scope, name: string, indexes: string[], searched: (keyof T & string)[]) {
   const sql = scope === 'book' ? bookSql : sharedSql
   const layout = defineTable(scope, name, indexes, searched)
-  const note = (kind: 'added' | 'changed' | 'removed', id: string) =>
-    noteEffect(kind, name, id, scope === 'book' ? undefined : '')
 
   /** Serialises a record. Searchable records have a size limit, since lists return up to a thousand of them. */
   function serialised(doc: T): string {
@@ -196,24 +193,20 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
 
     add(doc: T): T & Stored {
       const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(serialised(doc))
-      const id = String(lastInsertRowid)
-      note('added', id)
-      return { ...doc, id }
+      return { ...doc, id: String(lastInsertRowid) }
     },
 
     /** Updates the given fields of a record. */
     change(id: string, changes: Partial<T>): T & Stored {
       const changed = { ...records.get(id)!, ...changes, id }
       sql(`UPDATE "${name}" SET doc = ? WHERE id = ?`).run(serialised(changed), id)
-      note('changed', id)
       return changed
     },
 
     remove: (match: Match<T>) => {
       const [condition, values] = conditionOf<T>(layout, { match })
       if (!condition) throw new Error(`Nothing says which records of ${name} to remove`)
-      const { changes } = sql(`DELETE FROM "${name}" ${condition}`).run(...values)
-      if (changes) note('removed', '')
+      sql(`DELETE FROM "${name}" ${condition}`).run(...values)
     },
   }
 }

@@ -165,8 +165,14 @@ export function onceInTransaction<T>(work: () => T): () => T {
 const rowsWritten = (connection: Connection) =>
   (prepared(connection, 'SELECT total_changes() AS count').get() as { count: number }).count
 
+/** The database that the current transaction has changed: the account book, if it is among them. */
+export function changedScope(): Scope | undefined {
+  const changed = [...transactionStarts!].flatMap(([one, before]) => (rowsWritten(one) > before ? [one] : []))
+  return changed.length ? (changed.some((one) => one !== shared) ? 'book' : 'shared') : undefined
+}
+
 /** Whether the current transaction has changed any data. */
-export const hasWritten = () => [...transactionStarts!].some(([connection, before]) => rowsWritten(connection) > before)
+export const hasWritten = () => changedScope() !== undefined
 
 /** Results that are kept for each account book, by their key, with the state of the data to which they belong. */
 const keptResults = new WeakMap<Connection, Map<string, { state: string; result: unknown }>>()

@@ -9,15 +9,7 @@ import { field, readSent } from '../core/input'
 import { attributeName, attributes, refuseManyCells } from './attributes'
 import { goods, isUsed, openingRows, units, goodsWithBarCode, type StoredGoods } from './goods'
 import { goodsFields } from './goodsInput'
-import {
-  createdBy,
-  createdByFirstRequest,
-  refuseOutdated,
-  refuseDuplicates,
-  withNextRevision,
-  type Master,
-  type Unique,
-} from './masters'
+import { createdBy, refuseOutdated, refuseDuplicates, withNextRevision, type Master, type Unique } from './masters'
 import { openingFigures, openingLinesOf, saveOpeningOfGoods } from './openingStock'
 import { placesOfUnits } from './recordsInUse'
 import { defaultWarehouse, isOwnWarehouse, warehouseName, warehouses } from './warehouses'
@@ -137,8 +129,6 @@ function saveOpeningStock(record: StoredGoods, call: SaveRequest): void {
 type SaveRequest = Pick<Call, 'data' | 'user' | 'member'>
 
 export function addGoods(call: SaveRequest): StoredGoods {
-  const existing = createdByFirstRequest(goods, call)
-  if (existing) return changeGoods(existing as StoredGoods, call)
   const record = { ...toStoredForm(call.data), ...createdBy(call), copiedId: undefined }
   const copied = goods.get(text(call.data.copiedId)) as StoredGoods | undefined
   if (copied && !seesCosts(call.member)) keepPurchasePrices(record, copied, 'unit')

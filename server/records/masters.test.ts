@@ -25,18 +25,6 @@ test('a record stores only its own fields, and refers only to records that exist
   await expect(ask(`POST ${path}/add`, { companyName: '乙', sysUserId: '77' })).rejects.toThrow('所属业务不存在')
 })
 
-test('repeating the request for a new record, after its reply was lost, creates no second one', async () => {
-  const shop = createBusiness()
-  const add = (companyName: string, draft: string, { ask }: Pick<typeof shop, 'ask'> = shop) =>
-    ask(`POST ${path}/add`, { companyName, draft })
-  const id = await add('福满园', 'a')
-  expect(await add('福满园', 'a')).toBe(id)
-  expect(await add('福满楼', 'a')).toBe(id)
-  await add('老街', 'b')
-  await add('新街', 'a', shop.hire({ 往来单位: ['view', 'enter'] }))
-  expect(partners.find().map(({ companyName }) => companyName)).toEqual(['福满楼', '老街', '新街'])
-})
-
 test('a page that was opened before its record was moved to another category cannot undo the move', async () => {
   const shop = createBusiness()
   const category = partnerCategories.add({ pid: '0', companyTypeName: '门店' }).id

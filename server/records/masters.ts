@@ -118,34 +118,8 @@ export const withNextRevision = <Changes extends object>(
   revision: Number(revision ?? 0) + 1,
 })
 
-/**
- * The fields that note by whom, when and by which request a record was created. `firstDraft` stays, while `draft` belongs
- * to the latest change.
- */
-export function createdBy({ data, user }: Pick<Call, 'data' | 'user'>) {
-  const draft = version.draft(data.draft)
-  return { createBy: user.phone, createTime: now(), draft, firstDraft: draft }
-}
-
-/** How many of the newest records are searched for one that the same request has already created. */
-const newestRecords = 50
-
-/**
- * If the reply to a request was lost, the phone repeats it with the same `draft` key. This returns the record that the
- * first request has created, so that it is not created twice. Refuses the request if the record has been changed by others.
- */
-export function createdByFirstRequest<T extends Master>(
-  records: Collection<T>,
-  { data, user }: Pick<Call, 'data' | 'user'>,
-) {
-  const draft = version.draft(data.draft)
-  if (!draft) return undefined
-  const created = records
-    .page({ pageSize: newestRecords })
-    .records.find((one) => one.firstDraft === draft && one.createBy === user.phone)
-  if (created && created.draft !== draft) throw new Refusal('已经保存，并已被他人修改，请从列表重新打开')
-  return created
-}
+/** The fields that note by whom and when a record was created. */
+export const createdBy = ({ user }: Pick<Call, 'user'>) => ({ createBy: user.phone, createTime: now() })
 
 export interface Version {
   revision?: unknown
@@ -153,8 +127,8 @@ export interface Version {
 }
 
 /**
- * Whether somebody else has changed a record since the page read it. Requests without a revision are always accepted,
- * and so is a repeated request whose first reply was lost.
+ * Whether somebody else has changed a record since the page read it. Requests without a revision are always accepted. A
+ * page that stays open can save again: it names itself by its `draft` key.
  */
 export const isOutdated = (stored: Version, sent: Version): boolean =>
   sent.revision !== undefined &&
@@ -177,7 +151,7 @@ const shownTexts = (texts: Texts = {}): ShownText[] =>
 /** Adds the display texts to a record, and hides what pages do not read. */
 function addTexts(record: Master & Stored, texts: ShownText[]): Master & Stored {
   record.revision ??= 0
-  record.draft = record.firstDraft = undefined
+  record.draft = undefined
   for (const { name, shownAs, textOf } of texts) record[shownAs] = textOf(text(record[name])) ?? ''
   return record
 }
@@ -279,7 +253,7 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   }
 
   return {
-    [`POST ${path}/add`]: needs(menu, 'enter', (call) => save(call, createdByFirstRequest(records, call))),
+    [`POST ${path}/add`]: needs(menu, 'enter', (call) => save(call)),
     [`PUT ${path}/edit`]: needs(menu, 'edit', (call) => {
       const stored = field.found(title, records)(call.data.id)
       kind.guard?.(stored, call)

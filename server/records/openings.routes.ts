@@ -7,7 +7,7 @@ import { changedSince, field, onlyTyped, read, readSent, type Description } from
 import { memoize } from '../core/memo'
 import { now } from '../core/time'
 import { goods, goodsOfLine, units, type StoredGoods } from './goods'
-import { createdBy, createdByFirstRequest, refuseOutdated, withNextRevision, type Master } from './masters'
+import { createdBy, refuseOutdated, withNextRevision, type Master } from './masters'
 import { accountOpening, moneyAccounts } from './moneyAccounts'
 import {
   holdsOpeningStock,
@@ -135,20 +135,6 @@ function saveBill(call: Call, stored?: Bill) {
 }
 
 /**
- * Saves a new bill. If the reply to its first request was lost, the user may have gone on typing before he saves it again,
- * or have chosen another warehouse.
- */
-function addBill(call: Call) {
-  const first = createdByFirstRequest(openingBills, call)
-  if (!first || first.hmxStorehouseId === text(call.data.hmxStorehouseId)) return saveBill(call, first)
-  const lines = openingLines.find({ hmxStorehouseId: first.hmxStorehouseId })
-  for (const { id } of lines) openingLines.remove({ id })
-  openingBills.remove({ id: first.id })
-  markChangedGoods(lines, [])
-  return saveBill(call)
-}
-
-/**
  * Refuses figures that somebody else has changed since the page showed them (`shownFigures`), and those of records that he
  * has deleted. When the user saves again, the page leaves out those of which he has been told.
  */
@@ -195,7 +181,7 @@ export default {
   [`GET ${path}/getByPage`]: needs(stockMenu, 'view', listBills),
   [`GET ${path}/queryById`]: needs(stockMenu, 'view', (call) => completeBill(oneBill(call), call)),
   [`GET ${path}/unUseStorehouse`]: anyMember(warehousesWithoutBill),
-  'POST /openAccount/enterOpeningInventory': needs(stockMenu, 'enter', addBill),
+  'POST /openAccount/enterOpeningInventory': needs(stockMenu, 'enter', saveBill),
   'POST /openAccount/editOpeningInventory': needs(stockMenu, 'edit', (call) => saveBill(call, oneBill(call))),
 
   'POST /openAccount/enterOpeningCollectionAndPay': needs('期初应收应付', 'edit', enterDebts),

@@ -149,28 +149,6 @@ test('opening stock that was typed on the page of a goods is refused if the acco
   expect((await save({ goodsRemark: '靠墙' })).code).toBe(200)
 })
 
-test('an opening bill whose reply was lost can be completed, or moved to another warehouse', async () => {
-  const save = (hmxStorehouseId: string, ...lines: object[]) =>
-    send('POST', 'openAccount/enterOpeningInventory', {
-      hmxStorehouseId,
-      draft: 'A',
-      hmxInitialInventoryInfoList: lines,
-    })
-  const bills = async () => (await get('hmxInitialInventory/hmxInitialInventory/getByPage')).result.records
-  await save(main, { goodsId: nail, number: 2 })
-  const { success, result } = await save(main, { goodsId: nail, number: 2 }, numbered('S1'))
-  expect([success, result.infoList.length]).toEqual([true, 2])
-  await save(shop, { goodsId: nail, number: 3 })
-  expect(await bills()).toMatchObject([{ hmxStorehouseId: shop, infoList: [{ number: 3 }] }])
-  expect(
-    await send('POST', 'openAccount/enterOpeningInventory', {
-      hmxStorehouseId: shop,
-      draft: 'B',
-      hmxInitialInventoryInfoList: [{ goodsId: nail, number: 1 }],
-    }),
-  ).toMatchObject({ success: false, message: '一个仓库只能有一个期初库存单' })
-})
-
 test('members who may not see costs neither read nor change those of the opening stock', async () => {
   const { id } = (await enterStock(main, { goodsId: nail, number: 2, costPrice: 5 })).result
   const clerk = business.hire({ 期初库存: ['view', 'edit'] })

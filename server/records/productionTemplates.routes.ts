@@ -18,7 +18,6 @@ import {
   type Call,
   type Routes,
 } from '../core/api'
-import type { Stored } from '../core/collection'
 import { field, read } from '../core/input'
 import { costOf } from '../ledger/stock'
 import { attributes } from './attributes'
@@ -27,7 +26,6 @@ import { goods, stockSeenBy, type StoredGoods } from './goods'
 import {
   chosenRecords,
   createdBy,
-  createdByFirstRequest,
   recordCategoryRoutes,
   refuseOutdated,
   withNextRevision,
@@ -110,28 +108,22 @@ function readTemplate(call: Call, before?: Template) {
   return { ...head, materials, ...(!seesCosts(call.member) && withStoredPrices(call, materials, before)) }
 }
 
-const change = (call: Call, before: Template & Stored) =>
-  templates.change(before.id, withNextRevision(before, readTemplate(call, before), call.data))
-
 function add(call: Call) {
-  const existing = createdByFirstRequest(templates, call)
   const copied = templates.get(text(call.data.copiedId))
   const isAssembled = call.data.isAssembled ?? copied?.isAssembled
-  const { id } = existing
-    ? change(call, existing)
-    : templates.add({
-        ...readTemplate(call, copied),
-        ...(typeof isAssembled === 'boolean' && { isAssembled }),
-        status: templateState.on,
-        ...createdBy(call),
-      })
+  const { id } = templates.add({
+    ...readTemplate(call, copied),
+    ...(typeof isAssembled === 'boolean' && { isAssembled }),
+    status: templateState.on,
+    ...createdBy(call),
+  })
   return new Success('添加成功！', id)
 }
 
 function edit(call: Call) {
   const before = field.found('模板', templates)(call.data.id)
   refuseOutdated(before, call.data)
-  change(call, before)
+  templates.change(before.id, withNextRevision(before, readTemplate(call, before), call.data))
   return new Success('编辑成功！', before.id)
 }
 

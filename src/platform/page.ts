@@ -96,8 +96,6 @@ export function usePage<P = Params>() {
       })
     },
     isClosing: page.isClosing,
-    /** Whether the server may have carried out a change that was sent from this page, although no reply came. */
-    lacksReply: () => Boolean(page.lacksReply),
 
     /** Runs an action after a delay, unless the page is closed by then. */
     later: (delay: number, action: () => void) => after(delay, () => isOpen() && action()),

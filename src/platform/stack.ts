@@ -32,8 +32,6 @@ export interface OpenPage {
   backHandlers: (() => boolean)[]
   /** The page was saved and closes by itself, so a correction would be lost. */
   isClosing: Ref<boolean>
-  /** A change that was sent from the page got no reply. The server may have carried it out. */
-  lacksReply?: boolean
 }
 
 /** The open pages, from the lowest to the one in front. */

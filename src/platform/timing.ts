@@ -10,7 +10,9 @@ export const delays = {
   /** How long the loading mask stays after the reply. The back key works meanwhile. */
   maskEnd: 100,
   requestTimeout: 60_000,
-  /** Wait before a failed request is sent again. */
+  /** Wait before a request without a reply is sent again. */
+  repetition: 2000,
+  /** Wait before a page reads again what it could not read. */
   askAgain: 2000,
   toast: 1000,
   longToast: 1500,

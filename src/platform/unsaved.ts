@@ -64,23 +64,10 @@ export function trackInput(currentInput: () => unknown) {
   return { changed: () => content() !== stored, settle: () => void (stored = content()) }
 }
 
-/**
- * Asks before the back key closes a page whose last save got no reply. Who has taken back a mistake since, or enters a new
- * record again elsewhere, would not know that the server may hold what he has sent.
- */
-export function askAfterLostReply(): void {
-  const page = usePage()
-  askOnBack(page.lacksReply, page.back, () => ({
-    title: '刚才的内容可能已经保存',
-    content: '保存时没有收到回复。请再点一次“保存”，不会重复。是否离开？',
-  }))
-}
-
 /** Warns before a form loses unsaved input. Call the returned function when the form is loaded, saved or cleared. */
 export function guardForm(currentInput: () => unknown): () => void {
   const { changed, settle } = trackInput(currentInput)
   guardUnsavedInput(changed)
-  askAfterLostReply()
   return settle
 }
 

@@ -50,7 +50,7 @@ watch(
 
 /** Signs a user in, and enters an account book. `send` takes the place of the network. */
 export async function signIn(user: { id: string }, token: string, bookId: string, send: typeof fetch): Promise<void> {
-  Object.assign(delays, { doubleTap: 0, toast: 0, longToast: 0, noticeToast: 0, maskEnd: 0, drawing: 0 })
+  Object.assign(delays, { doubleTap: 0, toast: 0, longToast: 0, noticeToast: 0, maskEnd: 0, drawing: 0, repetition: 0 })
   const own = (pending = new Set())
   // What an earlier test has left running gets no reply any more.
   const unlessOver = <T>(reply: T) => (own === pending ? reply : new Promise<never>(nothing))

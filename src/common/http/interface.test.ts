@@ -1,7 +1,8 @@
 import { loading, mayLeave } from '@/platform/dialogs'
 import { storage } from '@/platform/storage'
+import { delays } from '@/platform/timing'
 import { expect, test, vi } from 'vitest'
-import { getAction, postAction, reasonOr, SignedOut, withReason } from './interface'
+import { getAction, postAction, reasonOr, request, SignedOut, withReason } from './interface'
 
 test.each([
   [{ success: false, message: null }, '保存失败'],
@@ -31,4 +32,20 @@ test('the back key works as soon as the reply to a change is there, though the l
   await saving
   expect(loading.value).not.toBe('')
   expect(mayLeave.value).toBe(true)
+})
+
+test.each([
+  ['our server', undefined, 2, '成功', 3],
+  ['our server', undefined, 3, '无法连接服务器，请检查网络', 3],
+  ['another server', 'https://other.example', 1, '无法连接服务器，请检查网络', 1],
+])('%s (%s): after %i lost replies, the user reads "%s"', async (_, baseUrl, lost, shown, attempts) => {
+  delays.repetition = 0
+  const sent: (string | null)[] = []
+  vi.stubGlobal('fetch', async (_url: string, { headers }: RequestInit) => {
+    sent.push(new Headers(headers).get('X-Request-Id'))
+    if (sent.length <= lost) throw new TypeError('Failed to fetch')
+    return Response.json({ success: true, code: 200, message: '成功', result: null })
+  })
+  const { message } = await request({ url: '/hmxCompany/hmxCompany/add', baseUrl }).catch((error: Error) => error)
+  expect([message, sent.length, new Set(sent).size]).toEqual([shown, attempts, 1])
 })

@@ -1,7 +1,8 @@
 import { holdLoading, showToast, uncover } from '@/platform/dialogs'
 import { navigateTo, openPages, pagePainting, reLaunch } from '@/platform/stack'
+import { randomKey } from '@/platform/randomKey'
 import { storage } from '@/platform/storage'
-import { delays, timeLimit } from '@/platform/timing'
+import { delays, timeLimit, wait } from '@/platform/timing'
 import { hasUnsavedInput } from '@/platform/unsaved'
 import { BASE_URL, url_whiteList } from './config'
 import { identify } from './requestIds'
@@ -100,12 +101,6 @@ export const sessionHeaders = () => ({
   'Hmx-Experience-User': Number(storage.get('sampleFlag')) === 1 ? 'new' : 'old',
 })
 
-/** Headers that only our own server knows. */
-const ownHeaders = (id: string, replaced: string[]) => ({
-  'X-Request-Id': id,
-  ...(replaced.length && { 'Replaced-Requests': replaced.join() }),
-})
-
 interface Received {
   status: number
   text: string
@@ -113,6 +108,13 @@ interface Received {
   body?: Partial<Reply>
 }
 
+/** How often a request is sent again if there is no reply. */
+const repetitions = 2
+
+/**
+ * Sends a request, and again if there is no reply. Our server recognises the id, and carries it out once. Others get it only
+ * once, since they do not know ids. All attempts together have the time of one request.
+ */
 async function send(options: RequestOptions): Promise<Received> {
   const { url, method = 'POST', dataType = method === 'DELETE' ? 'form' : 'json', baseUrl = BASE_URL } = options
   const data = withAccountBook(url, options.data)
@@ -123,27 +125,38 @@ async function send(options: RequestOptions): Promise<Received> {
     'Content-Type': `application/${json ? 'json' : 'x-www-form-urlencoded'};charset=UTF-8`,
     ...sessionHeaders(),
   }
-  const { id, replaced, ended } = identify(`${method} ${baseUrl}${url}${query}`, body, JSON.stringify(headers))
+  const { id, ended } =
+    method === 'GET' ? { id: randomKey() } : identify(`${method} ${url}`, `${body ?? ''}${JSON.stringify(headers)}`)
   const painting = pagePainting()
   if (painting) await painting
-  let reply: Partial<Reply> | undefined
-  try {
-    const response = await fetch(baseUrl + url + query, {
-      method,
-      body,
-      // Other sites may refuse requests with headers that they do not know.
-      headers: baseUrl.startsWith('/') ? { ...headers, ...ownHeaders(id, replaced) } : headers,
-      signal: timeLimit(delays.requestTimeout),
-    })
-    const text = await response.text().catch(() => '')
-    reply = parse(text)
-    return { status: response.status, text, body: reply }
-  } catch (error) {
-    const slow = error instanceof DOMException && error.name === 'AbortError'
-    throw new RequestFailed(slow ? '服务器响应超时，请稍后重试' : '无法连接服务器，请检查网络')
-  } finally {
-    ended(reply ? (reply.success === false ? 'refused' : 'done') : 'unknown')
+  const isOurs = baseUrl.startsWith('/')
+  const signal = timeLimit(delays.requestTimeout)
+
+  /** Undefined if the server was not reached, or its reply was lost. */
+  async function receive(): Promise<Received | undefined> {
+    try {
+      const response = await fetch(baseUrl + url + query, {
+        method,
+        body,
+        // Other sites may refuse requests with headers that they do not know.
+        headers: isOurs ? { ...headers, 'X-Request-Id': id } : headers,
+        signal,
+      })
+      const text = await response.text().catch(() => '')
+      return { status: response.status, text, body: parse(text) }
+    } catch {
+      return undefined
+    }
   }
+
+  let received = await receive()
+  for (let count = 0; count < repetitions && isOurs && !received?.body && !signal.aborted; count++) {
+    await wait(delays.repetition)
+    received = await receive()
+  }
+  ended?.(Boolean(received?.body))
+  if (received) return received
+  throw new RequestFailed(signal.aborted ? '服务器响应超时，请稍后重试' : '无法连接服务器，请检查网络')
 }
 
 /**

@@ -1,10 +1,10 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import type { Permissions } from '@/common/utils/permissions'
-import { choose, showDialog } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { delays } from '@/platform/timing'
-import { commandCodes, refusalCodes } from '@rules/bill/numbers'
-import { billStatus, type Bill, type Consent } from '@rules/bill/types'
+import { refusalCodes } from '@rules/bill/numbers'
+import type { Bill, Consent } from '@rules/bill/types'
 import { ref, type Ref } from 'vue'
 import { firstRefusal } from './checks'
 import { declined, type BillDefinition, type billWords, type Check, type Command, type EditorPart } from './definition'
@@ -14,10 +14,8 @@ import {
   sendWithConfirmations,
   withDefaultMessage,
   withOwnMessage,
-  type Answer,
   type Refusals,
 } from './confirmations'
-import { noteAnswered, noteSent } from './unanswered'
 import type { Wire } from './wire'
 
 /** What the commands need of the editor. */
@@ -28,34 +26,19 @@ export interface EditorCore<B extends Bill> extends BillState<B> {
   usable: Ref<boolean>
   /** Shows a bill as the server has sent it. */
   handleData(reply: Wire, draft?: string): void
-  /**
-   * Waits for a request that changes the bill. Unless it succeeds, the page reads the bill again. The lists below do so
-   * in any case.
-   */
+  /** Waits for a request that changes the bill. Unless it succeeds, the page reads the bill again. */
   attempt<T>(change: Promise<T | undefined>): Promise<T | undefined>
-  /** Resolves when the page has read the bill again after a lost reply, or has failed to. Then the next call tries again. */
-  rereading(): Promise<void>
   /** Reads the bill again. Keeps unsaved changes, unless the status of the bill has changed. */
   reloadUnlessEdited(options?: { afterCommand?: boolean }): Promise<void>
-  /** Does so as soon as the connection is back, if the page still shows this bill then, unchanged. */
+  /** Does so as soon as there is a connection, if the page still shows this bill then. */
   reloadLater(): void
   startAnew(): void
 }
 
-function questionsOf({ name = '审核' }: { name?: string } = {}): Refusals {
-  const askToContinue = (message: string) =>
-    askForConsent({ compulsory: true }, { title: `是否继续${name}？`, content: message })
-  async function askAboutCosts(content: string): Promise<Answer> {
-    const options = ['重新计算成本', '成本保持不变'] as const
-    const chosen = await choose({ title: `是否继续${name}？`, content }, [...options])
-    return chosen && { compulsory: true, [chosen === options[0] ? 'recomputesCosts' : 'keepsCosts']: true }
-  }
-  return {
-    [refusalCodes.overCredit]: (message) =>
-      askForConsent({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
-    [refusalCodes.doubt]: askToContinue,
-    [refusalCodes.outdatedCosts]: askAboutCosts,
-  }
+const questions: Refusals = {
+  [refusalCodes.overCredit]: (message) =>
+    askForConsent({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
+  [refusalCodes.question]: (message) => askForConsent({ compulsory: true }, { title: '是否继续？', content: message }),
 }
 
 async function consentFor<B extends Bill>(command: Command<B>, parts: EditorPart[]): Promise<Consent | undefined> {
@@ -66,14 +49,6 @@ async function consentFor<B extends Bill>(command: Command<B>, parts: EditorPart
     Object.assign(consent, given)
   }
   return consent
-}
-
-/** The status to which each command leads. */
-const outcomes: Record<number, number | undefined> = {
-  [commandCodes.audit]: billStatus.audited,
-  [commandCodes.cancel]: billStatus.voided,
-  [commandCodes.unaudit]: billStatus.saved,
-  [commandCodes.reverse]: billStatus.reversed,
 }
 
 /** Runs commands: checks, question, consent, request, and the update of the page. */
@@ -87,7 +62,7 @@ export function useCommandRunner<B extends Bill>(
   const done = ref('')
 
   const refusalsOf = (command?: Command<B>): Refusals =>
-    Object.assign(questionsOf(command), ...parts.map((part) => part.refusals?.(command)))
+    Object.assign({}, questions, ...parts.map((part) => part.refusals?.(command)))
 
   async function passes(checks: Check<B>[] = []): Promise<boolean> {
     const refusal = await firstRefusal(checks, bill.value, may.value)
@@ -95,31 +70,10 @@ export function useCommandRunner<B extends Bill>(
     return !refusal
   }
 
-  /** The bill and command that have no reply yet, as "id/code". If the reply was lost, the server may have done it. */
-  let unanswered = ''
-
-  function finish(command: Command<B>): true {
-    done.value = command.successMessage
-    parts.forEach((part) => part.afterCommand?.(command))
-    return true
-  }
-
-  async function perform(command: Command<B>): Promise<boolean> {
+  /** Runs a command. Returns true if it has succeeded. */
+  async function run(command: Command<B>): Promise<boolean> {
     await postscriptStored()
     const { id, draft } = bill.value
-    const request = `${id}/${command.code}`
-    if (request === unanswered) {
-      const wasEdited = editor.isEdited()
-      await editor.reloadUnlessEdited()
-      if (bill.value.status === outcomes[command.code]) {
-        finish(command)
-        if (wasEdited) {
-          done.value = ''
-          showText(`单据刚才已经${command.name}，之后的修改没有保存`, null, delays.noticeToast)
-        }
-        return true
-      }
-    }
     const isStillAllowed = async () => bill.value.id === id && (await passes(command.checks))
     if (!(await isStillAllowed()) || (command.question && !(await showDialog(command.question)))) return false
     const consent = await consentFor(command, parts)
@@ -129,29 +83,20 @@ export function useCommandRunner<B extends Bill>(
     const send = (consent: Consent) => {
       const [action, params] = command.request(consent)
       const revision = bill.value.revision || undefined
-      return getAction<Wire>(`${kind.path}/${action}`, { id, revision, draft, ...params }, true).then(
+      return getAction<Wire>(`${kind.path}/${action}`, { id, revision, draft, canAsk: '1', ...params }, true).then(
         withDefaultMessage(refused),
       )
     }
-    unanswered = request
     const reply = await editor
       .attempt(sendWithConfirmations(send, refusalsOf(command), consent))
       .catch(withOwnMessage(words, command.name))
-    unanswered = ''
     if (!reply || bill.value.id !== id) return false
     if (command.becomes) become(command.becomes)
     else editor.handleData(reply.result, draft)
     if (command.readsBack) await editor.reloadUnlessEdited({ afterCommand: true }).catch(editor.reloadLater)
-    return finish(command)
-  }
-
-  /** Runs a command. Returns true if it has succeeded. */
-  async function run(command: Command<B>): Promise<boolean> {
-    const { draft } = bill.value
-    noteSent(draft, command.name, kind.name)
-    const isDone = await perform(command)
-    noteAnswered(draft)
-    return isDone
+    done.value = command.successMessage
+    parts.forEach((part) => part.afterCommand?.(command))
+    return true
   }
 
   function become(changes: Partial<B>) {

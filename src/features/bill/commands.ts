@@ -8,7 +8,6 @@ import { billStatus, type Bill, type Consent } from '@rules/bill/types'
 import { computed, toRaw } from 'vue'
 import type { BillDefinition } from './definition'
 import { sendWithConfirmations, withDefaultMessage, withOwnMessage } from './confirmations'
-import { mayBeStored, noteAnswered, noteSent } from './unanswered'
 import { usePostscript } from './postscript'
 import { useCommandRunner, type EditorCore } from './commandRunner'
 import { confirmation } from './statusCommands'
@@ -27,7 +26,7 @@ function oneAtATime(ready: () => Promise<unknown>) {
       running = work(...args)
       await running.finally(() => (running = undefined))
     }
-  return { alone, isBusy: () => Boolean(running), ended: async () => void (await running?.catch(() => undefined)) }
+  return { alone, ended: async () => void (await running?.catch(() => undefined)) }
 }
 
 /** Saves the bill and shows the server's reply. Returns false if it was not saved. */
@@ -47,14 +46,13 @@ async function saveOnServer<B extends Bill>(
   if (!confirmed && sysConfig().prompt_on_save && !(await confirmedByUser())) return false
   const { id, draft } = saving
   const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
-  const isInDoubt = mayBeStored(draft)
   async function send(consent: Consent) {
     // Reading thousands of lines is much slower through Vue's proxies.
     const request = definition.write(toRaw(saving) as B, consent, editor.stored)
-    noteSent(draft, '保存', kind.name)
-    const reply = await httpAction<Wire>(method, `${kind.path}/${action}`, request, true)
-    // A refused correction leaves open whether the bill was stored before.
-    if (reply.code === 200 || !isInDoubt) noteAnswered(draft)
+    const reply = await httpAction<Wire>(method, `${kind.path}/${action}`, request, true).catch((error) => {
+      editor.doubtStored()
+      throw error
+    })
     return withDefaultMessage('保存失败')(reply)
   }
   const reply = await editor.attempt(sendWithConfirmations(send, refusalsOf())).catch(withOwnMessage(words, '保存'))
@@ -69,7 +67,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
   const { audit } = definition.commands
   const { bill, may, usable, words } = editor
   const page = usePage()
-  const { alone, isBusy, ended } = oneAtATime(() => Promise.all(editor.parts.map((part) => part.arrived?.())))
+  const { alone, ended } = oneAtATime(() => Promise.all(editor.parts.map((part) => part.arrived?.())))
   const { updatePostScript, postscriptStored } = usePostscript(definition, editor)
   const runner = useCommandRunner(definition, editor, postscriptStored)
   const { done, run } = runner
@@ -84,14 +82,12 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
 
   /** Belongs to the save: goods that are scanned meanwhile, often those of the next customer, must not join this bill. */
   async function goOnAfterSave() {
-    const { id, draft } = bill.value
+    const { id } = bill.value
     const { verify_order_after_document_saved, open_new_order_after_document_saved } = sysConfig()
     if (verify_order_after_document_saved && (audit ? mayAudit.value : may.value.ShenHe)) {
-      noteSent(draft, '审核', definition.kind.name)
       // Under the mask, since the bill would stay unaudited without a word if the user left it before.
       await withLoading(wait(delays.autoAudit))
       if (page.isOpen() && bill.value.id === id) await onToExamine()
-      noteAnswered(draft)
     } else if (open_new_order_after_document_saved) startNextBill()
   }
 
@@ -116,15 +112,8 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, e
   return {
     mayAudit,
     done,
-    /**
-     * Resolves when no request for the bill is running, so that lines can be added. If a reply was lost, the bill may be
-     * audited: added lines would vanish when the page finds out.
-     */
-    async whenSaved() {
-      // The user may save again while the bill is being read. The reply to that replaces the lines on the page, too.
-      do await ended().then(editor.rereading)
-      while (isBusy())
-    },
+    /** Resolves when no request for the bill is running, so that lines can be added. */
+    whenSaved: ended,
     confirmSave: alone(() => save(false), words.busy),
     saveUnasked: alone(() => save(true), words.busy),
     onToExamine: alone(onToExamine),

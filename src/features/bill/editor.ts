@@ -39,7 +39,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const { show, ...loading } = useLoading(definition, state)
   const page = usePage()
   const browser = billBrowser(kind.path, requests.browse, words)
-  const { mayLeave, doubt } = useUnsavedGuard(state, parts)
+  const mayLeave = useUnsavedGuard(state, parts)
 
   // Some phones stay on bills all day, and never come by the home page, which reads the parameters, too.
   const followParameters = () => void loadParameters().catch(() => undefined)
@@ -79,9 +79,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     // The page goes on with the copy, so unsaved corrections never reach the stored bill.
     const { id } = state.bill.value
     const question = id && state.isEdited() ? words.copyEdited : words.copy
-    // The copy is another bill, which would be stored beside one that the server has.
-    const doubtAboutNew = id ? '' : doubt()
-    if (question && !(await showDialog(confirmation(doubtAboutNew + question)))) return
+    if (question && !(await showDialog(confirmation(question)))) return
     browser.restart()
     const wasCalledIn = callsBills(state.bill.value)
     state.bill.value = copyOf(state.bill.value, definition)
@@ -115,7 +113,6 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     ...core,
     ...commands,
     definition,
-    doubt,
     /** Names the stopped records of the bill, such as its partner. */
     outOfUse: computed(() => parts.flatMap((part) => part.outOfUse?.() ?? [])),
     switchoverBill: (direction: 1 | 2) => loading.opens(switchoverBill(direction)),

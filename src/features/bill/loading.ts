@@ -1,16 +1,12 @@
 import { getAction } from '@/common/http/interface'
 import { readBill, useRetry } from '@/common/http/retry'
 import { afterChangesAbove, announceBillChange } from '@/common/utils/billChanges'
-import { showText } from '@/common/utils/toast'
 import { randomKey } from '@/platform/randomKey'
 import { usePage } from '@/platform/page'
-import { delays } from '@/platform/timing'
-import { getOrderStatusText } from '@rules/bill/status'
 import type { Bill, ExtensionField } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
 import { withEntered } from './extensionFields'
 import type { BillState } from './state'
-import { noteAnswered } from './unanswered'
 import type { Wire } from './wire'
 
 /** Reads the settings of the extension fields again, keeping the entered values. */
@@ -28,17 +24,15 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   const { kind, requests } = definition
   const { bill, locked, changed } = state
   const page = usePage<{ id?: string }>()
-  const withRetry = useRetry()
   // They are also read after each save. A failure would then replace the message that the bill has been saved.
   const withSilentRetry = useRetry({ silent: true })
   const getExtendDataList = () => kind.group && withSilentRetry(() => readExtensionFields(kind.group!, state))
-  const read = (id: string) => getAction<Wire>(`${kind.path}/${requests.read}`, { id }, 'reading')
+  const read = (id: string, showLoading: 'reading' | false = 'reading') =>
+    getAction<Wire>(`${kind.path}/${requests.read}`, { id }, showLoading)
 
   function show(next: B) {
     bill.value = next
     state.settle()
-    // The page now shows what the server has.
-    noteAnswered(next.draft)
     if (!next.extendFields.length) getExtendDataList()
   }
 
@@ -63,11 +57,12 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   /**
    * Reads the bill again after a refusal, because somebody else may have changed it, or an earlier command may have
    * succeeded without a reply. Keeps unsaved changes, unless the status of the bill has changed. `afterCommand` shows also
-   * figures that a command has changed without a new revision, such as the usable stock.
+   * figures that a command has changed without a new revision, such as the usable stock. Only a reading `inBackground`
+   * lets the user go on meanwhile.
    */
-  async function reloadUnlessEdited({ afterCommand = false } = {}) {
+  async function reloadUnlessEdited({ afterCommand = false, inBackground = false } = {}) {
     const { id, status, revision, draft } = bill.value
-    const { code, result } = await read(id)
+    const { code, result } = await read(id, !inBackground && 'reading')
     if (code !== 200 || bill.value.id !== id) return
     const now = definition.read(result)
     if (locked.value || now.status !== status || ((afterCommand || now.revision !== revision) && !changed()))
@@ -76,43 +71,17 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
 
   function reloadLater() {
     const { id } = bill.value
-    withRetry(async () => void (bill.value.id === id && !changed() && (await reloadUnlessEdited())))
+    if (id) withSilentRetry(async () => bill.value.id === id && reloadUnlessEdited({ inBackground: true }))
   }
-
-  /** Reads the bill again after a lost reply, until that has succeeded once. */
-  function untilRead(read: () => Promise<void>) {
-    let reading: Promise<boolean> | undefined
-    return async () => {
-      reading ??= read().then(
-        () => true,
-        () => false,
-      )
-      if (!(await reading)) reading = undefined
-    }
-  }
-  let rereading: (() => Promise<void>) | undefined
 
   async function attempt<T>(change: Promise<T | undefined>): Promise<T | undefined> {
     const { id } = bill.value
-    const readAgain = async () => void (id && bill.value.id === id && (await reloadUnlessEdited()))
-    /** Tells the user if the bill is locked by now, since his changes give way to what is stored. */
-    async function readLate() {
-      const [wasChanged, { status }] = [changed(), bill.value]
-      await readAgain()
-      const now = bill.value
-      if (wasChanged && now.id === id && now.status !== status)
-        showText(`单据${getOrderStatusText(now.status)}，请核对刚才的修改是否已保存`, null, delays.noticeToast)
-    }
     try {
       const reply = await change
-      if (!reply) await readAgain()
-      rereading = undefined
+      if (!reply && id && bill.value.id === id) await reloadUnlessEdited()
       return reply
     } catch (error) {
-      state.doubtStored()
-      // The user is told at once. If the connection is still broken, the next command or added line reads the bill.
-      rereading = untilRead(readLate)
-      rereading()
+      reloadLater()
       throw error
     } finally {
       announceBillChange()
@@ -120,7 +89,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   }
 
   // A delivery may have been made from this order.
-  afterChangesAbove(page, () => void (bill.value.id && reloadLater()))
+  afterChangesAbove(page, reloadLater)
 
   page.on('refreshExtendData', getExtendDataList)
   if (page.params.id) getOrderDetailById(page.params.id)
@@ -130,7 +99,6 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     show,
     opens,
     opening: () => opening,
-    rereading: async () => rereading?.(),
     handleData,
     getOrderDetailById,
     reloadUnlessEdited,

@@ -47,29 +47,25 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
 
   let stored = ''
   const content = () => JSON.stringify(toRaw(bill.value))
-  const settle = () => void (stored = content())
+  /** Whether the last save got no reply. Then the bill counts as unsaved, whatever is typed. */
+  let mayBeOutdated = false
+  /** Marks the bill as unchanged, after loading or saving. */
+  function settle() {
+    stored = content()
+    mayBeOutdated = false
+  }
   settle()
 
-  /** What the page has last sent without getting a reply, and whether even then `stored` may have been outdated. */
-  let unanswered: { content: string; mayBeOutdated: boolean } | undefined
-  /** An unchanged bill is sent again as it was, so that the server recognises the request. */
-  const mayBeOutdated = () => unanswered !== undefined && (unanswered.mayBeOutdated || unanswered.content !== content())
-
-  function differsFrom(former: string): boolean {
+  function changed(): boolean {
     // Usually nothing has changed, and the comparison below takes long for thousands of lines.
-    if (content() === former) return false
+    if (content() === stored) return false
     const ignored = new Set(['passthrough', ...derivedFields()])
     const written = (bill: B) =>
       JSON.stringify(bill, (field, value) => {
         if (!ignored.has(field)) return field === 'extendFields' ? entered(value) : value
       })
-    return written(toRaw(bill.value)) !== written(JSON.parse(former))
+    return written(toRaw(bill.value)) !== written(JSON.parse(stored))
   }
-  const changed = () => differsFrom(stored)
-
-  /** Whether the user has changed the bill since a reply was lost, so that the server may hold what he has replaced. */
-  const isReplacedUnanswered = () =>
-    unanswered !== undefined && (unanswered.mayBeOutdated || differsFrom(unanswered.content))
 
   /** Changes the bill without marking it as changed by the user. */
   function quietly(change: (bill: B) => void) {
@@ -87,26 +83,18 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
     locked,
     blank,
     changed,
-    /**
-     * Whether there is something that the user can still save, and would lose. That can also be the bill as it was stored
-     * before: if he takes back a change whose reply was lost, the server may hold the change.
-     */
-    isEdited: () => !locked.value && (changed() || isReplacedUnanswered()),
-    isReplacedUnanswered,
+    /** Whether there is something that the user can still save, and would lose. */
+    isEdited: () => !locked.value && (changed() || mayBeOutdated),
     quietly,
-    /** Marks the bill as unchanged, after loading or saving. */
-    settle() {
-      unanswered = undefined
-      settle()
-    },
-    /** Notes that the server may hold a newer version than this page knows, because a reply was lost. */
-    doubtStored: () => void (unanswered = { content: content(), mayBeOutdated: mayBeOutdated() }),
+    settle,
+    /** Must be called if a save got no reply. */
+    doubtStored: () => void (mayBeOutdated = true),
     /** Marks only these fields as saved. */
     markFieldsSaved(fields: Partial<Bill>) {
       Object.assign(bill.value, fields)
       stored = JSON.stringify({ ...JSON.parse(stored), ...fields })
     },
-    stored: (): LastKnown<B> => ({ ...JSON.parse(stored), mayBeOutdated: mayBeOutdated() }),
+    stored: (): LastKnown<B> => ({ ...JSON.parse(stored), mayBeOutdated }),
 
     /** Sets default values for new bills. A new bill on the page takes them for its empty fields. */
     preset(values: Partial<B>) {

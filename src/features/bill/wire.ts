@@ -70,6 +70,8 @@ export function writeHead(bill: Bill, given: HeadNames): Wire {
     id: bill.id,
     draft: bill.draft,
     revision: bill.revision,
+    // This phone shows the questions of the server, and sends the answers as consent.
+    canAsk: '1',
     hmxAccountBookId: getAccountBookId(),
     [names.number]: bill.orderNumber,
     [names.status]: String(bill.status === billStatus.fresh ? billStatus.saved : bill.status),

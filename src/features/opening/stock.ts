@@ -5,7 +5,6 @@ import { getAttributeOrderInfoRequest, type ColorSizeRow, getBasicUnitId } from 
 import { accAdd, accAddMoreParam, accMul, delcommafy, formatFour, formatNumber } from '@/common/utils/numbers'
 import { getUserInfoName } from '@/common/utils/session'
 import { getTodayDate, formatHMS } from '@/common/utils/dateFormatter'
-import { randomKey } from '@/platform/randomKey'
 import { fixed, hiddenFigure, round } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
 import { priceInUnit, priceOfUnit } from '@rules/goods/units'
@@ -43,8 +42,6 @@ export interface OpeningLine {
 
 export interface OpeningBill {
   id: string
-  /** By this the server recognises a bill that is sent again because no reply came. */
-  draft: string
   /** Changes with every save, also by others. */
   revision?: number
   orderNumber: string
@@ -158,7 +155,6 @@ export function openingLine(goods: GoodsLine): OpeningLine {
 
 export const newOpeningBill = (): OpeningBill => ({
   id: '',
-  draft: randomKey(),
   orderNumber: '',
   status: -1,
   putTime: getTodayDate(),
@@ -214,7 +210,6 @@ export function takeUnits(line: OpeningLine, goodsManyNorms: GoodsUnit[]): void 
 export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentBill): OpeningBill => ({
   ...newOpeningBill(),
   ...head,
-  draft: randomKey(),
   isSupplement: Number(isReplacementOrder) === 0,
   lines: (infoList ?? []).map(readLine),
 })

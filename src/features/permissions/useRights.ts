@@ -5,9 +5,8 @@ import { showText } from '@/common/utils/toast'
 import { cloneObj } from '@/common/utils/util'
 import { withLoading, whileReading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
-import { randomKey } from '@/platform/randomKey'
 import { storage } from '@/platform/storage'
-import { askAfterLostReply, guardUnsavedInput } from '@/platform/unsaved'
+import { guardUnsavedInput } from '@/platform/unsaved'
 import { computed, reactive, ref } from 'vue'
 import { rolePath, type NamedRole } from './roles'
 import { menusBelow, changeSelected, hasSome, parentFollowSubs, tick, type Menu, type Right } from './tree'
@@ -22,8 +21,6 @@ interface Tree {
   allStorehouses?: boolean
   /** Tells the server whether somebody else has changed the rights since they were read. */
   revision?: number
-  /** Lets the user save again if the reply to the first save was lost. */
-  draft?: string
 }
 
 /** Returns the groups of a list of menus, which are the rows of the first tab. */
@@ -36,10 +33,8 @@ function useTicks(groupsOf: GroupsOf) {
   const otherAdminPower = ref<Right[]>([])
   const { ckOptions, roleStorehouses, allStorehouses, includesLater, ...warehouses } = useWarehouseRights()
   const revision = ref<number>()
-  let draft = randomKey()
   const changed = ref(false)
   guardUnsavedInput(() => changed.value)
-  askAfterLostReply()
 
   function show(tree: Tree | null) {
     menus.value = tree?.menuPermissionsVos ?? []
@@ -49,7 +44,6 @@ function useTicks(groupsOf: GroupsOf) {
     roleStorehouses.value = tree?.roleStorehouses ?? []
     allStorehouses.value = tree?.allStorehouses ?? false
     revision.value = tree?.revision
-    draft = randomKey()
     changed.value = false
   }
 
@@ -74,7 +68,6 @@ function useTicks(groupsOf: GroupsOf) {
     otherPerms: otherAdminPower.value,
     ...warehouses.tickedWarehouses(),
     revision: revision.value,
-    draft,
   })
   const isPartlyTicked = ({ menuId }: Menu) => menusBelow(menus.value, menuId).some(hasSome)
 

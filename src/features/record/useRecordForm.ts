@@ -1,9 +1,8 @@
 import type { Reply } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { confirms, withLoading } from '@/platform/dialogs'
-import { randomKey } from '@/platform/randomKey'
 import { guardForm } from '@/platform/unsaved'
-import { computed, onScopeDispose, reactive, ref, type Ref } from 'vue'
+import { computed, reactive, ref, type Ref } from 'vue'
 import { initialsFilled } from './initials'
 import { mayChange, type Guarded } from './rights'
 
@@ -20,8 +19,7 @@ interface FormDefinition<T> {
   hasInput(record: T): boolean
   /** Whether the record can be saved. If not, shows the reason. It can also ask the user. */
   validate(record: T): boolean | Promise<boolean>
-  /** Sends the record. `draft` identifies it until it has an id. */
-  send(record: T, draft: string): Promise<Reply>
+  send(record: T): Promise<Reply>
   /** Sends the events by which the pages below hear of the saved record. */
   announce(record: T): void
 }
@@ -31,8 +29,6 @@ const saveFirst = { content: '页面已有数据，是否保存？', confirmText
 /** The state of the page that edits a master record, and its commands: show a record, save it, or begin a new one. */
 export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definition: FormDefinition<T>) {
   const { rights, awaits, blank, entered = (whole) => whole, send, announce } = definition
-  /** Stays the same if a new record is sent again because no reply came, so that the server stores it only once. */
-  let draft = randomKey()
   const loaded = ref(!awaits)
   const saved = ref(false)
   const isStored = computed(() => (loaded.value ? Boolean(record.value.id) : awaits === 'change'))
@@ -40,26 +36,17 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
 
   function show(next: T) {
     record.value = next
-    draft = randomKey()
     loaded.value = true
     markSaved()
   }
-
-  /** Whether the record may have been stored although no success was reported. The pages below then read it again. */
-  let isUncertain = false
-  onScopeDispose(() => isUncertain && announce(record.value))
 
   /** Saves the record. If it cannot be saved, shows the reason and returns undefined. */
   async function save(): Promise<Reply | void> {
     await initialsFilled()
     if (!mayChange(rights, record.value.id ? 'XiuGai' : 'XinZeng') || !(await definition.validate(record.value))) return
-    isUncertain = true
-    const reply = await withLoading(send(record.value, draft))
+    const reply = await withLoading(send(record.value))
     if (!reply.success) return showText(reply.message)
-    // What is saved next may be a copy, which is another record.
-    draft = randomKey()
     markSaved()
-    isUncertain = false
     announce(record.value)
     return reply
   }

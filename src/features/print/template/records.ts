@@ -26,14 +26,13 @@ export const findReceiptTemplate = (orderType: string) =>
 
 /**
  * Changes the stored template, or adds one if there is none. The server refuses to overwrite changes that somebody else
- * has made since it was read. `draft` is the key of the page, which may save several times.
+ * has made since it was read.
  */
-export const saveReceiptTemplate = (template: Template, stored: TemplateRecord | undefined, draft: string) =>
+export const saveReceiptTemplate = (template: Template, stored?: TemplateRecord) =>
   postAction<TemplateRecord | null>(`${path}/${stored?.id ? 'edit' : 'add'}`, {
     ...receipts,
     orderType: template[0].type,
     value: JSON.stringify(template),
     id: stored?.id ?? '',
     revision: stored?.revision ?? 0,
-    draft,
   })
