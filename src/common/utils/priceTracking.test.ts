@@ -1,4 +1,5 @@
 import { toast } from '@/platform/dialogs'
+import { delays } from '@/platform/timing'
 import { expect, test, vi } from 'vitest'
 import { getAppPriorityValue, type PriceTrackingRequest } from './priceTracking'
 import { setSysConfig } from './session'
@@ -52,19 +53,10 @@ test.each([
   expect(toast.value?.text).toBe('没有权限')
 })
 
-test.each([
-  [1, { salePrice: 8, discountRate: 100 }, []],
-  [2, undefined, ['没有读到上次的价格，请核对单据']],
-])('after %d lost replies, a price is read again, or the user is told to check it', async (lost, tracked, messages) => {
+test('who gets no reply about the price is told to check it', async () => {
   track(true, true)
-  const shown = vi.spyOn(toast, 'value', 'set')
-  const replies = [...Array(lost).fill(Response.error()), Response.json({ code: 200, result: { 1: { val: 8 } } })]
-  vi.stubGlobal('fetch', async () => {
-    const reply: Response = replies.shift()
-    if (!reply.ok) throw new TypeError('Failed to fetch')
-    return reply
-  })
-  expect(await getAppPriorityValue(request)).toEqual(tracked)
-  expect(shown.mock.calls.map(([one]) => one?.text)).toEqual(messages)
-  shown.mockRestore()
+  delays.repetition = 0
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  expect(await getAppPriorityValue(request)).toBeUndefined()
+  expect(toast.value?.text).toBe('没有读到上次的价格，请核对单据')
 })

@@ -75,12 +75,9 @@ export function getTracingPrice(
 
 /**
  * Reads the tracked entries. If that fails, shows a message and returns undefined. Lines then have the usual price instead
- * of that of the partner, so a lost reply is worth a second attempt.
+ * of that of the partner.
  */
-async function readEntries(
-  request: Omit<PriceTrackingRequest, 'bid'>,
-  isRepeated = false,
-): Promise<TrackedEntries | undefined> {
+async function readEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<TrackedEntries | undefined> {
   try {
     const { code, message, result } = await postAction<TrackedEntries | null>(
       '/hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById',
@@ -90,9 +87,7 @@ async function readEntries(
     showToast(message)
   } catch (error) {
     if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
-    const isLost = error.status === undefined
-    if (isLost && !isRepeated) return readEntries(request, true)
-    showToast(isLost ? '没有读到上次的价格，请核对单据' : error.message)
+    showToast(error.status === undefined ? '没有读到上次的价格，请核对单据' : error.message)
   }
 }
 
