@@ -490,7 +490,7 @@ test('an amount that is emptied and typed again keeps its money account', async 
     ['运费账户', '物流运费'],
   ]) {
     await bill.row(account).locator('.title').click()
-    await page.getByLabel('扫码收款').fill('20')
+    await page.getByRole('textbox', { name: '扫码收款' }).fill('20')
     await bill.press('确定')
     await bill.enter(amount, '')
     await bill.enter(amount, '20')
