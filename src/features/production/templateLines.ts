@@ -68,11 +68,9 @@ function materialLines(
   side: Side,
   storehouseId: string,
 ): BillLine[] {
-  // Products that are counted by colour and size may have no quantity yet.
-  const made = accAddMoreParam(products.map(piecesOf)) || accMul(piecesIn(main), runs)
   for (const product of products) product.productKey ||= randomKey()
   return materials.map((item) => {
-    const pieces = accMul(piecesIn(item), runs) / made
+    const pieces = piecesIn(item) / piecesIn(main)
     const neededFor = products.map(({ productKey = '' }) => ({ productKey, pieces }))
     return { ...lineFrom(item, runs, side, storehouseId), neededFor }
   })
@@ -110,6 +108,7 @@ export function pickingLines(chosen: Wire, lines: BillLine[], storehouseId: stri
 export function addMaterials(lines: BillLine[], products: BillLine[], templates: Template[], storehouseId: string) {
   for (const template of templates) {
     const own = products.filter(({ goodsId }) => goodsId === template.main.goodsId)
+    // Products that are counted by colour and size may have no quantity yet.
     const runs = accAddMoreParam(own.map(piecesOf)) / piecesIn(template.main) || 1
     for (const needed of materialLines(template, runs, own, 'out', storehouseId)) {
       const existing = lines.find(({ side, goodsId }) => side === 'out' && goodsId === needed.goodsId)
