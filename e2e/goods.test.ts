@@ -175,41 +175,6 @@ test('the default unit of a goods remains so under another name', async ({ phone
   await phone.page.getByRole('button', { name: /默认单位\s*盆$/ }).waitFor()
 })
 
-test.for([
-  ['a corrected goods', {}],
-  ['a copy', { isCopy: 1 }],
-] as const)(
-  '%s with another basic price asks about the boxes that keep the former price',
-  async ([name, params], { phone, server }) => {
-    const { call } = await connect(server)
-    const prices = (scale: number) => ({ scale, retailPrice: 2.8 * scale, presetBidPrice: 2 * scale })
-    const units = [
-      { unit: '把', ...prices(1) },
-      { unit: '打', ...prices(12), retailPrice: 30 },
-      { unit: '箱', ...prices(60), presetBidPrice: 70 },
-    ]
-    const goodsId = await call('POST', '/hmxGoods/hmxGoods/appAdd', {
-      goodsName: `${name} 长柄伞`,
-      goodsManyNorms: units,
-    })
-    await phone.signIn()
-    await phone.open('pages/goods_info/goods_add', { goodsId, ...params })
-    const enter = (title: string, text: string) =>
-      phone.page.locator('.row:visible', { hasText: title }).first().locator('input').fill(text)
-    await enter('商品名称', name)
-    await enter('零售价', '28')
-    await phone.press('保存')
-    await phone.page.getByRole('dialog').getByText('，箱的价格仍按原来的价格换算').waitFor()
-    await phone.press('取消')
-    await enter('零售价', '2.8')
-    await enter('预设进价', '12')
-    await phone.press('保存')
-    await phone.page.getByRole('dialog').getByText('，打的价格仍按原来的价格换算').waitFor()
-    await phone.press('确定')
-    await phone.page.locator('[data-page="pages/goods_info/goods_add"]').waitFor({ state: 'detached' })
-  },
-)
-
 test('goods in the cart take the price that the user corrects on a page above the picker', async ({
   phone,
   server,

@@ -12,20 +12,6 @@ export function derivePrices(row: GoodsUnit, base: GoodsUnit): void {
 }
 
 /**
- * The names of the units that still have the price of the basic unit, converted, from before that was changed. Nobody has
- * typed these prices.
- */
-export const unitsWithFormerPrices = (former: GoodsUnit, [base, ...others]: GoodsUnit[]): string[] =>
-  others
-    .filter((row) =>
-      unitPrices.some((price) => {
-        const [before, now] = [former, base].map((one) => Number(one[price]) || 0)
-        return before && now !== before && Number(row[price]) === accMul(row.scale, before)
-      }),
-    )
-    .map(({ unit }) => unit)
-
-/**
  * Converts a unit price between two units, given by their conversion factors. The result is not rounded to cents:
  * a piece out of a box of 500 at 17.50 would then cost 0.04, and 500 of them 20.00.
  */

@@ -65,7 +65,7 @@ test('bills of several customers are shared together only after a question', asy
   const { marked, share } = await run<ReturnType<typeof useSharing>>({ setup: () => useSharing(() => list) })
   marked.value = new Set(['0', '1'])
   const sharing = share({ type: 6 })
-  expect(modal.value?.content).toContain('2个客户（永昌维修部、永昌维修店）')
+  expect(modal.value?.content).toContain('永昌维修部、永昌维修店')
   modal.value!.answer(false)
   await sharing
   expect(topPage.value?.path).toBe('pages/home/home')

@@ -68,8 +68,9 @@ export function useSharing(list: () => MarkedList) {
       // One link shows them all, so a wrong row would tell a customer the prices of another.
       const partners = new Map(bills.map((bill) => [bill.hmxCompanyId, String(bill.hmxCompanyId_dictText)]))
       const names = [...partners.values()].slice(0, 3).join('、')
-      const content = `所选单据属于${partners.size}个客户（${names}${partners.size > 3 ? '等' : ''}），收到分享的人能看到全部单据`
-      if (partners.size > 1 && !(await confirms({ title: '是否继续？', content }))) return
+      const customers = `${names}${partners.size > 3 ? `等${partners.size}个客户` : ''}`
+      const content = `收到分享的人能看到${customers}的全部所选单据。`
+      if (partners.size > 1 && !(await confirms({ content, confirmText: '分享' }))) return
       const [billId, billType] = [bills.map(({ id }) => id).join(), billKinds[orderType].abbr]
       page.open('/pages/sharingSettings/sharingSettings', { billId, billType, orderType })
     },

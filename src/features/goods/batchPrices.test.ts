@@ -34,11 +34,10 @@ const cleared = { operator: '×', value: 0 } as const
 test.each<[string, Rules, string]>([
   ['a price that was 0 before', { presetPriceTwo: cleared }, ''],
   ['the price that is shown', { presetPriceOne: { value: 3 } }, ''],
-  ['another price', { retailPrice: { value: 3 }, presetPriceOne: { value: 3 } }, '零售价也会更改'],
-  ['cleared prices', { retailPrice: cleared, presetPriceOne: cleared }, '零售价、预设售价一将变为0'],
-  ['both', { retailPrice: cleared, presetPriceTwo: { value: 3 } }, '预设售价二也会更改，零售价将变为0'],
-])('a batch change of %s asks only about what the user does not see', (_, changes, question) => {
+  ['another price', { retailPrice: { value: 3 }, presetPriceOne: { value: 3 } }, '零售价'],
+  ['all prices', { retailPrice: cleared, presetPriceOne: cleared, presetPriceTwo: { value: 3 } }, '零售价、预设售价二'],
+])('a batch change of %s asks only about what the user does not see', (_, changes, unseen) => {
   const rules = firstAdjustments(modes.price).map((rule) => ({ ...rule, ...changes[rule.field] }))
   const adjusted = [goods, { ...goods, presetPriceOne: 0 }].map((one) => ({ goods: one, figures: adjust(one, rules) }))
-  expect(unseenChanges(adjusted, modes.price, 'presetPriceOne')).toBe(question)
+  expect(unseenChanges(adjusted, modes.price, 'presetPriceOne')).toBe(unseen)
 })

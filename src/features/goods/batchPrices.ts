@@ -103,17 +103,9 @@ export function faultOf(figures: Figures, mode: Mode): string | undefined {
   }
 }
 
-/**
- * What the user may not have seen, since the page shows the results of one rule at a time: changes by other rules than the
- * `shown` one, into which he can have typed by mistake, and prices or discounts that become 0, as by × without a value.
- */
+/** The titles of the prices or discounts that change although the page shows another one: each has its own rule. */
 export function unseenChanges(changes: { goods: AdjustedGoods; figures: Figures }[], mode: Mode, shown: Field): string {
   const changed = new Set(changes.flatMap(({ goods, figures }) => changedFields(goods, figures)))
-  const isCleared = (field: Field) =>
-    changes.some(({ goods, figures }) => Number(goods[field]) && !Number(figures[field]))
-  const cleared = fieldsOf(mode).filter(isCleared)
-  const others = fieldsOf(mode).filter((field) => field !== shown && changed.has(field) && !cleared.includes(field))
-  const titlesOf = (fields: Field[]) => fields.map((field) => mode.titles[field]).join('、')
-  const texts = [others.length && `${titlesOf(others)}也会更改`, cleared.length && `${titlesOf(cleared)}将变为0`]
-  return texts.filter(Boolean).join('，')
+  const unseen = fieldsOf(mode).filter((field) => field !== shown && changed.has(field))
+  return unseen.map((field) => mode.titles[field]).join('、')
 }

@@ -158,26 +158,19 @@ test('a stored bill is sent back with unknown fields and hidden costs as receive
 
 type Stock = Record<string, [goodsId: string, number: number]>
 
-test.each<[string, typed: Stock, present: Stock, joined: Stock, shared: string[]]>([
+test.each<[string, typed: Stock, present: Stock, joined: Stock]>([
   [
     'added other goods',
     { a: ['1', 3], '': ['2', 5] },
     { a: ['1', 3], b: ['3', 7] },
     { a: ['1', 3], '': ['2', 5], b: ['3', 7] },
-    [],
   ],
-  ['corrected what is unchanged here', { a: ['1', 3] }, { a: ['1', 4] }, { a: ['1', 4] }, []],
-  ['corrected the same line', { a: ['1', 8] }, { a: ['1', 4] }, { a: ['1', 8] }, ['1 4.00个']],
-  ['corrected a line that was deleted here', {}, { a: ['1', 4] }, {}, ['1 4.00个']],
-  [
-    'chosen the same goods',
-    { a: ['1', 3], '': ['2', 5] },
-    { a: ['1', 3], b: ['2', 7] },
-    { a: ['1', 3], b: ['2', 5] },
-    ['2 7.00个'],
-  ],
-  ['deleted the line and chosen its goods again', { a: ['1', 8] }, { b: ['1', 4] }, { b: ['1', 8] }, ['1 4.00个']],
-])('opening stock, where somebody else has %s meanwhile', (_, typed, present, joined, shared) => {
+  ['corrected what is unchanged here', { a: ['1', 3] }, { a: ['1', 4] }, { a: ['1', 4] }],
+  ['corrected the same line', { a: ['1', 8] }, { a: ['1', 4] }, { a: ['1', 8] }],
+  ['corrected a line that was deleted here', {}, { a: ['1', 4] }, {}],
+  ['chosen the same goods', { a: ['1', 3], '': ['2', 5] }, { a: ['1', 3], b: ['2', 7] }, { a: ['1', 3], b: ['2', 5] }],
+  ['deleted the line and chosen its goods again', { a: ['1', 8] }, { b: ['1', 4] }, { b: ['1', 8] }],
+])('opening stock, where somebody else has %s meanwhile', (_, typed, present, joined) => {
   const lines = (stock: Stock) =>
     Object.entries(stock).map(([id, [goodsId, number]]) => ({
       ...screws(number, 2),
@@ -185,6 +178,5 @@ test.each<[string, typed: Stock, present: Stock, joined: Stock, shared: string[]
       goodsId,
       goodsName: goodsId,
     }))
-  const result = joinLines(lines({ a: ['1', 3] }), lines(typed), lines(present))
-  expect(result).toEqual({ lines: lines(joined), shared })
+  expect(joinLines(lines({ a: ['1', 3] }), lines(typed), lines(present))).toEqual(lines(joined))
 })

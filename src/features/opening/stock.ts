@@ -216,7 +216,7 @@ export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentB
 
 /**
  * Joins the lines that the user has typed with those that others have saved since the page has `read` the bill. What both
- * have changed stays as typed; `shared` names these goods with the quantities of the others.
+ * have changed stays as typed.
  */
 export function joinLines(read: OpeningLine[], typed: OpeningLine[], present: OpeningLine[]) {
   const before = new Map(read.map((line) => [line.id, JSON.stringify(line)]))
@@ -230,9 +230,7 @@ export function joinLines(read: OpeningLine[], typed: OpeningLine[], present: Op
     const theirs = place < 0 ? now.get(line.id) : added.splice(place, 1)[0]
     return isAsRead(line) ? (theirs ?? []) : { ...line, id: theirs?.id }
   })
-  const lines = [...kept, ...added]
-  const overruled = present.filter((line) => !isAsRead(line) && !lines.includes(line))
-  return { lines, shared: overruled.map((one) => `${one.goodsName} ${formatNumber(one.number)}${one.unit}`) }
+  return [...kept, ...added]
 }
 
 /** A hidden cost is sent back as received, so that the server does not take it for 0. */
