@@ -6,12 +6,12 @@ import { callersIn } from './callers'
 import { bills } from './store'
 
 test.each([
-  // Into the first of these bills, what is left of the others is called in, and into the last the full quantity.
+  // Into the first two, only what is left of a line is called in.
   { source: billTypes.salesOrder, side: 'none', by: billTypes.delivery, way: 'out', bringsRest: true },
   { source: billTypes.receipt, side: 'in', by: billTypes.purchaseReturn, way: 'out', bringsRest: true },
   { source: billTypes.picking, side: 'out', by: billTypes.materialReturn, way: 'in', bringsRest: false },
   { source: billTypes.plan, side: 'none', by: billTypes.picking, way: 'none', bringsRest: false },
-  { source: billTypes.otherOut, side: 'out', by: billTypes.otherIn, way: 'in', bringsRest: true },
+  { source: billTypes.otherOut, side: 'out', by: billTypes.otherIn, way: 'in', bringsRest: false },
   { source: billTypes.salesReturn, side: 'in', by: billTypes.loss, way: 'out', bringsRest: false },
   { source: billTypes.salesOrder, side: 'none', by: billTypes.purchaseOrder, way: 'none', bringsRest: false },
 ] as const)('a line names the bill that already has its goods: %o', ({ source, side, by, way, bringsRest }) => {

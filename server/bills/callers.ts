@@ -3,13 +3,14 @@ import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { executingLines, quantitiesBySource } from './execution'
 import { basicUnits } from './moves'
 
-const { salesOrder, salesReturn, plan, purchaseOrder, picking, materialReturn, loss } = billTypes
+const { salesOrder, salesReturn, plan, purchaseOrder, picking, materialReturn, loss, otherIn, otherOut } = billTypes
 
 /** The kinds of bills into which the full quantity of a line is called in each time, though its goods are needed only once. */
-const preparedBy: Record<number, number[]> = {
+const wholeInto: Record<number, number[]> = {
   [salesOrder]: [plan, purchaseOrder],
   [salesReturn]: [loss],
   [picking]: [materialReturn],
+  [otherOut]: [otherIn],
 }
 
 type CalledLine = Pick<BillLine, 'id' | 'number' | 'unitScale'>
@@ -19,8 +20,8 @@ type CalledLine = Pick<BillLine, 'id' | 'number' | 'unitScale'>
  * numbers are by their kinds. The page asks before it calls such a line in again.
  */
 export function callersIn(bill: { kind: number; lines: CalledLine[] }) {
-  const preparing = preparedBy[bill.kind] ?? []
-  const kinds = new Set([executedBy[bill.kind] ?? [], bill.kind === plan ? picking : [], preparing].flat())
+  const whole = wholeInto[bill.kind] ?? []
+  const kinds = new Set([executedBy[bill.kind] ?? [], bill.kind === plan ? picking : [], whole].flat())
   const callers = [...kinds].map((kind) => {
     const calling = executingLines(bill, kind).filter((line) => line.execution !== execution.terminated)
     const numbers = new Map(calling.map(({ sourceLine, orderNumber }) => [sourceLine, orderNumber]))
@@ -34,7 +35,7 @@ export function callersIn(bill: { kind: number; lines: CalledLine[] }) {
     return Object.fromEntries(
       callers.map(({ kind, numbers, called }) => {
         // Into the others, only what has not been executed or returned is called in.
-        const wanted = (!preparing.includes(kind) && open) || pieces
+        const wanted = (!whole.includes(kind) && open) || pieces
         const isRepeated = wanted + (called.get(line.id) ?? 0) > pieces
         return [kind, isRepeated ? numbers.get(line.id) : undefined]
       }),

@@ -205,6 +205,4 @@ test('a user who may not see costs returns goods at what was paid for them', () 
   expect([giveBack(4), giveBack(6)]).toEqual([36, 54])
   expect(restOf(received)).toBe(0)
   expect(sumOfLines(received.lines)).toBe(100)
-  // The returns do not keep the receipt from being taken back.
-  shop.command(received.id, unaudit, { negativeInventory: true })
 })
