@@ -13,13 +13,8 @@ export const unitFields = ({ id, unit, scale, specs = '', barCode = '' }: GoodsU
   unitScale: Number(scale) || 1,
   norms: specs,
   goodsCode: barCode,
-  isPriceNamed: undefined,
   suggestionId: undefined,
-  pricedUnitId: undefined,
 })
-
-/** Computes the price fields of a line for another unit. */
-export type PricesFor = (line: BillLine, unit: GoodsUnit) => Partial<BillLine>
 
 /** Converts the prices of a line to another unit. Discount and tax rates stay the same. */
 export function pricesInUnit(line: BillLine, { scale }: Pick<GoodsUnit, 'scale'>) {
@@ -42,16 +37,11 @@ export const hasTwoDecimals = (quantity: number) => round(quantity, 6) === round
  * unit if two decimals are enough, also for the quantities of its colours and sizes (`cells`). Otherwise it changes to
  * the basic unit: 5 pieces as 0.42 boxes of 12 would be 5.04 pieces.
  */
-export function changesForQuantity(
-  line: BillLine,
-  pieces: number,
-  pricesFor: PricesFor = pricesInUnit,
-  cells: number[] = [],
-): Partial<BillLine> {
+export function changesForQuantity(line: BillLine, pieces: number, cells: number[] = []): Partial<BillLine> {
   const inUnit = (quantity: number) => round(quantity / line.unitScale, 6)
   const number = inUnit(pieces)
   const basic = [pieces, ...cells].map(inUnit).every(hasTwoDecimals) ? undefined : basicUnitOf(line)
-  return basic ? { ...unitFields(basic), ...pricesFor(line, basic), number: pieces } : { number }
+  return basic ? { ...unitFields(basic), ...pricesInUnit(line, basic), number: pieces } : { number }
 }
 
 const decimals = (figure: number) => String(figure).split('.')[1]?.length ?? 0
@@ -79,7 +69,7 @@ export function openPart(line: BillLine, open: number): Partial<BillLine> {
   const cells = line.attributeOrderInfoRequest.filter(({ openNumber }) => openNumber)
   const piecesInCells = cells.map(({ openNumber }) => inPieces(openNumber))
   if (accAddMoreParam(piecesInCells) !== inPieces(open)) return { number: 0, attributeOrderInfoRequest: [] }
-  const changes = changesForQuantity(line, inPieces(open), pricesInUnit, piecesInCells)
+  const changes = changesForQuantity(line, inPieces(open), piecesInCells)
   const { unitScale = line.unitScale } = changes
   const attributeOrderInfoRequest = cells.map(({ openNumber, ...cell }) => ({
     ...cell,

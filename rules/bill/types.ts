@@ -1,4 +1,4 @@
-import type { Formula, GoodsUnit, PriceBefore, SerialNumber } from '../goods/types'
+import type { Formula, GoodsUnit, SerialNumber } from '../goods/types'
 import type { ColorSizeRow } from '../goods/goodsLine'
 import type { RebateLeft } from './rebates'
 
@@ -103,19 +103,8 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   copiedId?: string
   /** The id of the suggestion to buy from which the line was made. The server takes the price from it in the same way. */
   suggestionId?: string
-  /** The order from which the line was entered names the price, so it counts even if the user may not see prices. */
-  isPriceNamed?: boolean
-  /** The user has chosen a unit, so the line has the price of that unit, even if it had the same unit before. */
-  hasNewUnit?: boolean
-  /** The unit that the line had before a scan changed it. */
-  pricedUnitId?: string
-  /**
-   * Whether the user has typed the price, or the page has proposed it. Undefined while a stored, copied or called-in line
-   * keeps its price.
-   */
+  /** Whether a user has entered the price, on this line or on the last receipt from which it was proposed. */
   isPriceTyped?: boolean
-  /** The price that the user has replaced by typing. */
-  priceBefore?: PriceBefore
   /** The production template from which the line was made. */
   templateId?: string
   /** Names a product for the materials that a template has added for it. */

@@ -150,17 +150,9 @@ export interface GoodsLine extends Goods {
   serialNumberList?: SerialNumber[]
   /** Whether it costs the customer nothing. */
   isGive?: boolean
-  /** The order from which the line was entered names its price. */
-  isPriceNamed?: boolean
-  /** Whether the user has typed the price. */
+  /** Whether a user has entered the price, on this line or on the last receipt from which it was proposed. */
   isPriceTyped?: boolean
-  /** The price that he has replaced by typing, and whether that was typed. */
-  priceBefore?: PriceBefore
-  /** The discount that was last proposed for the line. */
-  trackedDiscount?: number
 }
-
-export type PriceBefore = Partial<Pick<GoodsLine, 'salePrice' | 'unit_id' | 'isPriceTyped'>>
 
 export interface SerialNumber {
   /** Missing on a serial number that is not in stock yet. */

@@ -2,7 +2,7 @@ import { unitFields, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import { changeLine, changePrice, setPieces, reduceToStock, pickedPricesInUnit, defaultPricesInUnit } from './billLine'
+import { changeLine, changePrice, setPieces, reduceToStock, defaultPricesInUnit } from './billLine'
 import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>
@@ -98,7 +98,7 @@ test.each([
   expect(proposed).toMatchObject({ salePrice, isPriceTyped })
 })
 
-test('in another unit, called-in and picked lines convert their price, and others take the price of the unit', () => {
+test('in another unit, a called-in line converts its price, and others take the price of the unit', () => {
   const [box, piece] = unitsOf(500, 17.5)
   const uncalled = line({
     ...unitFields(piece),
@@ -110,9 +110,6 @@ test('in another unit, called-in and picked lines convert their price, and other
   changeLine(uncalled, {})
   expect(defaultPricesInUnit(uncalled, box)).toEqual({ isPriceTyped: false, salePrice: 17.5 })
   expect(defaultPricesInUnit({ ...uncalled, callDocumentId: 'o1' }, box)).toMatchObject({ salePrice: 25 })
-  expect(pickedPricesInUnit(uncalled, box)).toMatchObject({ salePrice: 25 })
-  // The list price is 0.035. Lines of before have it rounded to 0.04.
-  expect(pickedPricesInUnit({ ...uncalled, salePrice: 0.04 }, box)).toEqual({ salePrice: 17.5 })
 })
 
 test.each([

@@ -4,7 +4,7 @@ import { enterPrice, listPrice, priceLine, type PriceField } from '@/features/go
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { hasSerialNumbers } from '@rules/goods/record'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
-import { accMul, delcommafy, unitPricePlaces } from '@/common/utils/numbers'
+import { accMul, delcommafy } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@rules/goods/formula'
 import { changesForQuantity, openPart, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine, Side } from '@rules/bill/types'
@@ -85,16 +85,6 @@ export function changeLine<Line extends BillLine>(line: Line, changes: Partial<L
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
   assignToLine<BillLine>(line, enterPrice(line, line.number, field, typed))
-
-/** Converts the prices of a picked line to another unit. If the picker rounded the list price, uses the exact one. */
-export function pickedPricesInUnit(line: BillLine, unit: Pick<GoodsUnit, 'scale'>): Partial<BillLine> {
-  const listPrice = delcommafy(line.goodsManyNorms.find(({ id }) => id === line.unit_id)?.retailPrice)
-  const rounded = round(listPrice, unitPricePlaces())
-  const isRounded = !line.callDocumentId && listPrice !== line.salePrice && rounded === line.salePrice
-  return isRounded
-    ? { salePrice: pricesInUnit({ ...line, salePrice: listPrice }, unit).salePrice }
-    : pricesInUnit(line, unit)
-}
 
 /** The prices in another unit. A line with an agreed price converts it, any other takes the price of the unit. */
 export const defaultPricesInUnit = (

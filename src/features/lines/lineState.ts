@@ -107,8 +107,9 @@ export function useLineState<B extends GoodsBill>(
     })
     return (
       tracked && {
-        salePrice: tracked.salePrice || (tracked.isFinal ? 0 : line.salePrice),
-        isPriceTyped: Boolean(tracked.isTyped),
+        ...(tracked.salePrice || tracked.isFinal
+          ? { salePrice: tracked.salePrice, isPriceTyped: Boolean(tracked.isTyped) }
+          : { salePrice: line.salePrice }),
         ...(tracksPrices() && !list.withoutTrackedDiscount && { discountRate: Number(tracked.discountRate) }),
       }
     )

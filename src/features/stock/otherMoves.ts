@@ -11,7 +11,7 @@ import { priceLine } from '@/features/goods/pickedLine'
 import { hasGoods, partnerMissing, pricesAccepted, purchasePricesAccepted } from '@/features/lines/checks'
 import { unitCost } from '@/features/lines/linesAtCost'
 import type { LineList } from '@/features/lines/definition'
-import { copyLine, pickedPricesInUnit } from '@/features/lines/billLine'
+import { copyLine } from '@/features/lines/billLine'
 import { printedLine } from '@/features/lines/printData'
 import { takeRetailPrice } from '@/features/trade/sources'
 import { readTrade } from '@/features/trade/wire'
@@ -19,6 +19,7 @@ import { showDialog } from '@/platform/dialogs'
 import { seesCosts } from '@/common/utils/permissions'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
+import { pricesInUnit } from '@rules/bill/lineQuantities'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { readOtherMove, writeOtherMove, type OtherMove, type MoveSide } from './otherMovesWire'
@@ -79,7 +80,7 @@ function listOf(kind: BillKind, side: MoveSide, partner: string, storehouseTitle
       const terms = (line: BillLine) => priceLine({ salePrice: priceOf(line), discountRate, taxRate: 0 }, line.number)
       return lines.map((line) => ({ ...line, ...terms(line) }))
     },
-    inUnit: pickedPricesInUnit,
+    inUnit: pricesInUnit,
   } satisfies Partial<LineList<OtherMove>>
 }
 

@@ -6,9 +6,9 @@ import { hasGoods } from '@/features/lines/checks'
 import { atCost, atPrice, costOfUnit, readCostedLine, unitCost, writeCostedLine } from '@/features/lines/linesAtCost'
 import type { GoodsBill } from '@/features/lines/definition'
 import { listPrice } from '@/features/goods/pickedLine'
-import { pickedPricesInUnit } from '@/features/lines/billLine'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
+import { pricesInUnit } from '@rules/bill/lineQuantities'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
@@ -103,7 +103,7 @@ export const transfer: StockDefinition<Transfer> = {
       const isCost = changesPrice(bill) && line.allotPrice === unitCost(line)
       const { salePrice: converted = 0 } = isCost
         ? { salePrice: costOfUnit(line, unit.scale) }
-        : pickedPricesInUnit({ ...line, salePrice: line.allotPrice }, unit)
+        : pricesInUnit({ ...line, salePrice: line.allotPrice }, unit)
       if (changesPrice(bill)) return { allotPrice: converted, salePrice: converted }
       // Nobody sees this price on the transfer. A delivery that calls in the line sells at it.
       return { allotPrice: figure(unit.retailPrice) || converted, salePrice: costOfUnit(line, unit.scale) }
