@@ -30,7 +30,8 @@ const withPlainPrices = (line: Wire): Wire => ({ ...line, ...plainPrices(priceOf
 function calledInLine(sourceLine: Wire, side: Side, changes: Partial<BillLine> = {}): BillLine {
   const line = readLine({ ...sourceLine, salePrice: priceOf(sourceLine) }, side)
   const prices = line.isGive ? plainPrices(0) : {}
-  return copyLine(line, side !== 'none', { callDocumentId: line.id, isGive: false, ...prices, ...changes })
+  const unlinked = { templateId: undefined, neededFor: undefined, isGive: false }
+  return copyLine(line, side !== 'none', { callDocumentId: line.id, ...unlinked, ...prices, ...changes })
 }
 
 const partnerOf = (source: Wire) => ({
