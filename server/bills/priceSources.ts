@@ -65,13 +65,12 @@ function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'ow
   return last && bills.line<BillLine>(last.bill, last.id)
 }
 
-/**
- * The price of a unit in the list by which goods are bought or sold: that of the customer, else the retail prices. 0 if the
- * list has none for this unit.
- */
-function listPriceOf(kind: number, { partner }: PriceQuery, unit: GoodsUnit): number {
-  if (kind === receipt) return Number(unit.presetBidPrice) || 0
-  return Number(unit[presetPrices[partner?.setPrice ?? ''] ?? 'retailPrice']) || Number(unit.retailPrice) || 0
+/** The price of the unit in the list by which goods are bought from or sold to the partner; 0 if the unit is not listed. */
+function ownListPrice(kind: number, query: PriceQuery): number {
+  const { unit, partner } = query
+  const ofPartner = presetPrices[partner?.setPrice ?? ''] ?? 'retailPrice'
+  const lists: UnitPrice[] = kind === receipt ? ['presetBidPrice'] : [ofPartner, 'retailPrice']
+  return lists.some((list) => Number(unit?.[list])) ? listPrice(query, lists[0]).valAuxiliary : 0
 }
 
 /**
@@ -89,7 +88,7 @@ const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) =>
   const inUnit = last.unit_id === unit.id ? last : lastPricedLine(query, kind, whose, unit.id)
   // The unit may have held another number of pieces then.
   const isSameUnit = inUnit?.unitScale === Number(unit.scale)
-  const price = isSameUnit ? priceOf(inUnit!) : query.isReturned ? 0 : listPriceOf(kind, query, unit)
+  const price = isSameUnit ? priceOf(inUnit!) : query.isReturned ? 0 : ownListPrice(kind, { ...query, unit })
   const converted = perBasicUnit(round(priceOf(last) / last.unitScale, 8), unit)
   return { ...converted, ...(price && { valAuxiliary: price }) }
 }
@@ -115,19 +114,18 @@ const lastDiscount = (kind: number, whose: 'own' | 'any') => (query: PriceQuery)
 }
 
 /**
- * A price from the goods record. Each unit can have its own. A customer whose price list has none for it pays no more than
- * everybody: his price of a piece may make a box dearer than its retail price.
+ * A price from the goods record. A unit that has none takes that of another unit, converted. But no customer with a price
+ * list of his own pays more than the retail price of a unit because of that.
  */
 function listPrice(query: PriceQuery, price: UnitPrice) {
   const { goodsManyNorms } = query.goods
   const unit = unitOf(query)
   const listed = priceOfUnit(goodsManyNorms, unit, price)
-  const isConverted = price !== 'presetBidPrice' && !Number(unit[price])
-  const retail = (isConverted && Number(unit.retailPrice)) || listed
+  const retail = price === 'presetBidPrice' || Number(unit[price]) ? 0 : Number(unit.retailPrice)
   return {
     val: priceOfUnit(goodsManyNorms, goodsManyNorms[0], price),
     unitAuxiliary: unit.unit,
-    valAuxiliary: Math.min(listed, retail),
+    valAuxiliary: retail ? Math.min(listed || retail, retail) : listed,
   }
 }
 

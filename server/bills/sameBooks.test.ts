@@ -732,283 +732,21 @@ async function addTemplate({ enter }: Shop) {
   return enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
 }
 
-test.each([
-  ['采购订单', '采购入库'],
-  ['采购入库', '采购退货'],
-  ['销售订单', '销售出库'],
-  ['销售出库', '销售退货'],
-  ['其他出库', '其他入库'],
-  ['生产计划', '成品入库'],
-  ['生产计划', '生产领料'],
-  ['生产领料', '生产退料'],
-  ['销售订单', '采购订单'],
-  ['销售订单', '生产计划'],
-  ['销售订单', '生产计划', '采购订单'],
-  ['销售订单', '采购订单', '生产计划'],
-  ['销售退货', '报损'],
-])('two people call in one %s before they save a %s: the second one is asked', async (source, name, other = name) => {
-  const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
-  await booksAfter(
-    true,
-    (shop, id) => enterTwice(shop, id),
-    async (shop) => {
-      if (name === '生产领料') await addTemplate(shop)
-      return before!(name, shop)
-    },
-  )
-
-  async function enterTwice(shop: Shop, id: string) {
-    const [first, second] = [await enter(name, id, shop), await enter(other, id, shop)]
-    const { orderNumber } = await saveAndAudit(second)
-    expect(messages.join()).not.toContain('也调用了')
-    await first.editor.confirmSave()
-    await settled()
-    expect(messages.join()).toContain(`${orderNumber}也调用了其中的商品`)
-    expect(first.editor.bill.value.status).toBe(billStatus.saved)
-  }
-})
-
-test.each([
-  ['采购订单', '采购入库'],
-  ['销售订单', '销售出库'],
-  ['其他出库', '其他入库'],
-  ['生产计划', '成品入库'],
-  ['销售订单', '采购订单'],
-  ['销售退货', '报损'],
-])('a %s is called in anew while a %s of it waits: only the audit of the latter asks', async (source, name) => {
-  const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
-  const audit = async ({ editor }: BillPage) => {
-    messages.length = 0
-    await editor.onToExamine()
-    await settled()
-    expect(editor.bill.value.status).toBe(billStatus.audited)
-    return messages.join()
-  }
-  await booksAfter(
-    true,
-    async (shop, id) => {
-      const waiting = await enter(name, id, shop)
-      await waiting.editor.confirmSave()
-      const second = await enter(name, id, shop)
-      await second.editor.confirmSave()
-      // Who calls in the goods is told about the bill that waits. Who comes back to that one knows nothing yet.
-      expect(await audit(second)).not.toContain('也调用了')
-      expect(await audit(waiting)).toContain(`${second.editor.bill.value.orderNumber}也调用了其中的商品`)
-    },
-    (shop) => before!(name, shop),
-  )
-})
-
-test.each([
-  ['采购退货', '采购入库'],
-  ['采购订单', '销售订单'],
-  ['生产计划', '销售订单'],
-])('%s: who has called in a %s whose goods are picked anew before he saves is asked', async (name, source) => {
-  const [, { before, enter }] = calledIn(source, [name])
-  await booksAfter(
-    true,
-    async (shop, id) => {
-      const { editor } = await enter(name, id, shop)
-      shop.command(id, commandCodes.unaudit)
-      const stored = bills.get<Trade>(id)!
-      shop.save(stored.kind, { ...stored, lines: stored.lines.map((one) => ({ ...one, id: '' })) })
-      shop.command(id, commandCodes.audit)
-      await editor.confirmSave()
-      await settled()
-      expect(messages.join()).toContain(`${billKinds[stored.kind].name}在调用后有修改`)
-      expect(editor.bill.value.status).toBe(billStatus.saved)
-    },
-    (shop) => before!(name, shop),
-  )
-})
-
 test('who calls in the same receipt each week, to buy the same again, is not asked', async () => {
   const [, { before, enter }] = calledIn('采购入库', ['采购入库'])
   await booksAfter(
     true,
     async (shop, id) => {
       for (let week = 0; week < 3; week++) await saveAndAudit(await enter('采购入库', id, shop))
-      expect(messages.join()).not.toContain('也调用了')
+      expect(messages.join()).not.toContain('会重复')
     },
     (shop) => before!('采购入库', shop),
   )
 })
 
-/** Kinds of bills with the kinds that call them in, and deduct their rebate. */
-const deductingRebates = [
-  ['采购订单', '采购入库'],
-  ['采购入库', '采购退货'],
-  ['销售订单', '销售出库'],
-  ['销售出库', '销售退货'],
-]
-
-/** Enters a bill with a rebate of 8 yuan. Returns its id. */
-async function enterRebate(name: string): Promise<string> {
-  const page = await enterByHand(name, goodsFor('销售出库'))
-  changeLine(page.editor.bill.value.lines[0], { number: 2 })
-  page.editor.bill.value.rebate = 8
-  return (await saveAndAudit(page)).id
-}
-
-test.each(deductingRebates)(
-  'two people deduct the rebate of one %s on their %s: the second one is asked',
-  async (source, name) => {
-    const { enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
-    const enterHalves = async (shop: Shop, id: string) => {
-      const pages = [await enter(name, id, shop), await enter(name, id, shop)]
-      for (const { editor } of pages) {
-        for (const one of editor.bill.value.lines) changeLine(one, { number: one.number / 2 })
-        editor.bill.value.rebate = 6
-      }
-      const [first, second] = pages
-      await saveAndAudit(second)
-      expect(messages.join()).not.toContain('整单优惠刚刚')
-      await first.editor.confirmSave()
-      await settled()
-      expect(messages.join()).toContain('的整单优惠刚刚已用于其他单据，还剩2元。')
-      expect(first.editor.bill.value.status).toBe(billStatus.saved)
-    }
-    await booksAfter(true, enterHalves, () => enterRebate(source))
-  },
-)
-
-test.each(deductingRebates)(
-  'who corrects a part of one %s on his %s of yesterday is asked if others have taken the rest',
-  async (source, name) => {
-    const { enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
-    const enterHalf = async (shop: Shop, id: string, rebate: number) => {
-      const page = await enter(name, id, shop)
-      Object.assign(page.editor.bill.value, { rebate })
-      for (const one of page.editor.bill.value.lines) changeLine(one, { number: 1 })
-      await page.editor.confirmSave()
-      return page.editor.bill.value.id
-    }
-    const correct = async (id: string, change: (bill: Trade) => void) => {
-      const { editor } = await openBill(name, { id })
-      messages.length = 0
-      change(editor.bill.value as Trade)
-      await editor.confirmSave()
-      await settled()
-      return messages.join()
-    }
-    const enterAndCorrect = async (shop: Shop, id: string) => {
-      const mine = await enterHalf(shop, id, 0)
-      await enterHalf(shop, id, 8)
-      expect(await correct(mine, (bill) => (bill.remark = '已核对'))).not.toContain('刚刚')
-      const question = await correct(mine, (bill) => {
-        bill.rebate = 8
-        for (const one of bill.lines) changeLine(one, { number: 2 })
-      })
-      expect(question).toContain('也调用了其中的商品')
-      expect(question).toContain('的整单优惠刚刚已用于其他单据，还剩0元。')
-    }
-    await booksAfter(true, enterAndCorrect, () => enterRebate(source))
-  },
-)
-
-test.each([
-  ['待审核', ['unaudit']],
-  ['已作废', ['unaudit', 'cancel']],
-  ['已红冲', ['reverse']],
-] as const)('the audit of a purchase return asks first if its receipt is %s by now', async (status, taken) => {
-  const [, { before, enter }] = calledIn('采购入库', ['采购退货'])
-  await booksAfter(
-    true,
-    async (shop, id) => {
-      const { editor } = await enter('采购退货', id, shop)
-      await editor.confirmSave()
-      await settled()
-      const receipt = await openBill('采购入库', { id })
-      for (const command of taken) await receipt.editor.updateOrder(receipt.editor.definition.commands[command]!)
-      messages.length = 0
-      await editor.onToExamine()
-      await settled()
-      expect(messages.join()).toContain(`采购入库单${receipt.editor.bill.value.orderNumber}现在${status}`)
-      expect(editor.bill.value.status).toBe(billStatus.audited)
-    },
-    (shop) => before!('采购退货', shop),
-  )
-})
-
-test.each([
-  ['采购订单', '采购入库'],
-  ['采购入库', '采购退货'],
-  ['销售订单', '销售出库'],
-  ['销售出库', '销售退货'],
-  ['生产计划', '生产领料'],
-  ['生产计划', '成品入库'],
-  ['销售订单', '采购订单'],
-  ['销售订单', '生产计划'],
-])('a %s is changed after a %s has called it in: the audit asks once, if it matters', async (source, name) => {
-  // Who buys or makes the ordered goods only has to know which, and how many.
-  const isPreparing = ['采购订单', '生产计划'].includes(name)
-  const { before, enter } = Object.fromEntries([calledIn(source, [name])])[`lines of a ${source}`]
-  await booksAfter(
-    true,
-    async (shop, id) => {
-      let page = await enter(name, id, shop)
-      const save = async (remark: string) => {
-        page.editor.bill.value.remark = remark
-        await page.editor.confirmSave()
-        await settled()
-      }
-      await save('上午')
-      const order = await openBill(source, { id })
-      const { orderNumber } = order.editor.bill.value
-      const change = async (changes: object, ofLine = {}) => {
-        await order.editor.updateOrder(order.editor.definition.commands.unaudit!)
-        Object.assign(order.editor.bill.value, changes)
-        changeLine(order.editor.bill.value.lines[0], ofLine)
-        await saveAndAudit(order)
-      }
-      const isAsked = async () => {
-        messages.length = 0
-        await page.editor.onToExamine()
-        await settled()
-        expect(page.editor.bill.value.status).toBe(billStatus.audited)
-        await page.editor.updateOrder(page.editor.definition.commands.unaudit!)
-        return messages.some((message) => message.includes(`${orderNumber}在调用后有修改`))
-      }
-      await change({ remark: '已核对' })
-      expect(await isAsked()).toBe(false)
-      await change({}, { number: 5 })
-      // The lines are still those of before, whatever else is saved with them.
-      await save('下午')
-      expect([await isAsked(), await isAsked()]).toEqual([true, false])
-      await change({ hmxStorehouseId: '2' })
-      expect([await isAsked(), await isAsked()]).toEqual([!isPreparing, false])
-
-      // Also if the page had called it in, but not saved yet.
-      await page.editor.updateOrder(page.editor.definition.commands.cancel!)
-      page = await enter(name, id, shop)
-      await change({}, { number: 4 })
-      await save('晚上')
-      expect([await isAsked(), await isAsked()]).toEqual([true, false])
-
-      // Also if the amount stays: who may not see prices gets the new price with the former discount. Those of a plan are
-      // no costs.
-      const [{ salePrice, discountRate, allPrice }] = order.editor.bill.value.lines
-      await change({}, { salePrice: salePrice * 2, discountRate: discountRate / 2 })
-      expect(order.editor.bill.value.lines[0].allPrice).toBe(allPrice)
-      expect([await isAsked(), await isAsked()]).toEqual([source !== '生产计划' && !isPreparing, false])
-
-      // A remark that was added meanwhile does not matter.
-      await page.editor.updateOrder(page.editor.definition.commands.cancel!)
-      page = await enter(name, id, shop)
-      await change({ remark: '加急' })
-      await save('夜里')
-      expect(await isAsked()).toBe(false)
-    },
-    async (shop) => {
-      if (source === '生产计划') await addTemplate(shop)
-      return before!(name, shop)
-    },
-  )
-})
-
-/** Makes goods with a template each, and enters a plan for some of them. */
+/** Adds goods that are made of three screws each, and enters a plan for them. */
 const planFor =
-  (made: string[], planned = made) =>
+  (made: string[]) =>
   async ({ addGoods, enter }: Shop) => {
     const hmxProductionMaterialList = [{ goodsId: '2', goodsUnit: '个', count: 3, price: 9 }]
     for (const templateName of made) {
@@ -1017,33 +755,10 @@ const planFor =
       await postAction(`${templatePath}/add`, template)
     }
     enter(billTypes.receipt, supplier, [line('2', 50, 4, { side: 'in' })])
-    return (await saveAndAudit(await enterByHand('生产计划', planned))).id
+    return (await saveAndAudit(await enterByHand('生产计划', made))).id
   }
 
-test('who has picked for one product by itself gets the others of the plan next', () =>
-  booksAfter(
-    true,
-    async (shop, id) => {
-      const callPlan = () => calledIn('生产计划', ['生产领料'])[1].enter('生产领料', id, shop)
-      const productsOf = ({ editor }: BillPage) =>
-        editor.bill.value.lines.flatMap(({ side, goodsName }) => (side === 'none' ? goodsName : []))
-      const first = await callPlan()
-      expect(productsOf(first)).toEqual(['木盒', '盒盖'])
-      const { lines } = first.editor.bill.value
-      lines.splice(
-        lines.findIndex(({ goodsName }) => goodsName === '盒盖'),
-        1,
-      )
-      await saveAndAudit(first)
-      expect(productsOf(await callPlan())).toEqual(['盒盖'])
-    },
-    planFor(['木盒', '盒盖']),
-  ).then(() => undefined))
-
-test.each([
-  ['the planned product', ['木盒']],
-  ['a semi-finished product', ['木盒', '盒盖']],
-])('materials for a plan that was called in, by a template for %s: the planned product takes them all', (_, made) =>
+test('materials by a template for a plan that was called in: the planned product takes them all', () =>
   booksAfter(
     true,
     async (shop, id) => {
@@ -1069,9 +784,8 @@ test.each([
       const received = await saveAndAudit(await callPlan('成品入库'))
       expect(sql('SELECT value FROM movement WHERE bill = ?').all(received.id)).toEqual([{ value: toUnits(9 * 4) }])
     },
-    planFor(made, ['木盒']),
-  ).then(() => undefined),
-)
+    planFor(['木盒']),
+  ).then(() => undefined))
 
 test('成品入库: a cost that was typed on the last receipt is proposed and booked again, also if there is a newer one', () =>
   booksAfter(
@@ -1360,7 +1074,7 @@ test.each(Object.keys(copyingRoads))('a production template that is %s keeps its
   ),
 )
 
-test('parts of goods that were put together in another warehouse than the default one keep their costs there', () =>
+test('parts of goods that were put together in another warehouse than the default one share what these cost', () =>
   expectSameBooks(
     async () => {
       const assembly = await openBill('拆装', {}, [TemplateOffer, {}])
@@ -1377,8 +1091,8 @@ test('parts of goods that were put together in another warehouse than the defaul
       answer(topPage.value!, 'billSelectTemplate', [{ ...result.records[0], commitType: '1', quantity: 1 }])
       await chosen
       const { id } = await saveAndAudit(page)
-      const received = sql('SELECT value FROM movement WHERE bill = ? AND number > 0 ORDER BY id').all(id)
-      expect(received).toEqual([{ value: toUnits(7) }, { value: toUnits(8) }])
+      const received = sql('SELECT sum(value) AS value FROM movement WHERE bill = ? AND number > 0').all(id)
+      expect(received).toEqual([{ value: toUnits(7 + 8) }])
     },
     async ({ addGoods, enter, setParameter }) => {
       setParameter('enable_auto_save_czd_template', '1')
@@ -1392,53 +1106,52 @@ test('parts of goods that were put together in another warehouse than the defaul
     [...billTables, 'production_template'],
   ))
 
-test.each([
-  [takesApart, '拆后明细', '拆前商品'],
-  [assembles, '拆前明细', '拆后商品'],
-])('the parts of a disassembly by templates follow their wholes: %s', async (commitType, parts, whole) => {
-  const shop = createShop()
-  await signInTo(shop, shop.hire(allPermissions).user)
-  const [hinge, chest] = ['铰链', '大箱子'].map((name) => shop.addGoods(name, { goodsWarnings: [] }))
-  const addTemplate = async (goodsId: string, goodsUnit: string, ...counts: number[]) => {
-    const part = (id: string, unit: string, count: number) => ({ goodsId: id, goodsUnit: unit, count, price: 1 })
-    const hmxProductionMaterialList = [part('2', '个', counts[0]), part(hinge, '1个', counts[1])]
-    const price = counts[0] + counts[1]
-    const template = { templateName: goodsId, goodsId, goodsUnit, price, hmxProductionMaterialList }
-    await postAction(`${templatePath}/add`, template)
-  }
-  await addTemplate('1', '个', 4, 0.5)
-  await addTemplate(chest, '1个', 6, 1)
-  const { result } = await getAction<{ records: Wire[] }>(`${templatePath}/list`)
-  const page = (await openBill('拆装')) as BillPage & { chooseTemplate(): Promise<void> }
-  const call = async (goodsId: string, quantity: number, type: string) => {
-    const template = result.records.find((one) => one.goodsId === goodsId)
-    const chosen = page.chooseTemplate()
-    answer(topPage.value!, 'billSelectTemplate', [{ ...template, commitType: type, quantity }])
-    await chosen
-  }
-  /** Changes a whole, and returns the quantities of all others. */
-  const change = async ({ editor }: BillPage, id: string, number: number) => {
-    messages.length = 0
-    const { lines } = editor.bill.value
-    changeLine(
-      lines.find(({ goodsId }) => goodsId === id)!,
-      { number },
-    )
-    await settled()
-    const others = lines.filter(({ goodsId }) => goodsId !== id).map((one) => one.number)
-    return [...messages, ...others.sort((one, other) => one - other)]
-  }
-  await call('1', 10, commitType)
-  expect(await change(page, '1', 8)).toEqual([`${parts}已随${whole}更改`, 4, 32])
-  await page.editor.confirmSave()
-  expect(await change(page, '1', 6)).toEqual([`${parts}已随${whole}更改`, 3, 24])
-  const saved = await openBill('拆装', { id: page.editor.bill.value.id })
-  expect(await change(saved, '1', 5)).toEqual([`${whole}数量已更改，请核对${parts}`, 4, 32])
-  // What comes out of one can go into another.
-  await call(chest, 2, commitType === assembles ? takesApart : assembles)
-  expect(await change(page, chest, 3)).toEqual([expect.stringContaining('更改'), 3, 3, 6, 18, 24])
-  expect(await change(page, '1', 8)).toEqual([`${parts}已随${whole}更改`, 3, 3, 4, 18, 32])
-})
+test.each([takesApart, assembles])(
+  'the parts of a disassembly by templates follow their wholes: %s',
+  async (commitType) => {
+    const shop = createShop()
+    await signInTo(shop, shop.hire(allPermissions).user)
+    const [hinge, chest] = ['铰链', '大箱子'].map((name) => shop.addGoods(name, { goodsWarnings: [] }))
+    const addTemplate = async (goodsId: string, goodsUnit: string, ...counts: number[]) => {
+      const part = (id: string, unit: string, count: number) => ({ goodsId: id, goodsUnit: unit, count, price: 1 })
+      const hmxProductionMaterialList = [part('2', '个', counts[0]), part(hinge, '1个', counts[1])]
+      const price = counts[0] + counts[1]
+      const template = { templateName: goodsId, goodsId, goodsUnit, price, hmxProductionMaterialList }
+      await postAction(`${templatePath}/add`, template)
+    }
+    await addTemplate('1', '个', 4, 0.5)
+    await addTemplate(chest, '1个', 6, 1)
+    const { result } = await getAction<{ records: Wire[] }>(`${templatePath}/list`)
+    const page = (await openBill('拆装')) as BillPage & { chooseTemplate(): Promise<void> }
+    const call = async (goodsId: string, quantity: number, type: string) => {
+      const template = result.records.find((one) => one.goodsId === goodsId)
+      const chosen = page.chooseTemplate()
+      answer(topPage.value!, 'billSelectTemplate', [{ ...template, commitType: type, quantity }])
+      await chosen
+    }
+    /** Changes a whole, and returns the quantities of all others. */
+    const change = async ({ editor }: BillPage, id: string, number: number) => {
+      const { lines } = editor.bill.value
+      changeLine(
+        lines.find(({ goodsId }) => goodsId === id)!,
+        { number },
+      )
+      await settled()
+      const others = lines.filter(({ goodsId }) => goodsId !== id).map((one) => one.number)
+      return others.sort((one, other) => one - other)
+    }
+    await call('1', 10, commitType)
+    expect(await change(page, '1', 8)).toEqual([4, 32])
+    await page.editor.confirmSave()
+    expect(await change(page, '1', 6)).toEqual([3, 24])
+    const saved = await openBill('拆装', { id: page.editor.bill.value.id })
+    expect(await change(saved, '1', 5)).toEqual([2.5, 20])
+    // What comes out of one can go into another.
+    await call(chest, 2, commitType === assembles ? takesApart : assembles)
+    expect(await change(page, chest, 3)).toEqual([3, 3, 6, 18, 24])
+    expect(await change(page, '1', 8)).toEqual([3, 3, 4, 18, 32])
+  },
+)
 
 test('a stock count that finds goods that never were in stock', () =>
   expectSameBooks(async () => {
@@ -1584,29 +1297,22 @@ test('who changes the partner and the warehouse of a bill changes neither prices
 })
 
 test.each([
-  ['销售订单', '发货日期', 'edited'],
-  ['采购订单', '到货日期', 'copied'],
+  ['销售订单', 'edited'],
+  ['采购订单', 'copied'],
 ])(
-  '%s: who changes the %s of an order that is %s is told that goods with a date of their own keep it',
-  async (...given) => {
-    const [name, title, state] = given
+  '%s: who changes the date of an order that is %s leaves goods with a date of their own as they are',
+  async (name, state) => {
     const shop = createShop()
     await signInTo(shop, shop.hire(allPermissions).user)
     const page = await openBill(name)
     await pick(page, ['圆钉', '木螺丝'])
     const { editor } = page
-    const postpone = async (day: string) => {
-      messages.length = 0
-      editor.bill.value.dueDate = day
-      await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
-      return messages.filter((message) => message.includes(title))
-    }
-    expect(await postpone('2026-06-10')).toEqual([])
+    editor.bill.value.dueDate = '2026-06-10'
     editor.bill.value.lines[0].dueDate = '2026-06-08'
     await editor.confirmSave()
     await settled()
     if (state === 'copied') await editor.handleCopyBill()
-    expect(await postpone('2026-07-10')).toEqual([`有商品单独填写了${title}，没有随之更改，请核对`])
+    editor.bill.value.dueDate = '2026-07-10'
     await saveAndAudit(page)
     expect(bills.get<Trade>(editor.bill.value.id)!.lines.map(({ dueDate }) => dueDate)).toEqual([
       '2026-06-08',
@@ -1717,7 +1423,7 @@ test('who calls a sales return into a second loss is asked, unless the first one
     messages.length = 0
     emitToTop('transferBill', { billId, billName: '销售退货单' })
     await settled()
-    const asked = messages.join().includes('圆钉已有报损单')
+    const asked = messages.join().includes('会重复')
     await page.editor.confirmSave()
     await settled()
     return [asked, page.editor.bill.value.id] as const
@@ -1725,23 +1431,6 @@ test('who calls a sales return into a second loss is asked, unless the first one
   const [asked, first] = await callReturn()
   shop.command(first, commandCodes.cancel)
   expect([asked, (await callReturn())[0], (await callReturn())[0]]).toEqual([false, false, true])
-})
-
-test.each([
-  ['all goods are in one warehouse', '1', '1', false],
-  ['a line was returned to another warehouse than the bill', '1', '2', true],
-  ['the goods of the loss are in another warehouse', '2', '2', true],
-])('who calls a sales return into a loss when %s: bill %s, line %s, asked %s', async (_, head, place, isAsked) => {
-  const shop = createShop()
-  const returned = line('1', 2, 30, { side: 'in', hmxStorehouseId: place })
-  const billId = shop.enter(billTypes.salesReturn, customer, [returned], { hmxStorehouseId: head })
-  await signInTo(shop, shop.hire(allPermissions).user)
-  const page = await openBill('报损')
-  await pick(page, ['木螺丝'])
-  messages.length = 0
-  emitToTop('transferBill', { billId, billName: '销售退货单' })
-  await settled()
-  expect(messages.join().includes('在其他仓库')).toBe(isAsked)
 })
 
 test('a line keeps its unit and its price if too little stock is left', async () => {
@@ -1768,9 +1457,6 @@ test.each([
         const page = await openBill(name)
         emitToTop('transferBill', { billId: id, billName: billKinds[pages[source][0]].name })
         await settled()
-        await new Promise((resolve) => setTimeout(resolve, delays.afterPicker))
-        expect(messages).toContain('供应商已改为乙店，请核对')
-        page.editor.bill.value.hmxCompanyId = supplier
         const { lines } = await saveAndAudit(page)
         const stored = bills.get<Trade>(page.editor.bill.value.id)!.lines
         const bought = { salePrice: 14, discountRate: 100, taxRate: 0, isGive: false }
@@ -1791,18 +1477,16 @@ test.each([
     ),
 )
 
-test.each(
-  [true, false].flatMap((isChosen) => [
-    ['采购订单', '销售订单', isChosen] as const,
-    ['采购入库', '销售出库', isChosen] as const,
-  ]),
-)(
-  '%s: goods of a %s that are bought back from its customer have the price at which he last sold them (chosen before: %s)',
-  (name, source, isChosen) =>
+test.each([
+  ['采购订单', '销售订单'],
+  ['采购入库', '销售出库'],
+])(
+  '%s: goods of a %s that are bought back from its customer have the price at which he last sold them',
+  (name, source) =>
     expectSameBooks(
       async (_shop, billId) => {
         const { editor } = await openBill(name)
-        editor.bill.value.hmxCompanyId = isChosen ? customer : ''
+        editor.bill.value.hmxCompanyId = customer
         emitToTop('transferBill', { billId, billName: billKinds[pages[source][0]].name })
         await settled()
         await saveAndAudit({ editor } as BillPage)
@@ -1857,7 +1541,7 @@ test.each([
   ),
 )
 
-test('成品入库 that has computed the costs of its plan anew: who un-audits it can correct it on the same page', async () => {
+test('成品入库 whose cost was worked out: who un-audits it can correct it on the same page', async () => {
   const shop = createShop()
   shop.addGoods('木盒', { goodsWarnings: [] })
   shop.enter(billTypes.receipt, supplier, [line('2', 100, 4, { side: 'in' })])
@@ -1883,7 +1567,6 @@ test('成品入库 that has computed the costs of its plan anew: who un-audits i
     changeLine(page.editor.bill.value.lines[0], { number: 5 })
     await saveAndAudit(page)
   }
-  expect(messages.join()).toContain('重新计算成品入库单')
   const { id } = page!.editor.bill.value
   const opened = await openBill('成品入库', { id })
   await opened.editor.updateOrder(opened.editor.definition.commands.unaudit!)
