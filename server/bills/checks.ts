@@ -115,11 +115,6 @@ export function refuseShort(short: string[], { negativeInventory }: Consent, nam
 /** Goods have a cost, unlike services. */
 const hasCost = (id: string) => goods.get(id)?.goodsNatureId === nature.goods
 
-export function doubtAboutZeroCost(ids: string[], namesOf = goodsNames): string | undefined {
-  const unpriced = isOn('allow_zero_cost') ? [] : ids.filter(hasCost)
-  return unpriced.length ? `${namesOf(unpriced)}没有成本价，将以成本价0入库。` : undefined
-}
-
 /** Refuses to move goods without a known cost, unless the user or the account book allows it. */
 export function refuseWithoutCost(id: string, consent: Consent): void {
   if (consent.allowZeroCost || isOn('allow_zero_cost') || !hasCost(id)) return
