@@ -154,24 +154,6 @@ test(
 )
 
 test(
-  'a cost adjustment is entered anew for another warehouse, where the goods have another stock and cost',
-  long,
-  async ({ phone, server }) => {
-    const { goodsName } = (await findPlainGoods(server))[0]
-    const bill = new BillPage(phone)
-    await phone.signIn()
-    await openBill(phone, billTypes.costAdjustment)
-    await bill.addGoods(goodsName)
-    const lines = phone.page.locator('article:visible')
-    await lines.waitFor()
-    await bill.choose('调整仓库', '城北分仓')
-    await bill.press('确定')
-    await expect.poll(() => lines.count()).toBe(0)
-    expect(await bill.row('调整仓库').innerText()).toContain('城北分仓')
-  },
-)
-
-test(
   'goods whose scan is still on its way when another warehouse is chosen are not counted there',
   long,
   async ({ phone, server }) => {

@@ -22,8 +22,8 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   storehouse: StorehouseField
   /** All lines use the warehouse of the bill, also if it is changed later. */
   inOneStorehouse?: boolean
-  /** Allows only one line for each goods, unless the account book allows more. */
-  oneLinePerGoods?: boolean
+  /** Allows only one line for each goods, unless the account book allows more. With 'picked', a scan may add another unit. */
+  oneLinePerGoods?: boolean | 'picked'
   /** Lines have no quantity of their own, so a second scan of the same goods changes nothing. */
   withoutQuantity?: boolean
   /** Allows lines with the quantity 0, also for goods with colours, sizes or serial numbers. */

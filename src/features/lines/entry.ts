@@ -56,7 +56,8 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     const completed = list.complete ? await list.complete(newLines, goods, bill.value, method) : newLines
     await keepWithinUsable(...completed)
     if (!(await isStillEditable())) return showText('商品没有加入单据，请重新录入', null, delays.noticeToast)
-    const added = isOnce() ? withoutDuplicates(completed, lines.value) : completed
+    const mayRepeat = method === 'handset' && list.oneLinePerGoods === 'picked'
+    const added = isOnce() && !mayRepeat ? withoutDuplicates(completed, lines.value) : completed
     bill.value.lines.push(...added)
   }
 

@@ -61,7 +61,7 @@ export const preAudit: Command<Count> = {
   name: '预审核',
   right: 'YuShen',
   successMessage: '',
-  request: (consent) => ['preAudit', { billOrderStatus: billStatus.saved, canAsk: '1', ...consentFlags(consent) }],
+  request: (consent) => ['preAudit', { billOrderStatus: billStatus.saved, ...consentFlags(consent) }],
 }
 
 const afterPreAudit = (code: number, name: string, right: Command['right'], action: string): Command<Count> => ({
@@ -109,7 +109,14 @@ export const count: StockDefinition<Count> = {
     plusOrMinusList: [],
     lines: lines.map((line) => copyLine(line, true, noDifference)),
   }),
-  list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), allowsZero: true, longRemarks: true },
+  list: {
+    ...goodsAtCost(kind, 'in', '盘点仓库'),
+    // A full box and three pieces are scanned as they lie there.
+    oneLinePerGoods: 'picked',
+    quantities: quantitiesFrom(0),
+    allowsZero: true,
+    longRemarks: true,
+  },
   requests: stockRequests('queryById', 'getByPage'),
   words: { copy: '确定要复制当前的单据吗？' },
   checks: [chosen('hmxStorehouseId', '盘点仓库'), hasGoods, mayWrite],
