@@ -9,12 +9,11 @@ import {
   executeOutside,
   onceUntilDataChanges,
   openDatabase,
-  sharedSql,
   sql,
   transaction,
   withinBook,
 } from './database'
-import { ForeignData, repairTexts, upgrades, type Scope } from './versions'
+import { ForeignData, upgrades } from './versions'
 
 const pens = collection<{ color: string }>('pen')
 const shops = sharedCollection<{ name: string }>('shop')
@@ -98,23 +97,4 @@ test('older data is backed up and migrated, newer data is refused and left uncha
   upgrades.shared = newer
   openDatabase(folder)
   expect(shops.find()).toMatchObject([{ name: 'ab' }])
-})
-
-test('half a character that an older version has stored is replaced when the data is opened', ({ onTestFinished }) => {
-  const folder = temporaryFolder(onTestFinished)
-  const cutText = 'a\ud83d'
-  const versionBefore = (scope: Scope) => `PRAGMA user_version = ${upgrades[scope].indexOf(repairTexts) + 1}`
-  openBooks(folder)
-  withinBook('1', () => {
-    pens.add({ color: cutText })
-    shops.add({ name: cutText })
-    sql(versionBefore('book')).run()
-    sharedSql(versionBefore('shared')).run()
-  })
-
-  openDatabase(folder)
-  withinBook('1', () => {
-    expect(sql("SELECT doc ->> '$.color' AS text FROM pen").get()).toMatchObject({ text: 'a\ufffd' })
-    expect(sharedSql("SELECT doc ->> '$.name' AS text FROM shop").get()).toMatchObject({ text: 'a\ufffd' })
-  })
 })

@@ -7,7 +7,7 @@ import { parseWellFormed } from './wellFormed'
 export type Scope = 'shared' | 'book'
 
 /** Replaces the half characters in all documents, which were once stored as they came. */
-export function repairTexts(database: Database.Database): void {
+function repairTexts(database: Database.Database): void {
   const tables = database
     .prepare("SELECT one.name FROM sqlite_master AS one, pragma_table_info(one.name) AS field WHERE field.name = 'doc'")
     .all() as { name: string }[]
