@@ -56,18 +56,19 @@ export const browse: Action = (call, kinds) => {
 
 export const postscript: Action = (call, kinds) => {
   const bill = billFor(call, 'edit', idIn(call, 'orderId') || idIn(call), kinds)
-  const { id, revision } = bill
-  // The page gets the new revision, so it must have shown the bill as it was before.
-  refuseOutdatedBill(bill, field.figure('单据版本')(call.data.revision))
+  const shown = field.figure('单据版本')(call.data.revision)
+  refuseOutdatedBill(bill, shown)
+  // A page that names no revision goes on with the one that it has read.
+  const revision = bill.revision + (shown ? 1 : 0)
   // With the draft name of this page, so that another one which has saved the bill before does not overwrite the text.
   const { postscript, draft } = read({ postscript: field.text('附记'), draft: field.text('单据') }, call.data)
-  bills.change(id, { postscript, draft, revision: revision + 1 })
-  return new Success('附记修改成功！', revision + 1)
+  bills.change(bill.id, { postscript, draft, revision })
+  return new Success('附记修改成功！', revision)
 }
 
 const consentFields = {
   compulsory: field.flag('操作确认'),
-  negativeInventory: field.flag('负库存确认'),
+  negativeInventory: field.optional(field.flag('负库存确认')),
   allowZeroCost: field.flag('零成本确认'),
   compulsoryCredit: field.flag('信用额度确认'),
   canAsk: field.flag('可以提问'),

@@ -64,8 +64,9 @@ function affectedBillsUpdater(posting: number) {
 /** Takes an audited bill back: `withdraw` either erases its posting or reverses it. */
 function takeBack(bill: StoredBill, { consent, time }: CommandContext, withdraw: typeof reverse): void {
   const posting = postingOf(bill.id)
-  const asks = withdraw === reverse || Boolean(consent.canAsk)
-  checkTakingBack(posting, nameWithCells, { asks, accepted: consent.negativeInventory })
+  const { canAsk, negativeInventory: accepted } = consent
+  // Who names the consent, even to deny it, knows the question.
+  checkTakingBack(posting, nameWithCells, { asks: canAsk || accepted !== undefined, accepted })
   const [updateAffected, batches] = [affectedBillsUpdater(posting), batchesOf([posting])]
   const revalued = withdraw(posting, time)
   updateAffected()

@@ -111,7 +111,7 @@ test('who corrects a purchase whose goods are gone is asked once, whatever the a
   const asks = expect.objectContaining({ code: refusalCodes.goodsGone })
   expect(takeBack(commandCodes.unaudit, {})).toThrow('商品台灯库存不足')
   expect(takeBack(commandCodes.unaudit, { canAsk: true })).toThrow(asks)
-  expect(takeBack(commandCodes.reverse, {})).toThrow(asks)
+  expect(takeBack(commandCodes.reverse, { negativeInventory: false })).toThrow(asks)
   expect(takeBack(commandCodes.unaudit, { negativeInventory: true })()).toMatchObject({ status: billStatus.saved })
   expect(shop.command(receipt, commandCodes.audit)).toMatchObject({ status: billStatus.audited })
 })

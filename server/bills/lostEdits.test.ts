@@ -156,7 +156,11 @@ test.each<[string, object, Component, () => string | Promise<string>, (id: strin
     delivery,
     TradeBill,
     () => shop.save(billTypes.delivery, bill('1', [line('1', 1, 3)])).id,
-    (orderId) => shop.ask(`GET ${billKinds[billTypes.delivery].path}/addPostScript`, { orderId, postscript: '已付' }),
+    (orderId) => {
+      const { revision } = bills.get(orderId)!
+      const path = `${billKinds[billTypes.delivery].path}/addPostScript`
+      return shop.ask(`GET ${path}`, { orderId, postscript: '已付', revision })
+    },
   ],
   [
     'a loss whose goods were counted again',

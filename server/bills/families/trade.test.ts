@@ -288,16 +288,12 @@ test('a user who accepts to exceed the credit limit when saving is not asked aga
   ).toBe(5)
 })
 
-test('a receipt whose goods have left can only be reversed if negative stock is allowed and accepted', async () => {
+test('who reverses a receipt whose goods have left is asked if his request names the consent, and else refused', async () => {
   const [{ id }] = bills.find({ kinds: [2] })
   audited(billTypes.delivery, [line(nail, 1, 9)])
   const reverse = (more = {}) =>
     shop.send(`GET ${billKinds[billTypes.receipt].path}/changeStatus`, { id, code: 20, ...more })
-  expect(await reverse({ negativeInventory: '1' })).toMatchObject({
-    code: 500,
-    message: expect.stringMatching(/钉子库存不足.*“系统配置”里打开“允许负库存”/),
-  })
-  shop.setParameter('allow_negative_inventory', '1')
-  expect(await reverse()).toMatchObject({ code: 49, message: '钉子' })
+  expect(await reverse()).toMatchObject({ code: 500, message: '商品钉子库存不足' })
+  expect(await reverse({ negativeInventory: '0' })).toMatchObject({ code: 49, message: '钉子' })
   expect(await reverse({ negativeInventory: '1' })).toMatchObject({ code: 200 })
 })
