@@ -156,7 +156,7 @@ export const redReverse: Command = {
 function endOrder({ id }: StoredBill, changes: Partial<StoredBill>, { time }: CommandContext): Partial<StoredBill> {
   const ended = { ...changes, finished: time.slice(0, 10) }
   bills.change(id, ended)
-  updateMadeGoods([batchOfPlan(id)])
+  updateMadeGoods([{ name: batchOfPlan(id), first: 0, last: 0 }])
   return ended
 }
 

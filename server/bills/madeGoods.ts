@@ -3,7 +3,7 @@ import { execution } from '@rules/bill/types'
 import { nature } from '@rules/goods/choices'
 import { sql } from '../core/database'
 import type { Link } from '../ledger/links'
-import { batchesWithMaterials, batchOfPlan, type Made } from '../ledger/made'
+import { batchesWithMaterials, batchOfPlan, type ChangedBatch, type Made } from '../ledger/made'
 import { knownCostOf, type Move } from '../ledger/movements'
 import { bookedMoves, revalue } from '../ledger/postings'
 import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
@@ -97,6 +97,8 @@ interface Row {
   movement: number | null
   value: number
   isMade: number
+  /** The last posting of the batch that was read. */
+  upTo: number
 }
 
 /** The products that share what was picked for them, all of one line of a plan or of one lot. */
@@ -182,23 +184,47 @@ function changesInLots(rows: Row[], pickedOf: (row: Row) => number): Change[] {
     else Object.assign(lot, { picked: lot.picked + pickedOf(row), named: lot.named + row.number })
   }
   return lots.flatMap((lot) => {
-    const isComplete = lot !== lots.at(-1) || sumUnits(lot.receipts, ({ number }) => number) >= lot.named
+    const isLast = lot === lots.at(-1) && rows[0].upTo === wholeBatch[1]
+    const isComplete = !isLast || sumUnits(lot.receipts, ({ number }) => number) >= lot.named
     return changesIn([lot], (isComplete && lot.picked) || undefined)
   })
 }
 
-const rowsOf = (batches: string[]) =>
-  sql(
-    `SELECT made.posting, made.kind, made.line, batch, planLine, made.number, weight,
-       movement.id AS movement, movement.value, movement.rule = 'made' AS isMade
-     FROM made LEFT JOIN movement ON movement.posting = made.posting AND movement.line = made.line AND movement.number > 0
-     WHERE ${isIn('batch')} ORDER BY made.posting, made.line`,
-  ).all(listOf(batches)) as Row[]
+const isWithoutPlan = (batch: string) => batch.startsWith('goods/')
+const wholeBatch = [0, Number.MAX_SAFE_INTEGER]
 
-const usualValues = (batches: string[]) =>
+/**
+ * The first and last postings of the lots that a change can touch: those in which it lies, and the ones beside them. The
+ * others of a product that is made every day need not be read.
+ */
+function lotsAround({ name, first, last }: ChangedBatch): number[] {
+  const products = sql('SELECT posting, kind FROM made WHERE batch = ? ORDER BY posting').all(name) as Row[]
+  const starts = products
+    .filter(({ kind }, index) => kind === billTypes.picking && products[index - 1]?.kind !== billTypes.picking)
+    .map(({ posting }) => posting)
+  const lotOf = (posting: number) => starts.filter((start) => start <= posting).length - 1
+  const [start, next] = [starts[lotOf(first) - 1], starts[lotOf(last) + 2]]
+  return [start ?? wholeBatch[0], next ? next - 1 : wholeBatch[1]]
+}
+
+const rowsOf = (batches: ChangedBatch[]) =>
+  sql(
+    `WITH changed AS (
+       SELECT value ->> 0 AS batch, value ->> 1 AS first, value ->> 2 AS last FROM json_each(?)
+     )
+     SELECT made.posting, made.kind, made.line, batch, planLine, made.number, weight,
+       movement.id AS movement, movement.value, movement.rule = 'made' AS isMade, last AS upTo
+     FROM changed JOIN made USING (batch)
+     LEFT JOIN movement ON movement.posting = made.posting AND movement.line = made.line AND movement.number > 0
+     WHERE made.posting BETWEEN first AND last ORDER BY made.posting, made.line`,
+  ).all(
+    JSON.stringify(batches.map((one) => [one.name, ...(isWithoutPlan(one.name) ? lotsAround(one) : wholeBatch)])),
+  ) as Row[]
+
+const usualValues = (batches: ChangedBatch[]) =>
   new Map(rowsOf(batches).flatMap(({ movement, isMade, weight }) => (isMade ? [[movement!, weight]] : [])))
 
-function changesInBatches(batches: string[]): Change[] {
+function changesInBatches(batches: ChangedBatch[]): Change[] {
   const rows = rowsOf(batches)
   const pickings = rows.filter(({ kind }) => kind === billTypes.picking)
   const pickedOf = pickedFor(pickings.map(({ posting }) => posting))
@@ -207,14 +233,17 @@ function changesInBatches(batches: string[]): Change[] {
     rows.map(({ planLine }) => planLine),
   )
   const idIn = (batch: string) => batch.slice(batch.indexOf('/') + 1)
-  const states = figures(`SELECT id, execution AS figure FROM bill WHERE ${isIn('id')}`, batches.map(idIn).map(Number))
+  const states = figures(
+    `SELECT id, execution AS figure FROM bill WHERE ${isIn('id')}`,
+    batches.map(({ name }) => Number(idIn(name))),
+  )
   const partsTaken = figures(
     `SELECT posting AS id, 0 - sum(value) AS figure FROM movement WHERE ${isIn('posting')} AND number < 0 GROUP BY 1`,
     rows.flatMap(({ kind, posting }) => (kind === billTypes.disassembly ? posting : [])),
   )
 
   return [...groupBy(rows, ({ batch }) => batch)].flatMap(([batch, products]) => {
-    if (batch.startsWith('goods/')) return changesInLots(products, pickedOf)
+    if (isWithoutPlan(batch)) return changesInLots(products, pickedOf)
     const parts = [...groupBy(products, ({ planLine }) => planLine)].map(([planLine, rowsOfLine]): Part => {
       const [picked, receipts] = [true, false].map((is) =>
         rowsOfLine.filter((row) => (row.kind === billTypes.picking) === is),
@@ -235,30 +264,44 @@ function changesInBatches(batches: string[]): Change[] {
 /** Goods can be partly made of themselves. Values that still change then are set back to the first ones. */
 const mostPasses = 20
 
+/** Each batch only once, with all that has changed in it. */
+function joined(batches: ChangedBatch[]): ChangedBatch[] {
+  const byName = new Map<string, ChangedBatch>()
+  for (const { name, first, last } of batches) {
+    const known = byName.get(name) ?? { first, last }
+    byName.set(name, { name, first: Math.min(first, known.first), last: Math.max(last, known.last) })
+  }
+  return [...byName.values()]
+}
+
 /** Works out batches until nothing changes, and returns those that had to be worked out more than once. */
-function settle(batches: string[]): string[] {
-  const [firstValues, done, repeated] = [new Map<number, number>(), new Set<string>(), new Set<string>()]
-  let open = batches
+function settle(batches: ChangedBatch[]): ChangedBatch[] {
+  const [firstValues, repeated] = [new Map<number, number>(), new Set<string>()]
+  let [open, done] = [joined(batches), [] as ChangedBatch[]]
   for (let pass = 1; open.length && pass <= mostPasses; pass++) {
-    for (const batch of open) (done.has(batch) ? repeated : done).add(batch)
+    const names = new Set(done.map(({ name }) => name))
+    for (const { name } of open) if (names.has(name)) repeated.add(name)
+    done = joined([...done, ...open])
     const changes = changesInBatches(open)
     for (const [movement, value] of changes) if (!firstValues.has(movement)) firstValues.set(movement, value)
     const isLast = pass === mostPasses
     const values = changes.map(([movement, value]): Change => [movement, isLast ? firstValues.get(movement)! : value])
     open = batchesWithMaterials(revalue(new Map(values)))
   }
-  return [...repeated]
+  return done.filter(({ name }) => repeated.has(name))
 }
 
 /**
  * Works out what the products of these batches cost, and those whose materials some of these movements moved. Goods that
  * are partly made of themselves start from their usual cost, so that the way to their values does not matter.
  */
-export function updateMadeGoods(batches: string[], movements: number[] = []): void {
-  const repeated = settle([...batches, ...batchesWithMaterials(movements)])
-  if (!repeated.length) return
-  revalue(usualValues(repeated))
-  settle(repeated)
+export function updateMadeGoods(batches: ChangedBatch[], movements: number[] = []): void {
+  let repeated = settle([...batches, ...batchesWithMaterials(movements)])
+  for (let circle: ChangedBatch[] = []; repeated.some(({ name }) => !circle.some((one) => one.name === name)); ) {
+    circle = joined([...circle, ...repeated])
+    revalue(usualValues(circle))
+    repeated = settle(circle)
+  }
 }
 
 /** The ids of products that came in without any cost: nothing was picked for them, and their usual cost is not known. */

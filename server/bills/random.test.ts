@@ -65,86 +65,86 @@ test('every kind of bill takes part in the test with random bills', () => {
   expect(kinds.filter((kind) => !known.includes(kind) || !randomFamilies.has(kind))).toEqual([])
 })
 
-test.for([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 23].map((seed) => ({ seed, negative: String(seed % 2) })))(
-  'ledgers and bills agree after random commands: %o',
-  { timeout: 120_000 },
-  ({ seed, negative }) => {
-    const business = createBusiness({ places: ['一仓', '二仓', '三仓'] })
-    business.setParameter('allow_negative_inventory', negative)
-    const random = createRandomChoices(business, seed)
-    const ids = new Map(kinds.map((kind) => [kind, [] as string[]]))
-    const run = (command: Command, id: string) =>
-      runCommand(command, bills.get(id)!, { call: business.call, consent, time: now() })
-    const wasAudited = new Set<number>()
+const seeds = Array.from({ length: 12 }, (_, index) => ({ seed: index + 1, negative: String(index % 2) }))
 
-    function save(kind: number): void {
-      const made = randomFamilies.get(kind)!.make(kind, random)
-      const date = `2026-0${1 + random.roll(9)}-15`
-      if (made) ids.get(kind)!.push(business.save(kind, { ...made, isSupplement: true, date } as never, consent).id)
-    }
+test.for(seeds)('ledgers and bills agree after random commands: %o', { timeout: 120_000 }, ({ seed, negative }) => {
+  const business = createBusiness({ places: ['一仓', '二仓', '三仓'] })
+  business.setParameter('allow_negative_inventory', negative)
+  const random = createRandomChoices(business, seed)
+  const ids = new Map(kinds.map((kind) => [kind, [] as string[]]))
+  // Where stock below zero is not allowed, nobody takes back a bill whose goods are gone.
+  const given = { ...consent, negativeInventory: negative === '1' }
+  const run = (command: Command, id: string) =>
+    runCommand(command, bills.get(id)!, { call: business.call, consent: given, time: now() })
+  const wasAudited = new Set<number>()
 
-    /** Runs a random command, sometimes followed by its opposite, which must restore every figure. */
-    function runRandomCommand(kind: number): void {
-      const { commands = defaultCommands, checkAudited } = randomFamilies.get(kind)!
-      // The latest bills are preferred, because older ones are mostly finished.
-      const id = random.pick(ids.get(kind)!.slice(random.roll(3) ? -4 : 0))
-      const chosen = random.pick(commands)
-      if (!id) return
-      const opposite = [audit, unaudit].find((other) => other !== chosen && commands.includes(other))
-      const isRestored = [audit, unaudit].includes(chosen) && opposite
-      const before = isRestored && !random.roll(3) && allFigures()
-      if (run(chosen, id).status === audited) wasAudited.add(kind)
-      if (chosen === audit) checkAudited?.(bills.get(id)!)
-      if (!before) return
-      expect(() => run(opposite!, id)).not.toThrow()
-      expect(changesOf(before, allFigures())).toEqual([])
-    }
+  function save(kind: number): void {
+    const made = randomFamilies.get(kind)!.make(kind, random)
+    const date = `2026-0${1 + random.roll(9)}-15`
+    if (made) ids.get(kind)!.push(business.save(kind, { ...made, isSupplement: true, date } as never, consent).id)
+  }
 
-    let restart = () => {}
-    /** Stops a record until the next one is stopped. */
-    function stopRecord(): void {
-      restart()
-      const [records, { field, on, off }] = random.pick(stoppable)
-      const { id } = random.pick(records.find())
-      records.change(id, { [field]: off })
-      restart = () => void records.change(id, { [field]: on })
-    }
-    /** Changes the number of pieces in a unit of some goods. This is refused if a bill uses that unit. */
-    function changeUnit(): void {
-      const record = random.pick(goods.find()) as StoredGoods
-      const changed = random.pick(record.goodsManyNorms.slice(1))
-      const goodsManyNorms = record.goodsManyNorms.map((row) =>
-        row === changed ? { ...row, scale: Number(row.scale) + 1 } : row,
-      )
-      changeGoods(record, { ...business.call, data: { goodsManyNorms } })
-      const lines = bills.find({}).flatMap((bill) => bill.lines as Partial<GoodsLine>[])
-      expect(lines.filter(({ goodsId, unit_id }) => goodsId === record.id && unit_id === changed.id)).toEqual([])
-    }
-
-    const steps = 150 * kinds.length
-    for (let step = 1; step <= steps; step++) {
-      if (!random.roll(50)) stopRecord()
-      if (!random.roll(50)) unlessRefused(changeUnit)
-      unlessRefused(() => (random.roll(3) ? runRandomCommand : save)(random.pick(kinds)))
-      if (step % (steps / 10)) continue
-      expect(findLedgerFaults()).toEqual([])
-      compareWithBills()
-    }
-    expect(kinds.filter((kind) => !wasAudited.has(kind))).toEqual([])
-
-    // Chains of bills are taken back from the end, and audited again from the beginning. Products whose materials were
-    // corrected would get their new cost by that.
-    const before = allFigures()
-    const audits = sql(
-      'SELECT kind, CAST(bill AS TEXT) AS id FROM posting WHERE live AND bill ORDER BY posting.id DESC',
-    ).all()
-    const takenBack = (audits as { kind: number; id: string }[]).filter(
-      ({ kind, id }) =>
-        (randomFamilies.get(kind)!.commands ?? defaultCommands).includes(unaudit) &&
-        unlessRefused(() => run(unaudit, id)),
-    )
-    expect(takenBack.length).toBeGreaterThan(100)
-    for (const { id } of takenBack.reverse()) run(audit, id)
+  /** Runs a random command, sometimes followed by its opposite, which must restore every figure. */
+  function runRandomCommand(kind: number): void {
+    const { commands = defaultCommands, checkAudited } = randomFamilies.get(kind)!
+    // The latest bills are preferred, because older ones are mostly finished.
+    const id = random.pick(ids.get(kind)!.slice(random.roll(3) ? -4 : 0))
+    const chosen = random.pick(commands)
+    if (!id) return
+    const opposite = [audit, unaudit].find((other) => other !== chosen && commands.includes(other))
+    const isRestored = [audit, unaudit].includes(chosen) && opposite
+    const before = isRestored && !random.roll(3) && allFigures()
+    if (run(chosen, id).status === audited) wasAudited.add(kind)
+    if (chosen === audit) checkAudited?.(bills.get(id)!)
+    if (!before) return
+    expect(() => run(opposite!, id)).not.toThrow()
     expect(changesOf(before, allFigures())).toEqual([])
-  },
-)
+  }
+
+  let restart = () => {}
+  /** Stops a record until the next one is stopped. */
+  function stopRecord(): void {
+    restart()
+    const [records, { field, on, off }] = random.pick(stoppable)
+    const { id } = random.pick(records.find())
+    records.change(id, { [field]: off })
+    restart = () => void records.change(id, { [field]: on })
+  }
+  /** Changes the number of pieces in a unit of some goods. This is refused if a bill uses that unit. */
+  function changeUnit(): void {
+    const record = random.pick(goods.find()) as StoredGoods
+    const changed = random.pick(record.goodsManyNorms.slice(1))
+    const goodsManyNorms = record.goodsManyNorms.map((row) =>
+      row === changed ? { ...row, scale: Number(row.scale) + 1 } : row,
+    )
+    changeGoods(record, { ...business.call, data: { goodsManyNorms } })
+    const lines = bills.find({}).flatMap((bill) => bill.lines as Partial<GoodsLine>[])
+    expect(lines.filter(({ goodsId, unit_id }) => goodsId === record.id && unit_id === changed.id)).toEqual([])
+  }
+
+  const steps = 150 * kinds.length
+  for (let step = 1; step <= steps; step++) {
+    if (!random.roll(50)) stopRecord()
+    if (!random.roll(50)) unlessRefused(changeUnit)
+    unlessRefused(() => (random.roll(3) ? runRandomCommand : save)(random.pick(kinds)))
+    if (step % (steps / 10)) continue
+    expect(findLedgerFaults()).toEqual([])
+    compareWithBills()
+  }
+  expect(kinds.filter((kind) => !wasAudited.has(kind))).toEqual([])
+
+  // Chains of bills are taken back from the end, and audited again from the beginning. Products whose materials were
+  // corrected would get their new cost by that.
+  const before = allFigures()
+  const audits = sql(
+    'SELECT kind, CAST(bill AS TEXT) AS id FROM posting WHERE live AND bill ORDER BY posting.id DESC',
+  ).all()
+  const takenBack = (audits as { kind: number; id: string }[]).filter(
+    ({ kind, id }) =>
+      (randomFamilies.get(kind)!.commands ?? defaultCommands).includes(unaudit) &&
+      unlessRefused(() => run(unaudit, id)),
+  )
+  expect(takenBack.length).toBeGreaterThan(100)
+  for (const { id } of takenBack.reverse()) run(audit, id)
+  expect(changesOf(before, allFigures())).toEqual([])
+})

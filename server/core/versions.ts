@@ -57,7 +57,7 @@ export const upgrades: Record<Scope, (string | ((database: Database.Database) =>
          AND one.value ->> 'goodsNatureId' <> '2';
      INSERT INTO made SELECT posting.id, posting.kind, line.id,
          coalesce('plan/' || sourceBill, 'goods/' || goods), coalesce(sourceLine, 0), line.number,
-         coalesce(CAST(1000000 * weight AS INTEGER), line.number)
+         coalesce(CAST(weight AS INTEGER), line.number)
        FROM posting JOIN line ON line.kind = posting.kind AND line.date = posting.date AND line.bill = posting.bill
        JOIN product ON product.id = line.id
        LEFT JOIN link ON link.posting = posting.id AND link.line = line.id

@@ -13,7 +13,7 @@ defineSchema(`
     batch TEXT NOT NULL, planLine INTEGER NOT NULL, number INTEGER NOT NULL, weight INTEGER NOT NULL
   );
   CREATE INDEX IF NOT EXISTS made_posting ON made (posting);
-  CREATE INDEX IF NOT EXISTS made_batch ON made (batch)`)
+  CREATE INDEX IF NOT EXISTS made_batch ON made (batch, posting, kind)`)
 
 export interface Made {
   line: string
@@ -26,6 +26,13 @@ export interface Made {
   weight: number
 }
 
+/** A batch, and the first and last of its postings that have changed. */
+export interface ChangedBatch {
+  name: string
+  first: number
+  last: number
+}
+
 export const batchOfPlan = (id: string) => `plan/${id}`
 
 export function insertMade({ posting, kind }: PostingHead, made: Made[]): void {
@@ -33,19 +40,18 @@ export function insertMade({ posting, kind }: PostingHead, made: Made[]): void {
 }
 
 /** The batches of the products for which postings took or returned materials, or which they brought in. */
-export function batchesOf(postings: number[]): string[] {
+export function batchesOf(postings: number[]): ChangedBatch[] {
   if (!postings.length) return []
-  const rows = sql(
-    `SELECT batch FROM made WHERE posting IN (SELECT value FROM json_each(?1))
-     UNION SELECT batch FROM link JOIN posting AS picking ON picking.bill = sourceBill AND picking.live
-       JOIN made ON made.posting = picking.id
-     WHERE link.posting IN (SELECT value FROM json_each(?1)) AND link.kind = ${billTypes.materialReturn}`,
-  ).all(JSON.stringify(postings))
-  return (rows as { batch: string }[]).map(({ batch }) => batch)
+  return sql(
+    `WITH changed AS (SELECT value AS posting FROM json_each(?1)
+       UNION SELECT picking.id FROM link JOIN posting AS picking ON picking.bill = sourceBill AND picking.live
+       WHERE link.posting IN (SELECT value FROM json_each(?1)) AND link.kind = ${billTypes.materialReturn})
+     SELECT batch AS name, min(posting) AS first, max(posting) AS last FROM changed JOIN made USING (posting) GROUP BY 1`,
+  ).all(JSON.stringify(postings)) as ChangedBatch[]
 }
 
 /** The batches whose materials some of these movements took or returned. */
-export function batchesWithMaterials(movements: number[]): string[] {
+export function batchesWithMaterials(movements: number[]): ChangedBatch[] {
   if (!movements.length) return []
   const rows = sql(
     `SELECT DISTINCT posting FROM movement WHERE id IN (SELECT value FROM json_each(?))
