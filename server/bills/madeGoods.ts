@@ -297,7 +297,7 @@ function settle(batches: ChangedBatch[]): ChangedBatch[] {
  */
 export function updateMadeGoods(batches: ChangedBatch[], movements: number[] = []): void {
   let repeated = settle([...batches, ...batchesWithMaterials(movements)])
-  for (let circle: ChangedBatch[] = []; repeated.some(({ name }) => !circle.some((one) => one.name === name)); ) {
+  for (let circle: ChangedBatch[] = []; repeated.some(({ name }) => !circle.some((one) => one.name === name));) {
     circle = joined([...circle, ...repeated])
     revalue(usualValues(circle))
     repeated = settle(circle)
