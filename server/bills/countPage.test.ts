@@ -105,7 +105,7 @@ test.each(Object.entries(roads))(
       later()
       messages.length = 0
       expect((await finish(editor)) === billStatus.saved, messages.join()).toBe(isSold)
-      expect(messages.join().includes('钉子在盘点期间有出入库')).toBe(isSold)
+      expect(messages.join().includes('盘点期间有出入库')).toBe(isSold)
     }
     isAccepted = true
     expect(await finish(editor)).toBeGreaterThan(billStatus.saved)

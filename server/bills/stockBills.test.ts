@@ -661,7 +661,7 @@ describe('before the pre-audit, a phone that can ask names counted goods', () =>
   ])('if %s: %s', async (_, isAsked, begin) => {
     const counted = await begin()
     expect(await ask(counted)).toMatchObject(
-      isAsked ? { code: refusalCodes.question, message: expect.stringMatching(/^钉子在/) } : { success: true },
+      isAsked ? { code: refusalCodes.question, message: expect.stringMatching(/钉子$/) } : { success: true },
     )
     if (isAsked) await shop.ask(`GET ${counts}/preAudit`, { id: counted.id, canAsk: '1', compulsory: '1' })
   })

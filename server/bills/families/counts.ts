@@ -118,7 +118,7 @@ function goodsInOtherBills({ id, hmxStorehouseId, checkTime, createOrderDate, li
 function askAboutOtherBills(bill: StoredBill<Count>, { compulsory, canAsk }: Consent): void {
   if (compulsory || !canAsk) return
   const names = goodsNames(goodsInOtherBills(bill))
-  if (names) throw new Refusal(`${names}在盘点期间有出入库或未审核的单据，库存可能重复增减。`, refusalCodes.question)
+  if (names) throw new Refusal(`盘点期间有出入库或未审核的单据，库存可能重复增减：${names}`, refusalCodes.question)
 }
 
 /**
