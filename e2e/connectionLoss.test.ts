@@ -8,6 +8,8 @@ import { Phone, test } from './harness'
 
 const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
 const code = '**/assets/*.js'
+/** How often the phone sends a request that gets no reply. */
+const attempts = 3
 
 /** Fails if the console has other errors than failed requests, which the browser itself logs. */
 const onlyFailedRequests = async (phone: Phone) =>
@@ -192,13 +194,12 @@ test('the open bills of one handler do not stay in a settlement when those of an
   const open = page.locator('article:visible', { hasText: '剩余金额' })
   await open.first().waitFor()
 
-  await page.route('**/querySettlementOrderInfo*', (route) => route.abort(), { times: 1 })
+  await page.route('**/querySettlementOrderInfo*', (route) => route.abort(), { times: attempts })
   await bill.choose('经手人', '陈立')
   const note = page.getByText('未结清的单据没有加载出来')
   await note.waitFor()
   expect(await open.count()).toBe(0)
   await bill.press('刷新明细')
-  await bill.press('确定')
   await note.waitFor({ state: 'detached' })
   await onlyFailedRequests(phone)
 })
@@ -238,6 +239,36 @@ test('an order for which the user has stopped waiting does not join the one that
   await phone.settles()
   expect(await page.locator('article:visible').count()).toBe(1)
   expect(await bill.row('备注').getByRole('textbox').inputValue()).toBe(`调销售订单${orders[1]};`)
+})
+
+test('if two replies are lost, a bill and a partner are saved once, without a question or an error', async ({
+  phone,
+  server,
+}) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const count = async (path: string) => (await call<{ total: number }>('GET', path)).total
+  const lists = ['/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/queryPageList', '/hmxCompany/hmxCompany/list']
+  const before = await Promise.all(lists.map(count))
+  await phone.signIn()
+  for (const add of ['**/hmxSaleStorehouseOrder/add*', '**/hmxCompany/add*'])
+    await page.route(
+      add,
+      async (route) => {
+        await route.fetch()
+        await route.abort()
+      },
+      { times: attempts - 1 },
+    )
+  await phone.open(delivery)
+  await enterDelivery(phone)
+  await phone.open('pages/wanglai_company/wanglai_company_info_add')
+  await page.getByRole('textbox', { name: '单位名称' }).fill('新客户')
+  await phone.press('保存')
+  await phone.shows(delivery)
+  expect((await page.evaluate(() => messages)).filter((message) => !message.includes('成功'))).toEqual([])
+  expect(await Promise.all(lists.map(count))).toEqual(before.map((total) => total + 1))
+  await onlyFailedRequests(phone)
 })
 
 test('after the reply to an audit was lost, the bill is shown as audited, at the latest when the user tries again', async ({
@@ -358,82 +389,6 @@ test('a list that could not be read again after a bill was saved says so above i
   await onlyFailedRequests(phone)
 })
 
-test('who leaves a new bill whose reply was lost, or reloads the application, learns that it may be stored', async ({
-  phone,
-}) => {
-  const { page } = phone
-  const word = page.getByRole('dialog').filter({ hasText: '没有收到回复' })
-  // The browser asks before it reloads unsaved input.
-  page.on('dialog', (question) => question.accept())
-  const reload = async () => {
-    await page.reload()
-    await phone.shows('pages/home/home')
-    await phone.settles()
-  }
-  await phone.signIn()
-  await phone.open(delivery)
-  await page.route('**/hmxSaleStorehouseOrder/add*', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
-  const bill = new BillPage(phone)
-  await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.addGoods('万向脚轮 3寸')
-  await bill.press('保存')
-  await phone.showsMessage('无法连接服务器')
-  await page.goBack()
-  await word.getByRole('button', { name: '继续编辑' }).click()
-  await reload()
-  await word.filter({ hasText: '销售出库单' }).getByRole('button').click()
-  await page.unrouteAll()
-
-  await phone.open(delivery)
-  await enterDelivery(phone)
-  await reload()
-  expect(await word.count()).toBe(0)
-
-  // The application audits the bill, but no reply to that comes.
-  await phone.switchOn('verify_order_after_document_saved')
-  await page.route('**/changeStatus*', () => undefined)
-  await phone.open(delivery)
-  const audit = page.waitForRequest('**/changeStatus*')
-  await enterDelivery(phone)
-  await audit
-  await reload()
-  await word.waitFor()
-  await onlyFailedRequests(phone)
-})
-
-test('who corrects or audits a bill and loses the page before the reply learns that he must check it', async ({
-  phone,
-}) => {
-  const { page } = phone
-  page.on('dialog', (question) => question.accept())
-  await phone.signIn()
-  const lost = [
-    { command: '保存', request: '**/hmxSaleStorehouseOrder/edit*' },
-    { command: '审核', request: '**/changeStatus*' },
-  ]
-  for (const { command, request } of lost) {
-    await phone.open(delivery)
-    const bill = await enterDelivery(phone)
-    if (command === '保存') await bill.choosePartner('客户', '明珠家装工作室')
-    await page.route(request, () => undefined)
-    const sent = page.waitForRequest(request)
-    await bill.press(command)
-    await sent
-    await page.reload()
-    await phone.shows('pages/home/home')
-    await page.unrouteAll()
-    await page
-      .getByRole('dialog')
-      .filter({ hasText: `上次${command}销售出库单时没有收到回复` })
-      .getByRole('button')
-      .click()
-  }
-  await onlyFailedRequests(phone)
-})
-
 test('who takes back a correction whose reply was lost is asked before he leaves the bill', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
@@ -449,7 +404,7 @@ test('who takes back a correction whose reply was lost is asked before he leaves
   await page.unrouteAll()
   await bill.choosePartner('客户', '滨江建筑劳务队')
   await page.goBack()
-  const question = page.getByRole('dialog').filter({ hasText: '单据可能已经保存' })
+  const question = page.getByRole('dialog').filter({ hasText: '有内容还未保存' })
   await question.getByRole('button', { name: '继续编辑' }).click()
   await bill.press('审核')
   await phone.showsMessage('请先保存')
@@ -458,125 +413,6 @@ test('who takes back a correction whose reply was lost is asked before he leaves
   await page.goBack()
   await phone.shows('pages/home/home')
   expect(await question.count()).toBe(0)
-  await onlyFailedRequests(phone)
-})
-
-test('who takes back a correction of opening stock whose reply was lost is asked before he leaves it', async ({
-  phone,
-}) => {
-  const { page } = phone
-  await phone.signIn()
-  await phone.settles()
-  await page.evaluate(() => tabStorage!.remove('openAccountType'))
-  const line = { id: '1', goodsId: '1', goodsName: '螺丝', unit: '只', scale: 1, number: 10, costPrice: 1 }
-  const result = { id: '1', hmxStorehouseId: '1', hmxStorehouseId_dictText: '一号车', infoList: [line] }
-  await page.route('**/hmxInitialInventory/queryById*', (route) =>
-    route.fulfill({ json: { success: true, code: 200, result } }),
-  )
-  await page.route('**/editOpeningInventory', (route) => route.abort())
-  await phone.open('pages/opening/qichukucun', { billId: '1' })
-  const remark = page.getByRole('textbox', { name: '备 注' })
-  await remark.fill('旧货')
-  await phone.press('保存')
-  await phone.showsMessage('无法连接服务器')
-  await remark.fill('')
-  await page.goBack()
-  await phone.press('继续编辑')
-  await onlyFailedRequests(phone)
-})
-
-test('who takes back a change of a record, a right or a price whose reply was lost is asked before he leaves', async ({
-  phone,
-}) => {
-  const { page } = phone
-  await phone.signIn()
-  const lost = /appEdit|updatePerms|updatePriceInfo/
-  await page.route(lost, (route) => route.abort())
-
-  /** Changes something, saves it without a reply, and changes it back. */
-  async function takeBack(change: (isBack: boolean) => Promise<unknown>) {
-    await page.evaluate(() => void (messages.length = 0))
-    await change(false)
-    await phone.press('保存')
-    await phone.showsMessage('无法连接服务器')
-    await change(true)
-    await page.goBack()
-    await page.getByRole('dialog').filter({ hasText: '可能已经保存' }).getByRole('button', { name: '继续编辑' }).click()
-  }
-
-  await phone.open('pages/goods_info/goods_add', { goodsId: '1' })
-  const remark = page.getByRole('textbox', { name: '备注' })
-  const before = await remark.inputValue()
-  await takeBack((isBack) => remark.fill(isBack ? before : '旧货'))
-  await page.unroute(lost)
-  // The page closes when the goods is saved.
-  await phone.press('保存')
-  await phone.shows('pages/home/home')
-
-  await page.route(lost, (route) => route.abort())
-  await phone.open('pages/power_sets/power_sets')
-  await phone.press(/^角色名称/)
-  await page.getByText('业务员', { exact: true }).last().click()
-  await phone.press('确定')
-  await takeBack(() => page.getByRole('checkbox').first().click())
-  await phone.press('取消')
-  await phone.press('离开')
-  await phone.shows('pages/home/home')
-
-  await phone.open('pages/goods_info/goods_adjust', { list: [{ id: '1', goodsName: '甲', retailPrice: 30 }] })
-  await takeBack((isBack) => page.getByRole('textbox', { name: '值' }).fill(isBack ? '0' : '3'))
-  await phone.press('取消')
-  await phone.press('离开')
-  await phone.shows('pages/home/home')
-  await onlyFailedRequests(phone)
-})
-
-/** Two orders for the suggestions of 智能补货. */
-const suggested = ['1', '2'].map((id) => ({
-  title: `单据${id}`,
-  disabled: false,
-  companyId: id,
-  companyName: `供应商${id}`,
-  list: [{ id, goodsId: id, goodsName: `商品${id}`, purchaseNumber: 5, purchasePrice: 2 }],
-}))
-
-test('pages with a question of their own say that a bill without a reply may be stored, too', async ({ phone }) => {
-  const { page } = phone
-  await phone.signIn()
-  await page.route(/(PurchaseOrder|MoneyChange|CostOrder)\/add/, (route) => route.abort())
-  const question = page.getByRole('dialog').filter({ hasText: '可以再点一次“保存”，不会重复' })
-
-  await phone.open('pages/purchaseBills/purchaseOrder/purchaseOrder', { from: 'smart', params: suggested })
-  await phone.press('保存')
-  await phone.showsMessage('无法连接服务器')
-  await page.getByText('单据2', { exact: true }).click()
-  await question.getByRole('button', { name: '取消' }).click()
-
-  await page.evaluate(() => void (messages.length = 0))
-  await phone.open('pages/ziJinZengJia/ziJinZengJia')
-  const bill = new BillPage(phone)
-  await bill.choose('资金账户', '门店现金')
-  await phone.press('添加内容')
-  await page.getByRole('dialog').getByLabel('收入名称').fill('利息')
-  await page.getByRole('dialog').getByLabel('金额').fill('10')
-  await phone.press('确定')
-  await page.getByRole('textbox', { name: '调整原因' }).fill('对账')
-  await phone.press('保存')
-  await phone.showsMessage('无法连接服务器')
-  await phone.press('新增')
-  await question.getByRole('button', { name: '取消' }).click()
-
-  await page.evaluate(() => void (messages.length = 0))
-  await phone.open('pages/paymentBills/billGeneralSettlement')
-  await bill.choose('付款账户', '门店现金')
-  await phone.press('添加费用')
-  await page.getByRole('dialog').getByLabel('费用名称').fill('运费')
-  await page.getByRole('dialog').getByLabel('金额').fill('10')
-  await phone.press('确定')
-  await phone.press('保存')
-  await phone.showsMessage('无法连接服务器')
-  await bill.choose('更多', '复制单据')
-  await question.getByRole('button', { name: '取消' }).click()
   await onlyFailedRequests(phone)
 })
 
@@ -605,7 +441,7 @@ test('a colour that could not be sent keeps its row when the user ends the editi
   await phone.press('编辑')
   await phone.press('新增')
   await page.keyboard.type('湖蓝')
-  await page.route('**/attribute/add', (route) => route.abort(), { times: 1 })
+  await page.route('**/attribute/add', (route) => route.abort(), { times: attempts })
   await phone.press('完成')
   await phone.showsMessage('请求出错')
   await phone.press('完成')

@@ -135,7 +135,6 @@ test('a new production template is in the list, although the reply to its saving
   }
   await phone.showsMessage('无法连接')
   await phone.page.goBack()
-  await phone.press('离开')
   await phone.rows('缆绳套装').waitFor()
   expect((await phone.takeErrors()).filter((error) => !error.includes('Failed to load'))).toEqual([])
 })
@@ -311,15 +310,17 @@ const numberFrom = (statement: typeof sql, query: string) =>
   Number((statement(`SELECT (${query}) AS number`).get() as { number: number }).number)
 
 /** How many changes the server has carried out. */
-const changes = () => [sql, sharedSql].map((one) => numberFrom(one, 'SELECT max(id) FROM answer')).join()
+const changes = () => [sql, sharedSql].map((one) => numberFrom(one, 'SELECT count(*) FROM reply')).join()
 
-/** The number of rows in each table of the server. */
+/** The number of rows in each table of the server, except those that count the requests. */
 const rows = () =>
   [sql, sharedSql].flatMap((one) =>
-    tablesIn(one).map((name) => [name, numberFrom(one, `SELECT count(*) FROM "${name}"`)]),
+    tablesIn(one)
+      .filter((name) => !['operation', 'reply'].includes(name))
+      .map((name) => [name, numberFrom(one, `SELECT count(*) FROM "${name}"`)]),
   )
 
-/** Saves on each page while the first reply is lost, and again. Expects that this is stored once, and succeeds. */
+/** Saves on each page while no reply arrives, and again. Expects that this is stored once, and succeeds. */
 async function saveTwice(phone: Phone, server: Server, pages: Row[]) {
   const { page } = phone
   const { accountBookId } = await connect(server)
@@ -328,15 +329,15 @@ async function saveTwice(phone: Phone, server: Server, pages: Row[]) {
   await phone.signIn()
   await phone.settles()
 
-  /** The paths of the changes whose first reply was lost; undefined while the connection is good. */
+  /** The ids of the changes whose replies are lost; undefined while the connection is good. */
   let lost: Set<string> | undefined
   let last: Promise<unknown> = Promise.resolve()
   await page.route('**/api/**', (route) => {
     const answer = async () => {
-      const [before, path] = [changes(), new URL(route.request().url()).pathname]
+      const [before, id] = [changes(), route.request().headers()['x-request-id']]
       const response = await route.fetch()
-      if (!lost || lost.has(path) || changes() === before) return route.fulfill({ response })
-      lost.add(path)
+      if (!lost || (changes() === before && !lost.has(id))) return route.fulfill({ response })
+      lost.add(id)
       return route.abort()
     }
     return (last = last.then(answer, answer))
@@ -351,9 +352,13 @@ async function saveTwice(phone: Phone, server: Server, pages: Row[]) {
       await run(phone, step)
       await phone.settles()
     }
-    lost = new Set()
+    const ids = (lost = new Set())
+    await page.evaluate(() => void (messages.length = 0))
     await run(phone, save)
+    // The phone tells the user only after its last attempt.
+    await page.waitForFunction(() => messages.length)
     await phone.settles()
+    lost = undefined
     const stored = rows()
     await page.evaluate(() => void (messages.length = 0))
     await run(phone, save)
@@ -361,9 +366,8 @@ async function saveTwice(phone: Phone, server: Server, pages: Row[]) {
     const shown = (await page.evaluate(() => messages)).join()
     const isClosed = !(await page.locator(`[data-page="${path}"]:visible`).count())
     const isStoredOnce = JSON.stringify(rows()) === JSON.stringify(stored)
-    if (!lost.size || !isStoredOnce || !(shown ? /成功|已设置/.test(shown) : isClosed))
-      faults.push({ path, lost: [...lost], isStoredOnce, shown })
-    lost = undefined
+    if (!ids.size || !isStoredOnce || !(shown ? /成功|已设置|已存在/.test(shown) : isClosed))
+      faults.push({ path, lost: ids.size, isStoredOnce, shown })
   }
   const errors = await phone.takeErrors()
   expect(faults).toEqual([])

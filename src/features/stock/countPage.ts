@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { useRetry } from '@/common/http/retry'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { figure } from '@/features/bill/wire'
@@ -12,13 +13,15 @@ type BookStock = Record<string, { opNumber?: unknown } | null>
 /** Keeps the current book stock in the lines, while the count can be changed. */
 export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): void {
   const inventoryData = shallowRef<BookStock>()
+  // The books are also read after each save. A failure would replace the message that the count has been saved.
+  const withRetry = useRetry({ silent: true })
   join({ derivedFields: ['preNumber'] })
 
   async function getByGoods() {
     const storehouseId = bill.value.hmxStorehouseId
     if (!storehouseId) return
     const path = '/hmxStorehouseGoods/hmxStorehouseGoods/getByMap'
-    const { code, result } = await getAction<BookStock | null>(path, { storehouseId })
+    const { code, result } = await withRetry(() => getAction<BookStock | null>(path, { storehouseId }))
     if (code === 200 && storehouseId === bill.value.hmxStorehouseId) inventoryData.value = result ?? {}
   }
   watch([() => bill.value.draft, () => bill.value.hmxStorehouseId], getByGoods, { immediate: true })
