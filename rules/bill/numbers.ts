@@ -97,6 +97,4 @@ export const refusalCodes = {
   serialsRepeated: 721,
   /** The message is a question, and `compulsory` its answer. Only a client that can ask gets it (`canAsk`). */
   question: 734,
-  doubt: 734,
-  outdatedCosts: 735,
 }

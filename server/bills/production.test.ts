@@ -541,14 +541,6 @@ test.each([
   expect([...[table, chair, cushion].map((one) => stockOf(one, '2').costPrice), inProduction()]).toEqual([...costs, 0])
 })
 
-test('the present cost of a product is no typed cost, but what was typed on its last receipt is', async () => {
-  await addTemplate(table, { [wood]: 1 })
-  openingOf(table, '2', 10, 550)
-  expect(await valueOfTables(1, 55)).toBe(20)
-  expect(await valueOfTables(1, 70)).toBe(70)
-  expect(await valueOfTables(1, 70)).toBe(70)
-})
-
 test.for([
   { name: 'have no template', needed: 0, typed: 0, isOld: false, costs: [50, 50, 50] },
   { name: 'have a template, and some a typed cost', needed: 2, typed: 70, isOld: false, costs: [70, 40, 40] },
@@ -719,49 +711,6 @@ test('waste that was typed at 0 once takes no part of a later rise in cost', asy
   const { id } = await shop.ask(`POST ${disassemblies}/add`, sides)
   await shop.ask(`GET ${disassemblies}/audit`, { id, allowZeroCost: true })
   expect(await cut(shop, 8, false)).toEqual([160, 0, -160])
-})
-
-test('a typed price of 0 is the cost of a by-product, but that of a product is computed', async () => {
-  const sawdust = shop.addGoods('木屑')
-  const typed = (goodsId: string, price: number, more = {}) => line(goodsId, 1, price, { isPriceTyped: true, ...more })
-  const valuesOf = async (...products: object[]) => {
-    const { id } = await audited(receipts, received(...products), 'productReceiveOrderPage')
-    return bookedMoves(id).map(({ value }) => fromUnits(value))
-  }
-  expect(await valuesOf(typed(sawdust, 2), typed(table, 30))).toEqual([2, 30])
-  expect(await valuesOf(typed(sawdust, 0), typed(table, 0))).toEqual([2, 30])
-
-  const { hmxProductionPlanInfoList } = await auditedPlan()
-  const ofPlan = calling(hmxProductionPlanInfoList[0], 37)
-  await audited(pickings, picked(line(table, 1, 0, { claimMaterialType: 1, ...ofPlan }), line(wood, 3, 0)))
-  expect(await valuesOf(typed(sawdust, 0), typed(table, 0, ofPlan))).toEqual([0, 60])
-
-  const hmxProductionMaterialList = [{ goodsId: wood, count: 2, price: 9 }]
-  await shop.ask(`POST ${templates}/add`, { templateName: '桌', goodsId: table, hmxProductionMaterialList })
-  expect(await valuesOf(typed(sawdust, 0), typed(table, 0))).toEqual([0, 40])
-  expect(await valuesOf(typed(sawdust, 0))).toEqual([1])
-})
-
-test('a mistyped cost of a saved receipt that is corrected to the proposed price is no typed cost', async () => {
-  const hmxProductionMaterialList = [{ goodsId: wood, count: 2, price: 9 }]
-  await shop.ask(`POST ${templates}/add`, { templateName: '桌', goodsId: table, hmxProductionMaterialList })
-  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
-  const valueOf = async (...costs: number[]) => {
-    const [first, ...corrected] = costs.map((price) => line(table, 1, price, { isPriceTyped: true, ...ofPlan }))
-    const { id, hmxProductReceiveInfoList: saved } = (await shop.ask(`POST ${receipts}/add`, received(first)))
-      .productReceiveOrderPage
-    for (const one of corrected) {
-      const hmxProductReceiveInfoList = [{ ...one, id: saved[0].id }]
-      await shop.ask(`PUT ${receipts}/edit`, {
-        productReceivePage: { id, hmxStorehouseId: '2', hmxProductReceiveInfoList },
-      })
-    }
-    await command(receipts, id, commandCodes.audit)
-    return fromUnits(bookedMoves(id)[0].value)
-  }
-  // The plan, which names the price of the customer, proposes 100. Who corrects a slip before he leaves the field has also
-  // typed only that price.
-  expect([await valueOf(10, 100), await valueOf(10, 50), await valueOf(100)]).toEqual([40, 50, 40])
 })
 
 test('finished goods are priced by their last receipt, and open plans lower the suggested quantity', async () => {

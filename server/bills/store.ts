@@ -118,8 +118,6 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
    * never was un-audited.
    */
   endedOrders?: string[]
-  formerQuantities?: Record<string, number>
-  addedTimes?: Record<string, string>
 }
 
 export type StoredBill<B extends AnyBill = AnyBill> = B & State
