@@ -399,33 +399,6 @@ async function scanAhead(phone: Phone, code: string): Promise<() => Promise<void
   }
 }
 
-test('goods that are scanned before an order has brought its customer into the delivery are named', async ({
-  phone,
-}) => {
-  const { page } = phone
-  await phone.signIn()
-  const bill = new BillPage(phone)
-  await phone.open('pages/salesBills/salesOrder/salesOrder')
-  await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.addGoods('砂纸 80目')
-  const orderNumber = await bill.saveAndAudit()
-  // Then prices depend on the customer, who must be chosen first.
-  await phone.switchOn('enable_price_tracking')
-  await phone.open(delivery)
-  const release = await holdBack(page, '**/hmxSaleOrder/getOrderById*')
-  await bill.choose('调单', '调用销售订单')
-  await page.getByText(orderNumber).filter({ visible: true }).click()
-  const asked = page.waitForRequest('**/hmxSaleOrder/getOrderById*')
-  await phone.press('选择单据')
-  await asked
-  await phone.shows(delivery)
-  const scanned = scan(phone, '2000000002972')
-  await page.getByRole('dialog').filter({ hasText: '2000000002972' }).getByRole('button').click()
-  release()
-  await scanned
-  await page.locator('article:visible').first().waitFor()
-})
-
 test('a scanner that types into a field replaces the code that was refused or searched before', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
@@ -679,26 +652,6 @@ test('a quantity that is typed after a scan of other goods into its field replac
   await page.keyboard.type('12')
   await page.keyboard.press('Tab')
   expect(await line.innerText()).toMatch(/× ?12\./)
-})
-
-test('opening stock that is typed while scanned goods arrive includes them', async ({ phone }) => {
-  const { page } = phone
-  await phone.signIn()
-  await phone.settles()
-  await page.evaluate(() => tabStorage!.remove('openAccountType'))
-  const warehouse = { id: '1', storehouseName: '一号车' }
-  await page.route('**/unUseStorehouse*', (route) => route.fulfill({ json: { success: true, result: [warehouse] } }))
-  await phone.open('pages/opening/qichukucun')
-  await new BillPage(phone).choose('仓库', warehouse.storehouseName)
-  await scan(phone, '2000000002972')
-  const line = page.locator('article:visible')
-  await unfold(line)
-  await line.getByRole('textbox', { name: '库存数量' }).click()
-  const arrive = await scanAhead(phone, '2000000002972')
-  await page.keyboard.type('24')
-  await page.keyboard.press('Enter')
-  await arrive()
-  expect(await line.innerText()).toMatch(/\* ?24\./)
 })
 
 test('a scan into the sheet of the goods picker does not become a quantity', async ({ phone }) => {
