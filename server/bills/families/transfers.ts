@@ -1,5 +1,5 @@
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
+import { accAddMoreParam, accSubMoreParam } from '@rules/exact'
 import { priceOfUnit, roundUnitPrice } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
@@ -7,7 +7,6 @@ import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/units'
 import type { Move } from '../../ledger/movements'
-import { costOf } from '../../ledger/stock'
 import { goods, type StoredGoods } from '../../records/goods'
 import { warehouseName } from '../../records/warehouses'
 import { load } from '../actions'
@@ -45,21 +44,11 @@ function proposedPrice({ goodsId, unit_id, salePrice }: TransferLine): number {
   return roundUnitPrice(priceOfUnit(goodsManyNorms, unit), decimalPlaces('unit_price')) || salePrice
 }
 
-/** Whether a line of a changed-price transfer has no other price than its cost. */
-const isAtCost = ({ allotPrice, salePrice }: TransferLine) => allotPrice === salePrice
-
 /**
- * A line that arrives at its new price. One that equals the cost on the page is no other price: the goods keep their
- * present cost, which the page may not have read since the user chose another warehouse. It is exact, while the page
- * rounds it to cents: 1000 g at 0.0064 are worth 6.40, not 10.
+ * Whether a line of a changed-price transfer has no other price than the cost that its page showed. Then the goods keep
+ * their present cost, which the page may not have read since the user chose another warehouse.
  */
-function atNewPrice(line: TransferLine): TransferLine {
-  const { allotPrice, goodsId, hmxStorehouseId, unitScale } = line
-  const cost = isAtCost(line) && stock.unitCostOf(line)
-  if (!cost) return { ...line, allPrice: amountAt(allotPrice, line) }
-  const exactCost = accMul(costOf(goodsId, hmxStorehouseId), unitScale)
-  return { ...line, allotPrice: cost, salePrice: cost, allPrice: amountAt(exactCost, line) }
-}
+const isAtCost = ({ allotPrice, salePrice }: TransferLine) => allotPrice === salePrice
 
 /**
  * Computes the amounts at the new price. For a user who may not see costs, a line keeps its price as long as it keeps its
@@ -74,7 +63,12 @@ function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; s
     return isKept ? former.allotPrice : proposedPrice(line)
   }
   const isHidden = !seesCosts(call.member)
-  return lines.map((line) => atNewPrice(isHidden ? { ...line, allotPrice: knownPrice(line) } : line))
+  return lines.map((sent) => {
+    const line = isHidden ? { ...sent, allotPrice: knownPrice(sent) } : sent
+    const cost = isAtCost(line) && stock.unitCostOf(line)
+    const prices = cost ? { allotPrice: cost, salePrice: cost } : {}
+    return { ...line, ...prices, allPrice: amountAt(cost || line.allotPrice, line) }
+  })
 }
 
 function posting({ lines, hmxStorehouseId, commitType }: Transfer) {
