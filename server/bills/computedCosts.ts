@@ -37,8 +37,11 @@ export function linesWithCosts(
   }))
 }
 
-/** The mark for a reply, which the phone sends back. */
-export const typedMark = ({ unpriced }: PricedLine) => unpriced !== undefined && { isPriceTyped: !unpriced }
+/**
+ * The mark for a reply. It has another name than in a request: other clients send back what they have read, also when the
+ * user has typed another price.
+ */
+export const typedMark = ({ unpriced }: PricedLine) => unpriced !== undefined && { wasPriceTyped: !unpriced }
 
 /** The value of an incoming line: its amount after discount, without tax. */
 export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))

@@ -2,8 +2,11 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { findLedgerFaults } from '../ledger/consistency'
+import { bookedMoves } from '../ledger/postings'
+import { toUnits } from '../ledger/units'
 import { carriers } from '../records/carriers'
 import { costNames } from '../records/costNames'
+import { goods } from '../records/goods'
 import { otherTypes } from '../records/otherTypes'
 import { createBusiness } from '../testing'
 
@@ -48,8 +51,12 @@ const byName = (flags: object, unauditFlags?: object): Commands => ({
   [cancel]: { cancel: {} },
   ...(unauditFlags && { [unaudit]: { reverse: { operationFlag: 1, ...unauditFlags } } }),
 })
-const settling = { [audit]: { verify: {} }, [reverse]: { redRush: {} }, [cancel]: { changeStatus: { code: cancel } } }
-const counting = {
+const settling: Commands = {
+  [audit]: { verify: {} },
+  [reverse]: { redRush: {} },
+  [cancel]: { changeStatus: { code: cancel } },
+}
+const counting: Commands = {
   [audit]: {
     preAudit: { billOrderStatus: 0 },
     buildPlusOrMinus: { billOrderStatus: 1, ...short },
@@ -480,3 +487,13 @@ test.each(Object.values(billKinds))(
     expect(findLedgerFaults()).toEqual([])
   },
 )
+
+test('a price that such a client corrects is the cost of a product, though the page has proposed the first one', async () => {
+  const { save, run } = openShop()
+  goods.change(shelf, { goodsManyNorms: [{ id: '1', unit: '1个', scale: 1, retailPrice: 50 }] })
+  const proposed = { head: { hmxStorehouseId: '1', putTime: today }, lines: [priced(shelf, 1, 50)] }
+  const { head, lines, parts } = await save(t.finishedGoods, proposed)
+  const corrected = await save(t.finishedGoods, { head, lines: [{ ...lines[0], ...priced(shelf, 1, 42) }], parts })
+  await run(t.finishedGoods, audit, corrected)
+  expect(bookedMoves(head.id)).toMatchObject([{ value: toUnits(42) }])
+})

@@ -75,8 +75,9 @@ test('a serial number can return and be transferred, and only the last bill that
   expect(inStock()).toEqual(['S2'])
   const returned = audit('in', ['S1'], { hmxStorehouseId: '2' }).id
 
-  expect(refusal(() => business.command(bought, commandCodes.unaudit, {}))).toEqual(unavailable('S1'))
-  expect(refusal(() => business.command(sold, commandCodes.reverse, {}))).toEqual(unavailable('S1'))
+  expect(refusal(() => business.command(bought, commandCodes.unaudit, {}))).toMatch('电钻的序列号S1已再次出入库')
+  expect(refusal(() => business.command(bought, commandCodes.unaudit, { canAsk: true }))).toEqual(unavailable('S1'))
+  expect(refusal(() => business.command(sold, commandCodes.reverse, { canAsk: true }))).toEqual(unavailable('S1'))
   const moved = [numbered(['S1'], { hmxStorehouseId: '2' }), numbered(['S1'], { side: 'in' })]
   const transfer = business.save(delivery, bill(partner, moved), {}).id
   business.command(transfer, commandCodes.audit, {})

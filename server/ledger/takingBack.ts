@@ -43,14 +43,18 @@ const opposite = <M extends { number: number }>(moves: M[]) => moves.map((move) 
 
 /**
  * Refuses to take a posting back if another bill has settled, called in or invoiced its bill, or if its serial numbers have
- * moved since. If its goods are gone, `asks` lets the phone ask the user whether he accepts stock below zero.
+ * moved since. If its goods are gone, the user is asked whether he accepts stock below zero. A client that cannot ask gets
+ * refusals without a code (`asks`).
  */
 export function checkTakingBack(posting: number, nameOf: NameOf, options: { asks: boolean; accepted?: boolean }): void {
   for (const [find, refusal] of dependents) {
     const number = find(posting)
     if (number !== undefined) throw new Refusal(refusal(number))
   }
-  refuseUnavailableSerials(serialsMovedAgain(posting), nameOf)
+  const moved = serialsMovedAgain(posting)
+  if (options.asks) refuseUnavailableSerials(moved, nameOf)
+  const pieces = moved.map(({ goods, first }) => `${nameOf(goods)}的序列号${first}`).join('、')
+  if (pieces) throw new Refusal(`${pieces}已再次出入库，请先反审或红冲后来的单据`)
 
   const changes = { moves: opposite(movementsOf(posting)), cells: opposite(cellsOf(posting)) }
   const short = shortInStock(changes)

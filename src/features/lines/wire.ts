@@ -12,7 +12,7 @@ import type { Formula, GoodsUnit, SerialNumber } from '@rules/goods/types'
 /** Reads goods lines from replies and writes them into requests, with the usual field names. */
 
 const optionalFields =
-  /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit|baseUnit_dictText|callDocumentId_dictText|isPriceTyped|templateId|productKey|neededFor)$/
+  /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit|baseUnit_dictText|callDocumentId_dictText|templateId|productKey|neededFor)$/
 
 /** Reads the serial numbers. If the reply has only ids, the numbers are loaded when they are first shown. */
 function readSerials({ serialNumberList, serialNumberJson, serialNumberId }: Wire): SerialNumber[] {
@@ -63,6 +63,7 @@ export function readLine(line: Wire, side: Side): BillLine {
   const unitScale = figure(line.unitScale ?? line.scale) || 1
   return {
     ...Object.fromEntries(Object.entries(line).filter(([field, value]) => optionalFields.test(field) && value != null)),
+    ...(typeof line.wasPriceTyped === 'boolean' && { isPriceTyped: line.wasPriceTyped }),
     ...readPrices(line),
     ...readFormula(line),
     id: text(line.id),
