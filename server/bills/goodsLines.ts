@@ -86,6 +86,13 @@ export const countDetails = (lines: RequestRecord[]) =>
     0,
   )
 
+/**
+ * Pages of trade send the ids of the chosen serial numbers, others the numbers. What they send besides can be of the numbers
+ * that were chosen before, so for other pages the ids are left out here.
+ */
+export const withListedSerials = (sent: RequestRecord): RequestRecord =>
+  countOf(sent.serialNumberList) ? { ...sent, serialNumberId: '' } : sent
+
 export function refuseManyDetails(count: number, place = '一张单据'): void {
   if (count > maxDetails) throw new Refusal(`${place}的颜色尺码和序列号不能超过${maxDetails}项，请分成几张单据`)
 }

@@ -3,6 +3,7 @@ import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { findLedgerFaults } from '../ledger/consistency'
 import { bookedMoves } from '../ledger/postings'
+import { serialsIn } from '../ledger/serials'
 import { toUnits } from '../ledger/units'
 import { carriers } from '../records/carriers'
 import { costNames } from '../records/costNames'
@@ -496,4 +497,31 @@ test('a price that such a client corrects is the cost of a product, though the p
   const corrected = await save(t.finishedGoods, { head, lines: [{ ...lines[0], ...priced(shelf, 1, 42) }], parts })
   await run(t.finishedGoods, audit, corrected)
   expect(bookedMoves(head.id)).toMatchObject([{ value: toUnits(42) }])
+})
+
+// The pages of trade send the ids of the chosen serial numbers, others the numbers. What they do not change stays as read.
+test.each([
+  [t.delivery, 'serialNumberId'],
+  [t.loss, 'serialNumberList'],
+  [t.transfer, 'serialNumberList'],
+  [t.disassembly, 'serialNumberList'],
+])('kind %s takes out the serial number that is chosen last, which its page sends as %s', async (kind, changed) => {
+  const { save, run, audited } = openShop()
+  const serialNumberList = ['S1', 'S2'].map((hmxSerialNumber1) => ({ hmxSerialNumber1 }))
+  await audited(t.receipt, { head: purchase(2), lines: [priced(drill, 2, 90, { serialNumberList })] })
+  const [first, second] = serialsIn(drill, '1')
+  const sent = (serial: typeof first) => ({ serialNumberId: serial.id, serialNumberList: [serial] })
+  const line = { ...priced(drill, 1, 90), ...plain(drill, 1), ...sent(first), commitGoodsType: '1' }
+  const part = kind === t.disassembly ? [priced(board, 1, 90, { commitGoodsType: '2' })] : []
+  const heads: Record<number, Sent> = {
+    [t.delivery]: sale(6),
+    [t.loss]: { billOrderType: '10', hmxStorehouseId: '1' },
+    [t.transfer]: { hmxCStorehouseId: '1', hmxRStorehouseId: '2', commitType: '1' },
+    [t.disassembly]: { hmxCStorehouseId: '1', hmxRStorehouseId: '1' },
+  }
+  const { lines, ...saved } = await save(kind, { head: heads[kind], lines: [line, ...part] })
+  const chosen = { [changed]: sent(second)[changed as keyof ReturnType<typeof sent>] }
+  const corrected = lines.map((one) => (one.goodsId === drill ? { ...one, ...chosen } : one))
+  await run(kind, audit, await save(kind, { ...saved, lines: corrected }))
+  expect(serialsIn(drill, '1')).toMatchObject([{ hmxSerialNumber1: 'S1' }])
 })

@@ -3,6 +3,7 @@ import { accMul } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
+import { withListedSerials } from './goodsLines'
 import type { RequestRecord } from './head'
 import { typedMark } from './computedCosts'
 import { pricedLines, pricedLineConverter, readPricedLine, type PricedLine } from './prices'
@@ -42,7 +43,7 @@ export const readProductionLine = (sent: RequestRecord, side: Side): ProductionL
 /** Reads a line without discount and tax: its amount is price × quantity. */
 export function readPlainLine(sent: RequestRecord, side: Side): ProductionLine {
   const goodsPrice = sent.salePrice ?? sent.goodsPrice ?? sent.price
-  return readProductionLine({ ...sent, goodsPrice, ...withoutDiscountAndTax(goodsPrice) }, side)
+  return readProductionLine({ ...withListedSerials(sent), goodsPrice, ...withoutDiscountAndTax(goodsPrice) }, side)
 }
 
 export const computeLines = (

@@ -23,6 +23,7 @@ import {
   readGoodsLine,
   refuseManyDetails,
   summaryOf,
+  withListedSerials,
 } from './goodsLines'
 import type { GoodsLine } from './goodsLines'
 import { withDictText, masking, readHead, commonHeadToReply, type HeadNames, type RequestRecord } from './head'
@@ -96,7 +97,7 @@ export function readLines<Line extends { id: string }>(
 }
 
 export const readCostedLine = (sent: RequestRecord, side: Side): CostedLine => ({
-  ...readGoodsLine(sent, side),
+  ...readGoodsLine(withListedSerials(sent), side),
   salePrice: field.figure('成本价')(sent.costPrice),
   allPrice: 0,
 })
