@@ -214,7 +214,9 @@ const sale = (orderType: number, more: Sent = {}) => ({
   expressStatus: '1',
   ...more,
 })
-const order = { hmxCompanyId: partner, hmxStorehouseId: '1', orderTime: today }
+const order = { hmxCompanyId: partner, hmxStorehouseId: '1', orderTime: today, depositPrice: 30 }
+/** The money that is paid with a bill. That of a deposit is negative. */
+const paid = (price: number) => ({ collectionPayPage: { hmxCollectionPayInfoList: [{ bankId: '1', price }] } })
 const byCarrier = {
   hmxExpressId: carrier,
   expressStatus: '0',
@@ -250,7 +252,7 @@ const settlement = (orderType: number, type: string, trade: number, head: Sent):
     return {
       head: { orderType, settlementTypeId: type, hmxCompanyId: '1', collectionTime: today, discountPrice: 0 },
       lines,
-      parts: { collectionPayPage: { hmxCollectionPayInfoList: [{ bankId: '1', price }] } },
+      parts: paid(price),
     }
   },
 })
@@ -270,12 +272,12 @@ const roads: Record<number, Road> = {
     list: 'hmxPurchaseOrderInfoList',
     commands: byCode({}, {}),
     posts: true,
-    enter: { head: order, lines: [priced(board, 10, 9)] },
+    enter: { head: order, lines: [priced(board, 10, 9)], parts: paid(-30) },
     since: calledInTwice(t.purchaseOrder, t.receipt, purchase(2)),
   },
   [t.receipt]: {
     ...purchases,
-    enter: { head: purchase(2), lines: [priced(board, 10, 9)] },
+    enter: { head: purchase(2, { payPrice: 40 }), lines: [priced(board, 10, 9)], parts: paid(40) },
     since: sold,
   },
   [t.purchaseReturn]: {
@@ -299,12 +301,12 @@ const roads: Record<number, Road> = {
     list: 'hmxSaleOrderInfoList',
     commands: byCode({}, {}),
     posts: true,
-    enter: { head: order, lines: [priced(board, 10, 20)] },
+    enter: { head: order, lines: [priced(board, 10, 20)], parts: paid(-30) },
     since: calledInTwice(t.salesOrder, t.delivery, sale(6)),
   },
   [t.delivery]: {
     ...sales,
-    enter: { head: sale(6), lines: [priced(board, 200, 5)] },
+    enter: { head: sale(6, { collectionPrice: 40 }), lines: [priced(board, 200, 5)], parts: paid(40) },
     since: calledInTwice(t.delivery, t.salesReturn, sale(7)),
   },
   [t.salesReturn]: { ...sales, enter: { head: sale(7), lines: [priced(board, 2, 20)] }, since: sold },
@@ -422,7 +424,7 @@ const roads: Record<number, Road> = {
     list: 'hmxProductionPlanInfoList',
     commands: byCode({}, {}),
     posts: true,
-    enter: { head: order, lines: [priced(shelf, 2, 50)] },
+    enter: { head: order, lines: [priced(shelf, 2, 50)], parts: paid(-30) },
     since: calledInTwice(t.plan, t.finishedGoods, { hmxStorehouseId: '1', putTime: today }),
   },
   [t.picking]: {
