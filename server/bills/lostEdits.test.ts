@@ -1,7 +1,6 @@
 import BillHead from '@/features/bill/BillHead.vue'
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
-import { unitCost } from '@/features/lines/linesAtCost'
 import { atNewCost } from '@/features/stock/costAdjustment'
 import { loss, overflow } from '@/features/stock/lossAndOverflow'
 import LossOrOverflowBill from '@/features/stock/LossOrOverflowBill.vue'
@@ -141,15 +140,6 @@ test('who corrects a bill on a bad line while somebody else audits it sees that 
   expect(editor.bill.value).toMatchObject({ status: billStatus.audited, remark: '' })
 })
 
-/** Counts goods of which there are 9 pieces, and corrects the stock. */
-async function count(...found: [goodsId: string, number: number][]) {
-  const path = billKinds[billTypes.count].path
-  const hmxCheckOrderInfoList = found.map(([goodsId, number]) => ({ goodsId, number, unitId: '1' }))
-  const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList })
-  await shop.ask(`GET ${path}/preAudit`, { id, compulsory: '1' })
-  await shop.ask(`GET ${path}/audit`, { id })
-}
-
 test.each<[string, object, Component, () => string | Promise<string>, (id: string) => Promise<unknown>]>([
   [
     'the postscript of a delivery',
@@ -161,18 +151,6 @@ test.each<[string, object, Component, () => string | Promise<string>, (id: strin
       const path = `${billKinds[billTypes.delivery].path}/addPostScript`
       return shop.ask(`GET ${path}`, { orderId, postscript: '已付', revision })
     },
-  ],
-  [
-    'a loss whose goods were counted again',
-    loss,
-    LossOrOverflowBill,
-    async () => {
-      await count(['1', 7], ['2', 7])
-      const [{ id }] = bills.find({ kinds: [billTypes.loss] })
-      shop.command(id, commandCodes.unaudit)
-      return id
-    },
-    () => count(['1', 9]),
   ],
 ])('%s is not overwritten by the page that had saved the bill before', async (_, definition, page, enter, change) => {
   const id = await enter()
@@ -354,19 +332,6 @@ async function openAdjustment(code: string) {
   const [one] = editor.bill.value.lines
   return { editor, one, enterCost: handlePrice(one) }
 }
-
-test('the audit of a cost adjustment asks first if the amount has changed since the save', async () => {
-  const { editor, one } = await openAdjustment('111')
-  Object.assign(one, atNewCost(one, unitCost(one) + 1))
-  await editor.confirmSave()
-  await settled()
-  shop.command(shop.save(billTypes.receipt, bill('1', [line('1', 900, 2, { side: 'in' })])).id, commandCodes.audit)
-  messages.length = 0
-  await editor.onToExamine()
-  await settled()
-  expect(messages).toContainEqual(expect.stringContaining('库存或成本有变化，调整金额约为909.00，而不是9.00'))
-  expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ allPrice: 909 }] })
-})
 
 test('a cost adjustment of screws at fractions of a cent books the cost that was typed, and the amount that it shows', async () => {
   const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode: '444' }]

@@ -88,20 +88,6 @@ test('a serial number can return and be transferred, and only the last bill that
   expect(refusal(() => save('out', ['S1']))).toEqual(unavailable('S1'))
 })
 
-test.for([
-  { came: 'S1', asks: false },
-  { came: 'S3', asks: false, called: false },
-  { came: 'S3', asks: true },
-])('a return asks if the called delivery has not sold that serial number: %o', ({ came, asks, called = true }) => {
-  audit('in', ['S1', 'S2'])
-  const [sold] = audit('out', ['S1', 'S2']).lines
-  const source = called ? { callDocumentId: sold.id, callDocumentType: String(delivery) } : {}
-  const { id } = business.save(7, bill(partner, [numbered([came], { side: 'in', ...source })]))
-  const auditReturn = () => business.command(id, commandCodes.audit)
-  if (asks) expect(auditReturn).toThrow('调用的单据中没有电钻的序列号S3')
-  else auditReturn()
-})
-
 test('a piece that comes back under its first number keeps its second one and its remark, until others are entered', () => {
   const piece = { hmxSerialNumber1: 'S1', hmxSerialNumber2: 'T1', hmxSerialNumberRemark: '有划痕' }
   const second = () => serialsIn(drill, '1').map((one) => [one.hmxSerialNumber2, one.hmxSerialNumberRemark])

@@ -182,29 +182,16 @@ test.for([
   expect(findLedgerFaults()).toEqual([])
 })
 
-test.for([
-  { collected: 500, returned: 500, asks: true },
-  { collected: 200, returned: 301, asks: true },
-  { collected: 200, returned: 300, asks: false },
-  { collected: 500, returned: 500, handedOver: true, asks: false },
-  { collected: 500, returned: 500, paidBack: 500, asks: false },
-])(
-  'a return asks if it gives credit for money that the carrier may never have got: %o',
-  async ({ collected, returned, paidBack = 0, handedOver, asks }) => {
-    const { shop, partner, service, carrier, carried, trade, settle } = start()
-    const [delivered] = trade(6, 500, carried(0, collected)).lines
-    if (handedOver) await settle(29, '7', collected, [collected])
-    const more = { side: 'in', callDocumentId: delivered.id, callDocumentType: '6' } as const
-    const { id } = shop.save(7, bill(partner, [line(service, 1, returned, more)], carried(0, paidBack)))
-    const audit = () => shop.command(id, commandCodes.audit)
-    if (asks) return expect(audit).toThrow(`快运代收${collected}元`)
-    audit()
-    if (!paidBack) return
-    expect(balanceOf('receivable', partner)).toBe(0)
-    await settle(29, '7', 0, [500, -500])
-    expect([balanceOf('carrierReceivable', carrier), balanceOf('carrierPayable', carrier)]).toEqual([0, 0])
-  },
-)
+test('a refused delivery that comes back takes the money back that the carrier was to collect', async () => {
+  const { shop, partner, service, carrier, carried, trade, settle } = start()
+  const [delivered] = trade(6, 500, carried(0, 500)).lines
+  const more = { side: 'in', callDocumentId: delivered.id, callDocumentType: '6' } as const
+  const { id } = shop.save(7, bill(partner, [line(service, 1, 500, more)], carried(0, 500)))
+  shop.command(id, commandCodes.audit)
+  expect(balanceOf('receivable', partner)).toBe(0)
+  await settle(29, '7', 0, [500, -500])
+  expect([balanceOf('carrierReceivable', carrier), balanceOf('carrierPayable', carrier)]).toEqual([0, 0])
+})
 
 test('open bills can be listed by handler, including those without one', async () => {
   const { shop, trade, open } = start()

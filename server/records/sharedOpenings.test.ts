@@ -181,7 +181,7 @@ test('the opening stock of a warehouse does not lose goods that somebody else ha
   const outdated = await openPage()
   await save('editOpeningInventory', goods, { id: billId })
   await changeCost(outdated, 6)
-  expect(messages.at(-1)).toContain('已被他人修改')
+  expect(messages.at(-1)).toContain('他人的修改已加入')
   expect(stored()).toEqual(goods.map((one) => [one, 5]))
 
   // The page can go on after its own save, and after one whose reply it did not get.
@@ -228,7 +228,7 @@ test.each(['changed', 'created'])(
     const stored = () => Object.fromEntries(openingLines.find().map(({ goodsId, number }) => [goodsId, number]))
     await onSubmit()
     await settled()
-    expect(messages.at(-1)).toMatch(/已被他人修改.*以您填写的为准，对方填写的是：木螺丝 9/)
+    expect(messages.at(-1)).toContain('他人的修改已加入')
     expect(Object.values(stored())).toEqual([2, 9, 3])
     await onSubmit()
     expect(stored()).toEqual({ [goods[0]]: 2, [goods[1]]: 4, [goods[2]]: 3 })

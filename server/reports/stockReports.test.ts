@@ -272,11 +272,13 @@ test('production bills are reported at their booked values, and plans with their
     expect(await read(shop, narrowed), menu).toEqual([])
   }
   const planned = reader(shop, plans, 'finishedCount unfinishCount allPrice finishTime')
-  const finishedToday = { finishTimeBegin: today(), finishTimeEnd: today() }
+  // The day of the last receipt, which was entered late.
+  const day = '2026-05-01'
+  const finishedThen = { finishTimeBegin: day, finishTimeEnd: day }
   expect(await planned({ status: '0' })).toEqual([[4, 6, 500, '']])
-  expect(await planned(finishedToday)).toEqual([])
+  expect(await planned(finishedThen)).toEqual([])
   audit(billTypes.finishedGoods, [line(box, 6, 15, { ...incoming, ...calling(plan, 37) })])
-  expect(await planned(finishedToday)).toEqual([[10, 0, 500, today()]])
+  expect(await planned(finishedThen)).toEqual([[10, 0, 500, day]])
   expect(await planned({ status: '0' })).toEqual([])
 })
 
