@@ -75,8 +75,8 @@ test.each([
       .map((record) => {
         const unit = pick([...Object.keys(record.scales), ''])
         const quantity = pick([1, 2, 3, 7, 10, 25, 100, 1.5])
-        // A price after grams is that of all of them.
-        const price = unit === '克' ? 0 : pick([0, cents()])
+        // A price after grams is that of all of them. Who may not see costs enters no purchase prices.
+        const price = unit === '克' || !seesCosts ? 0 : pick([0, cents()])
         return { record, unit, quantity, price, remark: pick(['', '急用', '要新的']) }
       })
     if (!ordered.length) continue
