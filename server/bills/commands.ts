@@ -17,7 +17,7 @@ import { billFor } from './access'
 import { checkLinks, updateExecution } from './execution'
 import { checkCosts, checkDate, checkParties, nameWithCells, refuseShort, refuseWithoutCost } from './checks'
 import { familyOf, type CommandContext } from './family'
-import { productsWithoutCost, updateMadeGoods } from './madeGoods'
+import { updateMadeGoods } from './madeGoods'
 import { withPresentSerials } from './moves'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
@@ -109,7 +109,7 @@ export const audit: Command = {
     const { posting, revalued } = post(head, rows)
     affectedBillsUpdater(posting)()
     updateMadeGoods(batchesOf([posting]), revalued)
-    productsWithoutCost(bill).forEach((goods) => refuseWithoutCost(goods, consent))
+    family.goodsWithoutCost?.(bill).forEach((goods) => refuseWithoutCost(goods, consent))
     return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
   },
 }

@@ -1,18 +1,9 @@
 import { billTypes } from '@rules/bill/numbers'
 import { execution } from '@rules/bill/types'
-import { nature } from '@rules/goods/choices'
 import { sql } from '../core/database'
-import type { Link } from '../ledger/links'
-import { batchesWithMaterials, batchOfPlan, type ChangedBatch, type Made } from '../ledger/made'
-import { knownCostOf, type Move } from '../ledger/movements'
-import { bookedMoves, revalue } from '../ledger/postings'
-import { roundToCents, shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
-import { costOfMaterials } from '../records/productionTemplates'
-import { isUnpriced, typedValue } from './computedCosts'
-import { formerLines } from './goodsLines'
-import { basicUnits } from './moves'
-import type { ProductionLine } from './productionLines'
-import type { StoredBill } from './store'
+import { batchesWithMaterials, type ChangedBatch } from '../ledger/made'
+import { revalue } from '../ledger/postings'
+import { shareInCents, splitByWeight, sumUnits } from '../ledger/units'
 
 /**
  * What is made here costs what went into it. All products of a plan together cost what was picked for them, less what
@@ -22,68 +13,6 @@ import type { StoredBill } from './store'
  *
  * The values are worked out from the ledger alone, and again whenever something behind them changes.
  */
-
-/** Per basic unit: what the materials of its template cost, else its own known cost; undefined if neither is known. */
-const usualCostOf = ({ goodsId, goodsNatureId, templateId }: ProductionLine): number | undefined =>
-  goodsNatureId === nature.goods ? (costOfMaterials(goodsId, templateId) ?? knownCostOf(goodsId)) : 0
-
-/** Notes the usual costs at the audit, so that a later template or price changes nothing. */
-export const withUsualCosts = (lines: ProductionLine[], isProduct: (line: ProductionLine) => boolean) =>
-  lines.map((line) => (isProduct(line) ? { ...line, usualCost: line.usualCost ?? usualCostOf(line) } : line))
-
-/** A line that is saved again keeps the noted cost, unless another product, template or quantity was entered. */
-export function keepUsualCosts(lines: ProductionLine[], stored?: { lines: ProductionLine[] }): ProductionLine[] {
-  const formerOf = formerLines(stored)
-  const entered = ({ goodsId, templateId = '', number, unitScale }: ProductionLine) =>
-    [goodsId, templateId, number, unitScale].join()
-  return lines.map((line) => {
-    const former = formerOf(line)
-    return former && entered(former) === entered(line) ? { ...line, usualCost: former.usualCost } : line
-  })
-}
-
-const usualValue = (line: ProductionLine) => roundToCents((line.usualCost ?? 0) * basicUnits(line))
-const hasUsualCost = ({ usualCost }: ProductionLine) => usualCost !== undefined
-
-/** The weights by which products share the materials of a picking: usual cost, else price, else pieces. */
-export function weightsOnPicking(lines: ProductionLine[]): number[] {
-  if (lines.every(hasUsualCost)) return lines.map(usualValue)
-  return lines.every(({ allPrice }) => allPrice)
-    ? lines.map(({ allPrice }) => toUnits(allPrice))
-    : lines.map(basicUnits)
-}
-
-/** Goods that never had a cost share a disassembly by their prices. Without any, all share it by pieces. */
-function weightsOfParts(lines: ProductionLine[]): number[] {
-  if (!lines.every((line) => hasUsualCost(line) || line.allPrice)) return lines.map(basicUnits)
-  return lines.map((line) => (hasUsualCost(line) ? usualValue(line) : toUnits(line.allPrice)))
-}
-
-/** The value of an incoming line. One without a typed cost has its usual one until the value is worked out. */
-export const valueOfProduct = (line: ProductionLine): Partial<Move> =>
-  isUnpriced(line) ? { value: usualValue(line), isMade: true } : { value: toUnits(typedValue(line)) }
-
-/** The products of a bill for the ledger. Without a link to a plan, each product is a batch of its own. */
-export function productsFor(lines: ProductionLine[], links: Link[], weights = lines.map(usualValue)): Made[] {
-  const linkOf = new Map(links.map((link) => [link.line, link]))
-  return lines.map((line, index) => {
-    const { sourceBill, sourceLine = '' } = linkOf.get(line.id) ?? {}
-    const batch = sourceBill ? batchOfPlan(sourceBill) : `goods/${line.goodsId}`
-    return { line: line.id, batch, planLine: sourceLine, number: basicUnits(line), weight: weights[index] }
-  })
-}
-
-/** The same for the goods that come out of a disassembly, which is a batch by itself. */
-export function partsFor(bill: string, lines: ProductionLine[]): Made[] {
-  const weights = weightsOfParts(lines.filter(isUnpriced))
-  return lines.map((line) => ({
-    line: line.id,
-    batch: `bill/${bill}`,
-    planLine: '',
-    number: basicUnits(line),
-    weight: isUnpriced(line) ? weights.shift()! : 0,
-  }))
-}
 
 interface Row {
   posting: number
@@ -302,12 +231,4 @@ export function updateMadeGoods(batches: ChangedBatch[], movements: number[] = [
     revalue(usualValues(circle))
     repeated = settle(circle)
   }
-}
-
-/** The ids of products that came in without any cost: nothing was picked for them, and their usual cost is not known. */
-export function productsWithoutCost({ id, kind, lines }: StoredBill): string[] {
-  if (kind !== billTypes.finishedGoods) return []
-  const worthless = new Set(bookedMoves(id).flatMap(({ line, value }) => (value ? [] : line)))
-  const products = (lines as ProductionLine[]).filter((line) => worthless.has(line.id))
-  return products.filter((line) => isUnpriced(line) && !hasUsualCost(line)).map(({ goodsId }) => goodsId)
 }

@@ -3,7 +3,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { isUnpriced } from '../computedCosts'
 import { defineFamily } from '../family'
 import { nestedRecord } from '../head'
-import { keepUsualCosts, productsFor, valueOfProduct, withUsualCosts } from '../madeGoods'
+import { keepUsualCosts, productsFor, productsWithoutCost, valueOfProduct, withUsualCosts } from '../productCosts'
 import { movesStock } from '../moves'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../productionFamily'
 import { bookedLines, readProductionLine, productionLineConverter, type ProductionBill } from '../productionLines'
@@ -40,6 +40,7 @@ export default defineFamily<ProductionBill>({
     return { ...bill, lines: keepUsualCosts(bill.lines, context.stored) }
   },
   completeAtAudit: ({ lines }) => withUsualCosts(lines, (line) => movesStock(line) && isUnpriced(line)),
+  goodsWithoutCost: productsWithoutCost,
   posting(bill) {
     const rows = shared.posting(bill)
     return { ...rows, made: productsFor(bill.lines.filter(movesStock), rows.links) }
