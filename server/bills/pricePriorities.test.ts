@@ -165,17 +165,20 @@ test('pieces out of a box go back at the price of the box, unless pieces were tr
   }
 })
 
-test.each(['off', 'on'])(
-  'with discount tracking %s, who may not see prices buys as cheaply as the last time',
-  async (tracking) => {
+test.each([
+  ['off', 100, 1000],
+  ['on', 80, 800],
+])(
+  'with discount tracking %s, who may not see prices buys at the terms that are proposed to others',
+  async (tracking, discountRate, allPrice) => {
     shop.setParameter('enable_price_tracking', '1')
     shop.setParameter('enable_discount_tracking', tracking === 'on' ? '1' : '0')
     trade(2, 'supplier', line(nails, 10, 100, { discountRate: 80, discountUnitPrice: 80, taxUnitPrice: 80 }))
     expect(await proposals('supplier', '个')).toMatchObject({ purchasePrice: { price: 100 }, 4: { val: 80 } })
     const { member } = shop.hire({ 采购入库: ['enter'], 补录单据: ['view'] })
-    const received = line(nails, 10, 0, { side: 'in', discountRate: tracking === 'on' ? 80 : 100 })
+    const received = line(nails, 10, 0, { side: 'in', discountRate })
     const { id } = transaction(() => saveBill({ ...shop.call, member }, 2, bill(partners.supplier, [received])))
-    expect(bills.get<TradeBill>(id)!.lines).toMatchObject([{ allPrice: 800 }])
+    expect(bills.get<TradeBill>(id)!.lines).toMatchObject([{ allPrice }])
   },
 )
 

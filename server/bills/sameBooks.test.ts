@@ -367,6 +367,14 @@ const roads: Record<string, Road> = {
     },
     enter: (name, id, shop) => roads['picked goods'].enter(name, id, shop),
   },
+  'goods without discount tracking, which were last bought with a discount': {
+    only: [...purchases, '采购退货', '其他入库'],
+    async before(_name, shop) {
+      shop.setParameter('enable_discount_tracking', '0')
+      return ''
+    },
+    enter: (name, id, shop) => roads['picked goods'].enter(name, id, shop),
+  },
   'thousands of screws at a few cents, with a discount and tax': {
     only: [...purchases, '采购退货', '销售订单'],
     async before(_name, { addGoods, enter }) {

@@ -41,11 +41,9 @@ function storedMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partia
 /** The price that the page would propose for a line of a purchase. */
 function proposedPrice(line: BillLine, bill: Trade, call: Call) {
   const storehouse = (line.side === 'out' && bill.hmxOutStorehouseId) || bill.hmxStorehouseId
-  // Without discount tracking, nobody has told this user the discount that belongs to the last price.
-  const afterDiscount = line.discountRate === 100 && !isOn('enable_discount_tracking')
-  const terms = { afterDiscount, isReturned: line.side === 'out' }
-  const suggested = suggestedPrice(line, call.user.id)
-  return suggested ? { price: suggested } : proposedPurchasePrice(line, storehouse, bill.hmxCompanyId, call, terms)
+  const price = suggestedPrice(line, call.user.id)
+  const terms = { isReturned: line.side === 'out' }
+  return price ? { price } : proposedPurchasePrice(line, storehouse, bill.hmxCompanyId, call, terms)
 }
 
 /**
