@@ -35,7 +35,7 @@ export function nameWithCells(id: string, short: CellMove[] = []): string {
   return cells.length ? `${goodsName(id)}（${names.join('、')}${cells.length > 3 ? '等' : ''}）` : goodsName(id)
 }
 /** How many bills or goods a question names. */
-export const mostNamed = 5
+const mostNamed = 5
 /** The first of many names, with the number of all: 等8张 for bills. */
 export const firstOf = (names: string[], counted = '张') =>
   names.slice(0, mostNamed).join('、') + (names.length > mostNamed ? `等${names.length}${counted}` : '')

@@ -67,7 +67,7 @@ export const calledInAndOpen = (line: Pick<BillLine, 'number' | 'unitScale'>, ca
 })
 
 /** A line of a saved or audited bill that executes or returns the line of another. */
-export interface ExecutingLine {
+interface ExecutingLine {
   line: string
   sourceLine: string
   bill: string

@@ -251,19 +251,6 @@ test('the delivery of tables, a service of their plan, takes none of their mater
   expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([40, 0])
 })
 
-test('a template that was saved while a table was put together tells the cost of tables, also edited or copied', async () => {
-  openingOf(table, '2', 1, 120)
-  const assembled = { templateName: '桌子拆装模板', isAssembled: true }
-  const id = await addTemplate(table, { [wood]: 2, [screws]: 4 }, assembled)
-  expect(await valueOfTables(2, 0)).toBe(84)
-  const seen = await shop.ask(`GET ${templates}/queryById`, { id })
-  await shop.ask(`PUT ${templates}/edit`, { ...seen, hmxProductionMaterialList: [{ goodsId: wood, count: 3 }] })
-  expect(await valueOfTables(2, 0, {})).toBe(120)
-  const copy = { ...seen, id: '', copiedId: id, hmxProductionMaterialList: [{ goodsId: wood, count: 4 }] }
-  await shop.ask(`POST ${templates}/add`, copy)
-  expect(await valueOfTables(2, 0, {})).toBe(160)
-})
-
 test('lines of one receipt share what was picked, and a typed cost comes first', async () => {
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   await audited(pickings, picked(line(table, 12, 100, { claimMaterialType: 1, ...ofPlan }), line(wood, 30, 0)))
@@ -599,14 +586,6 @@ test('the products of a picking name their plans, since two customers can have o
   ])
 })
 
-test('a template that was saved while a table was taken apart does not tell what was picked for others', async () => {
-  await addTemplate(table, { [screws]: 400 }, { templateName: '桌子拆装模板', isAssembled: false })
-  const [tables] = await linesOfPlan(line(table, 4, 0))
-  await audited(pickings, picked(...named(tables()), line(wood, 4, 0)))
-  for (const number of [2, 2]) await audited(receipts, received(tables(number)), 'productReceiveOrderPage')
-  expect([stockOf(table, '2').costPrice, inProduction()]).toEqual([20, 0])
-})
-
 test('the rest of a roll is of the day when it was fetched, also for the other plan that was picked for with it', async () => {
   const bench = shop.addGoods('长凳')
   await addTemplate(table, { [wood]: 4 })
@@ -765,7 +744,6 @@ test('templates are found by material, and a picking gets the newest active one 
   const listed = async (filter: object) => (await shop.ask(`GET ${templates}/list`, filter)).records
   expect(await listed({ name: '木板' })).toMatchObject([{ templateName: '旧的', status: 2 }, { templateName: '粘的' }])
   expect(await listed({ name: '木板', status: 1 })).toHaveLength(1)
-  await add('桌子拆装模板', wood)
   expect(
     await shop.ask(`GET ${pickings}/queryTemplateByGoodsId`, { goodsIds: `${wood},${table}`, hmxStorehouseId: '1' }),
   ).toMatchObject([

@@ -4,7 +4,7 @@ import { accMul, round } from '@rules/exact'
 import { collection } from '../core/collection'
 import { moveIfLong } from '../core/longWork'
 import { fromUnits, toUnits } from '../ledger/units'
-import { queryByGoods, queryNumber } from '../ledger/rows'
+import { queryByGoods } from '../ledger/rows'
 import { inPlaces, placesInSql, stockByGoods } from '../ledger/stock'
 import { basicUnitPrices, goods, type StoredGoods } from '../records/goods'
 import { goodsWithLimits, limitsIn, type GoodsWithLimits } from '../records/stockLimits'
@@ -47,13 +47,6 @@ const isOpen = `status = ${billStatus.audited} AND execution = ${execution.open}
 const openPieces = 'sum(max(0, number - executed))'
 const openQuantity = (kind: number) =>
   `SELECT goods, ${openPieces} AS number FROM line WHERE kind = ${kind} AND ${isOpen} ${ofGoods}`
-
-/** How much of a goods is on order, in ledger units. */
-export const quantityOnOrder = (goods: string): number =>
-  queryNumber(
-    `SELECT ${openPieces} FROM line INDEXED BY line_goods WHERE goods = ? AND kind = ${purchaseOrder} AND ${isOpen}`,
-    goods,
-  )
 
 const executingKinds = billGroups.executed.map((kind) => `(${kind}, ${executedBy[kind]})`)
 

@@ -3,7 +3,6 @@ import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
 import { daysAgo } from '../core/time'
 import { refuseUnavailableSerials } from '../ledger/takingBack'
-import type { Link } from '../ledger/links'
 import { insert } from '../ledger/rows'
 import { findSerialInStock, serialWithId, type SerialMove, type StoredSerial } from '../ledger/serials'
 import { warehouseName } from '../records/warehouses'
@@ -23,21 +22,6 @@ export function storeNamedSerials(bill: string, moves: SerialMove[]): void {
   sql('DELETE FROM named_serial WHERE bill = ?').run(bill)
   for (const { line, goods, storehouse, leaves, first, second, remark } of moves)
     insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
-}
-
-/**
- * Goods that are called in come back under the serial numbers with which they left. Returns a question that names the others: they
- * are mistyped, or the wrong bill was called in.
- */
-export function doubtAboutSerials(moves: SerialMove[], links: Link[]): string | undefined {
-  const left = sql('SELECT first FROM named_serial WHERE bill = ? AND line = ? AND leaves')
-  const strange = links.flatMap(({ line, sourceBill, sourceLine }) => {
-    const came = moves.filter((move) => move.line === line && !move.leaves)
-    const known = came.length ? (left.all(sourceBill, sourceLine) as { first: string }[]).map(({ first }) => first) : []
-    return known.length ? came.filter(({ first }) => !known.includes(first)) : []
-  })
-  const names = strange.map(({ goods, first }) => `${goodsName(goods)}的序列号${first}`)
-  return names.length ? `调用的单据中没有${names.join('、')}，请核对。` : undefined
 }
 
 const { serialsRepeated } = refusalCodes

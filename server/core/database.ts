@@ -138,7 +138,7 @@ export function withinBook<T>(id: string | undefined, work: () => T): T {
 }
 
 /** Keeps a value for the current transaction. Outside one there is none. */
-export function perTransaction<T>(create: () => T): () => T | undefined {
+function perTransaction<T>(create: () => T): () => T | undefined {
   const values = new WeakMap<object, T>()
   return () => {
     if (!transactionStarts) return undefined
@@ -172,7 +172,7 @@ export function changedScope(): Scope | undefined {
 }
 
 /** Whether the current transaction has changed any data. */
-export const hasWritten = () => changedScope() !== undefined
+const hasWritten = () => changedScope() !== undefined
 
 /** Results that are kept for each account book, by their key, with the state of the data to which they belong. */
 const keptResults = new WeakMap<Connection, Map<string, { state: string; result: unknown }>>()

@@ -110,13 +110,7 @@ function readTemplate(call: Call, before?: Template) {
 
 function add(call: Call) {
   const copied = templates.get(text(call.data.copiedId))
-  const isAssembled = call.data.isAssembled ?? copied?.isAssembled
-  const { id } = templates.add({
-    ...readTemplate(call, copied),
-    ...(typeof isAssembled === 'boolean' && { isAssembled }),
-    status: templateState.on,
-    ...createdBy(call),
-  })
+  const { id } = templates.add({ ...readTemplate(call, copied), status: templateState.on, ...createdBy(call) })
   return new Success('添加成功！', id)
 }
 

@@ -38,11 +38,6 @@ export interface Template extends Master, Ingredient {
   templateCategoryId: string
   templateRemark: string
   status: string
-  /**
-   * For one that was saved from a disassembly bill: whether that had put the goods together. Older versions did not note
-   * it.
-   */
-  isAssembled?: boolean
   materials: Material[]
 }
 
@@ -82,33 +77,20 @@ const unitAmong = ({ goodsManyNorms }: StoredGoods, { goodsUnitId, goodsUnit }: 
 export const unitOf = (ingredient: UnitNames & Pick<Ingredient, 'goodsId'>) =>
   unitAmong(goods.get(ingredient.goodsId) as StoredGoods, ingredient)
 
-/** Whether a template was saved from a disassembly bill, which gives it such a name. */
-const isFromDisassembly = ({ templateName }: Template) => templateName.endsWith('拆装模板')
-
-export const enabledFor = (goodsId: string) => templates.find({ goodsId, status: templateState.on })
-
-/**
- * The newest template that was entered to make a goods, else by which it was put together. One that was saved while goods
- * were taken apart may only name the spare parts of a damaged piece, so it does not tell what the goods costs.
- */
-export function recipeOf(goodsId: string) {
-  const enabled = enabledFor(goodsId)
-  const entered = enabled.filter((template) => !isFromDisassembly(template))
-  return entered.at(-1) ?? enabled.filter(({ isAssembled }) => isAssembled !== false).at(-1)
+/** The template of a goods: the chosen one or, if that is not active, the newest that is. */
+export function templateOf(goodsId: string, chosenId = '') {
+  const active = templates.find({ goodsId, status: templateState.on })
+  return active.find(({ id }) => id === chosenId) ?? active.at(-1)
 }
-
-/** The template that is offered for a goods: without a recipe, the newest that was saved from a disassembly bill. */
-export const templateOf = (goodsId: string) => recipeOf(goodsId) ?? enabledFor(goodsId).at(-1)
 
 export const scaleOf = (ingredient: Ingredient) => Number(unitOf(ingredient).scale)
 
 /**
- * What the materials of one basic unit of a goods cost by a template, or by its newest one; undefined if it has none, or if
- * the cost of a material is not known. Services are an expense already.
+ * What the materials of one basic unit of a goods cost by its template; undefined if it has none, or if the cost of a
+ * material is not known. Services are an expense already.
  */
-export function costOfMaterials(goodsId: string, templateId = ''): number | undefined {
-  const enabled = enabledFor(goodsId)
-  const template = enabled.find(({ id }) => id === templateId) ?? enabled.at(-1)
+export function costOfMaterials(goodsId: string, chosenId?: string): number | undefined {
+  const template = templateOf(goodsId, chosenId)
   if (!template) return undefined
   let sum = 0
   for (const material of template.materials) {

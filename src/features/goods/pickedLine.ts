@@ -114,7 +114,7 @@ export function listPrice(units: GoodsUnit[], unit: GoodsUnit, price: UnitPrice 
 }
 
 /** The price with which a new line starts: the retail price or, on a purchase, the preset one if there is one. */
-export const firstPrice = (units: GoodsUnit[], unit: GoodsUnit, bid?: string) =>
+const firstPrice = (units: GoodsUnit[], unit: GoodsUnit, bid?: string) =>
   (bid === 'purchase' && listPrice(units, unit, 'presetBidPrice')) || listPrice(units, unit)
 
 /** Creates a line for a goods, in the default unit unless another is passed. */

@@ -102,7 +102,6 @@ test.each<[Record<string, number>, Record<string, number>, number[]?]>([
   const made = templateFrom([...on('out', before), ...on('in', after)])
   expect(made?.hmxProductionMaterialList.map(({ count }) => count)).toEqual(counts)
   expect(made?.templateName).toBe(counts && 'X拆装模板')
-  expect(made?.isAssembled).toBe(counts && 'X' in after)
 })
 
 test.each([
@@ -119,10 +118,6 @@ test.each([
   const made = templateFrom([line('X', 'in', runs), colored('A', 'out'), line('B', 'out', runs)])
   const attributeOrderInfoRequest = expected.map((number) => ({ number }))
   expect(made?.hmxProductionMaterialList[0]).toMatchObject({ attributeOrderInfoRequest })
-})
-
-test('a template from the repair of a goods does not tell how it is made', () => {
-  expect(templateFrom([line('X', 'in', 1), line('X', 'out', 1), line('A', 'out', 1)])?.isAssembled).toBe(false)
 })
 
 test('a template uses pieces if the quantity would be an uneven fraction of a box', () => {

@@ -184,9 +184,7 @@ export function templateFrom(lines: BillLine[], accountBookId?: string) {
   const whole = writeItem(itemPerRun(main, main.number))
   // Who may not see costs gets the prices of the template from which the lines have come.
   const copiedId = materials.find(({ templateId }) => templateId)?.templateId
-  // Goods that are only repaired are their own material.
-  const isAssembled = main.side === 'in' && !materials.some(({ goodsId }) => goodsId === main.goodsId)
   const [{ hmxStorehouseId }] = materials
-  const head = { templateName, templateRemark: '', accountBookId, copiedId, isAssembled, hmxStorehouseId }
+  const head = { templateName, templateRemark: '', accountBookId, copiedId, hmxStorehouseId }
   return { ...head, ...whole, hmxProductionMaterialList }
 }

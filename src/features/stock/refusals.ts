@@ -7,7 +7,7 @@ import type { Side } from '@rules/bill/types'
 
 /** The dialogs in which the user of a stock bill accepts a refusal, such as negative stock. */
 
-export const continueDialog = (content: string) => ({
+const continueDialog = (content: string) => ({
   content,
   showCancel: true,
   cancelText: '终止',
