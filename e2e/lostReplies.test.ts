@@ -312,11 +312,11 @@ const numberFrom = (statement: typeof sql, query: string) =>
 /** How many changes the server has carried out. */
 const changes = () => [sql, sharedSql].map((one) => numberFrom(one, 'SELECT count(*) FROM reply')).join()
 
-/** The number of rows in each table of the server, except those that count the requests. */
+/** The number of rows in each table of the server, except those that log each request. */
 const rows = () =>
   [sql, sharedSql].flatMap((one) =>
     tablesIn(one)
-      .filter((name) => !['operation', 'reply'].includes(name))
+      .filter((name) => !['operation', 'bill_step', 'reply'].includes(name))
       .map((name) => [name, numberFrom(one, `SELECT count(*) FROM "${name}"`)]),
   )
 
