@@ -251,7 +251,7 @@ test('if two replies are lost, a bill and a partner are saved once, without a qu
   const lists = ['/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/queryPageList', '/hmxCompany/hmxCompany/list']
   const before = await Promise.all(lists.map(count))
   await phone.signIn()
-  for (const add of ['**/hmxSaleStorehouseOrder/add*', '**/hmxCompany/add*'])
+  for (const add of ['**/hmxSaleStorehouseOrder/add*', '**/hmxCompany/appAdd'])
     await page.route(
       add,
       async (route) => {
