@@ -75,34 +75,26 @@ export interface Modal {
   confirmColor?: string
   cancelText?: string
   showCancel?: boolean
-  /** Answers that stand below each other, in place of one button to confirm. */
-  options?: string[]
 }
 
-const modals = shallowRef<(Modal & { key: number; answer: (confirmed: boolean, option?: number) => void })[]>([])
+const modals = shallowRef<(Modal & { key: number; answer: (confirmed: boolean) => void })[]>([])
 let lastKey = 0
 export const modal = computed(() => modals.value[0])
 
-function ask<Result>(options: Modal, resultOf: (confirmed: boolean, option: number) => Result): Promise<Result> {
+/** Shows a modal dialog, after any that is still open. Resolves with true if the user confirms. */
+export function showDialog(options: Modal): Promise<boolean> {
   return new Promise((resolve) => {
     const dialog = {
       ...options,
       key: ++lastKey,
-      answer(confirmed: boolean, option = 0) {
+      answer(confirmed: boolean) {
         modals.value = modals.value.filter((other) => other !== dialog)
-        resolve(resultOf(confirmed, option))
+        resolve(confirmed)
       },
     }
     modals.value = [...modals.value, dialog]
   })
 }
-
-/** Shows a modal dialog, after any that is still open. Resolves with true if the user confirms. */
-export const showDialog = (options: Modal): Promise<boolean> => ask(options, (confirmed) => confirmed)
-
-/** Shows a dialog with several answers and a cancel button. Resolves with the chosen answer, if there is one. */
-export const choose = <Option extends string>(question: Modal, options: Option[]): Promise<Option | undefined> =>
-  ask({ ...question, options, showCancel: true }, (confirmed, option) => (confirmed ? options[option] : undefined))
 
 /** Shows a dialog with a cancel button. Resolves with true if the user confirms. */
 export const confirms = (question: Omit<Modal, 'showCancel'>) => showDialog({ ...question, showCancel: true })
