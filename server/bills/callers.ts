@@ -1,7 +1,7 @@
+import { basicUnits } from '../ledger/units'
 import { billTypes, executedBy } from '@rules/bill/numbers'
 import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { executingLines, quantitiesBySource } from './execution'
-import { basicUnits } from './moves'
 
 const { salesOrder, salesReturn, plan, purchaseOrder, picking, materialReturn, loss, otherIn, otherOut } = billTypes
 

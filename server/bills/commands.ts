@@ -18,11 +18,10 @@ import { checkLinks, updateExecution } from './execution'
 import { checkCosts, checkDate, checkParties, nameWithCells, refuseShort, refuseWithoutCost } from './checks'
 import { familyOf, type CommandContext } from './family'
 import { updateMadeGoods } from './madeGoods'
-import { withPresentSerials } from './moves'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
 import { closingStateOf, replaceLines } from './saving'
-import { checkSerials, storeNamedSerials } from './serials'
+import { checkSerials, storeNamedSerials, withPresentSerials } from './serials'
 import { bills, type AnyBill, type Head, type StoredBill } from './store'
 
 /** The commands that change the status of a bill: audit, void, un-audit, red-reverse, complete and terminate. */

@@ -2,12 +2,12 @@ import { accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { list, text } from '../core/api'
 import { stockedCells, type CellStock } from '../ledger/cells'
-import { fromUnits, sumUnits } from '../ledger/units'
+import { fromUnits, sumUnits, basicUnits } from '../ledger/units'
 import { findSerialInStock, serialsIn } from '../ledger/serials'
 import { costOf, quantityInStock } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { countDetails, refuseManyDetails, type GoodsLine } from './goodsLines'
-import { basicUnits, costOnArrival } from './moves'
+import { costOnArrival } from './moves'
 
 /** Compares the counted quantity of a goods with its book quantity, also by colour and size and by serial number. */
 

@@ -1,10 +1,9 @@
 import type { BillLine } from '@rules/bill/types'
-import { accMul } from '@rules/exact'
 import { nature } from '@rules/goods/choices'
 import { priceOfUnit } from '@rules/goods/units'
 import { text } from '../core/api'
 import type { CellMove } from '../ledger/cells'
-import { toUnits } from '../ledger/units'
+import { basicUnits } from '../ledger/units'
 import { knownCostOf, type Move } from '../ledger/movements'
 import type { Posting } from '../ledger/postings'
 import { lastSerial, type SerialMove } from '../ledger/serials'
@@ -27,10 +26,6 @@ export type MovingLine = Pick<
 >
 
 export const movesStock = ({ side, goodsNatureId }: MovingLine) => side !== 'none' && goodsNatureId !== nature.service
-
-/** The quantity in basic units, as the ledger counts it. */
-export const basicUnits = ({ number, unitScale }: Pick<BillLine, 'number' | 'unitScale'>) =>
-  toUnits(accMul(number, unitScale))
 
 const goodsAndWarehouse = ({ goodsId, hmxStorehouseId }: MovingLine) => ({
   goods: goodsId,
@@ -61,20 +56,6 @@ const serialsOf = (line: MovingLine): SerialMove[] =>
       remark: text(serial.hmxSerialNumberRemark) || text(known?.hmxSerialNumberRemark),
     }
   })
-
-/**
- * The line with the second numbers and remarks that its leaving pieces have now. Their receipt may have been corrected
- * since the bill was saved.
- */
-export function withPresentSerials<Line extends Partial<MovingLine>>(line: Line): Line {
-  const { side, goodsId, serialNumberList = [] } = line
-  if (side !== 'out' || !serialNumberList.length) return line
-  const present = serialNumberList.map((serial) => {
-    const { hmxSerialNumber2, hmxSerialNumberRemark } = lastSerial(goodsId!, text(serial.hmxSerialNumber1)) ?? serial
-    return { ...serial, hmxSerialNumber2, hmxSerialNumberRemark }
-  })
-  return { ...line, serialNumberList: present }
-}
 
 /** The 预设进价 per basic unit of a goods; 0 if no unit has one. */
 export function presetCostOf(goodsId: string): number {

@@ -7,7 +7,7 @@ import { stockOf, type Places } from '../ledger/stock'
 import type { StoredGoods } from '../records/goods'
 import { isUnpriced } from './computedCosts'
 import { findLastLine } from './lastLine'
-import { bookedValues } from './stockBills'
+import { bookedValues } from './bookedValues'
 import { bills } from './store'
 
 /** The sources that propose prices and discounts for new lines. */

@@ -7,7 +7,8 @@ import { withListedSerials } from './goodsLines'
 import type { RequestRecord } from './head'
 import { typedMark } from './computedCosts'
 import { pricedLines, pricedLineConverter, readPricedLine, type PricedLine } from './prices'
-import { atBookedValue, costMask } from './stockBills'
+import { atBookedValue } from './bookedValues'
+import { costMask } from './stockBills'
 import type { StoredBill } from './store'
 
 /** Lines of disassemblies, pickings, material returns and finished goods receipts. Their prices are costs. */

@@ -1,9 +1,8 @@
 import { executedKind } from '@rules/bill/numbers'
 import { rebateOfLines, rebateShares, type RebateLeft } from '@rules/bill/rebates'
 import type { TradeBill } from '@rules/bill/types'
-import { fromUnits, splitByWeight, sumUnits, toUnits } from '../ledger/units'
+import { fromUnits, splitByWeight, sumUnits, toUnits, basicUnits } from '../ledger/units'
 import { executingLines, linksOf, quantitiesBySource } from './execution'
-import { basicUnits } from './moves'
 import { bills, type StoredBill } from './store'
 import type { Trade } from './tradeWire'
 

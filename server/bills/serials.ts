@@ -1,10 +1,11 @@
 import { billTypes, refusalCodes } from '@rules/bill/numbers'
-import { Refusal } from '../core/api'
+import type { BillLine } from '@rules/bill/types'
+import { Refusal, text } from '../core/api'
 import { defineSchema, sql } from '../core/database'
 import { daysAgo } from '../core/time'
 import { refuseUnavailableSerials } from '../ledger/takingBack'
 import { insert } from '../ledger/rows'
-import { findSerialInStock, serialWithId, type SerialMove, type StoredSerial } from '../ledger/serials'
+import { findSerialInStock, lastSerial, serialWithId, type SerialMove, type StoredSerial } from '../ledger/serials'
 import { warehouseName } from '../records/warehouses'
 import { goodsName } from './checks'
 
@@ -22,6 +23,22 @@ export function storeNamedSerials(bill: string, moves: SerialMove[]): void {
   sql('DELETE FROM named_serial WHERE bill = ?').run(bill)
   for (const { line, goods, storehouse, leaves, first, second, remark } of moves)
     insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
+}
+
+type SerialLine = { id: string } & Partial<Pick<BillLine, 'side' | 'goodsId' | 'serialNumberList'>>
+
+/**
+ * The line with the second numbers and remarks that its leaving pieces have now. Their receipt may have been corrected
+ * since the bill was saved.
+ */
+export function withPresentSerials<Line extends SerialLine>(line: Line): Line {
+  const { side, goodsId, serialNumberList = [] } = line
+  if (side !== 'out' || !serialNumberList.length) return line
+  const present = serialNumberList.map((serial) => {
+    const { hmxSerialNumber2, hmxSerialNumberRemark } = lastSerial(goodsId!, text(serial.hmxSerialNumber1)) ?? serial
+    return { ...serial, hmxSerialNumber2, hmxSerialNumberRemark }
+  })
+  return { ...line, serialNumberList: present }
 }
 
 const { serialsRepeated } = refusalCodes

@@ -1,12 +1,10 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import type { Bill, Side } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
-import { priceInUnit, roundUnitPrice } from '@rules/goods/units'
+import { roundUnitPrice } from '@rules/goods/units'
 import { seesCosts } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, longestList } from '../core/input'
-import { fromUnits } from '../ledger/units'
-import { bookedMoves } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
 import { goodsOfLine } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
@@ -152,24 +150,6 @@ export const stockHeadToReply = (head: Head<StockBill<GoodsLine>>, call: Call, n
   hmxAccountBookId: call.book.id,
   allPrice: costMask(call)(head.total),
 })
-
-/** Returns a lookup for the booked value of each line in yuan; undefined for bills that are not audited. */
-export function bookedValues(bill: string) {
-  const moves = new Map(bookedMoves(bill).map(({ line, number, value }) => [`${line}/${number < 0}`, value]))
-  return ({ id, side }: Pick<GoodsLine, 'id' | 'side'>): number | undefined => {
-    const value = moves.get(`${id}/${side === 'out'}`)
-    return value === undefined ? undefined : fromUnits(side === 'out' ? 0 - value : value)
-  }
-}
-
-/** The lines of a bill. If it is audited, their costs and amounts are the booked ones. */
-export function atBookedValue<Line extends CostedLine>({ id, lines }: { id: string; lines: Line[] }): Line[] {
-  const valueOf = bookedValues(id)
-  return lines.map((line) => {
-    const allPrice = valueOf(line)
-    return allPrice === undefined ? line : { ...line, allPrice, salePrice: priceInUnit(allPrice, line.number, 1) }
-  })
-}
 
 /** Returns a function that converts a line for a reply, with the field names of stock bills. */
 export function stockLineConverter(bill: string, call: Call) {

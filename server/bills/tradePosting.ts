@@ -4,13 +4,13 @@ import { billTypes, carrierItems } from '@rules/bill/numbers'
 import type { Logistics, TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { accounts, type Account, type Entry } from '../ledger/entries'
-import { shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/units'
+import { shareInCents, splitByWeight, sumUnits, toUnits, basicUnits } from '../ledger/units'
 import type { Link } from '../ledger/links'
 import type { Move } from '../ledger/movements'
 import type { Posting } from '../ledger/postings'
 import { noTurnover, type TurnoverLine } from '../ledger/turnover'
 import { accountEntries } from './payments'
-import { basicUnits, stockMovements, movesStock } from './moves'
+import { stockMovements, movesStock } from './moves'
 
 /** Computes the ledger rows of purchase and sales bills. */
 

@@ -1,10 +1,14 @@
-import { withoutMinusZero } from '@rules/exact'
+import { accMul, withoutMinusZero } from '@rules/exact'
 
 /** The ledgers store amounts and quantities as whole millionths, so that sums are exact in SQLite and in JavaScript. */
 const unit = 1e6
 
 export const toUnits = (figure: number | string): number => Math.round(Number(figure) * unit)
 export const fromUnits = (units: number): number => units / unit
+
+/** The quantity of a bill line in basic units. */
+export const basicUnits = ({ number, unitScale }: { number: number; unitScale: number }): number =>
+  toUnits(accMul(number, unitScale))
 
 /** Sums a figure of all items, in whole millionths. */
 export const sumUnits = <Item>(items: Item[], unitsOf: (item: Item) => number): number =>

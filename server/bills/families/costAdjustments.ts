@@ -13,6 +13,7 @@ import { defineFamily } from '../family'
 import { checkGoodsLines, readGoodsLine } from '../goodsLines'
 import type { RequestRecord } from '../head'
 import { amountAt } from '../prices'
+import { bookedValues } from '../bookedValues'
 import * as stock from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
@@ -66,7 +67,7 @@ const headToReply = (head: Head<CostAdjustment>, call: Call) => ({
 
 function toReply(bill: StoredBill<CostAdjustment>, call: Call) {
   const [lineToReply, mask] = [stock.stockLineConverter(bill.id, call), stock.costMask(call)]
-  const bookedValue = stock.bookedValues(bill.id)
+  const bookedValue = bookedValues(bill.id)
   const lines = bill.lines.map((line) => ({ ...line, allPrice: bookedValue(line) ?? line.allPrice }))
   return {
     ...headToReply({ ...bill, total: sumOfLines(lines) }, call),

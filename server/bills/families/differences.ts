@@ -10,6 +10,7 @@ import { defineFamily } from '../family'
 import { checkGoodsLines } from '../goodsLines'
 import { withDictText, readConsent } from '../head'
 import { stockMovements } from '../moves'
+import { atBookedValue } from '../bookedValues'
 import * as stock from '../stockBills'
 import type { Head } from '../store'
 
@@ -65,7 +66,7 @@ export default defineFamily<Difference>({
 
   headToReply,
   toReply(bill, call) {
-    const lines = stock.atBookedValue(bill)
+    const lines = atBookedValue(bill)
     const total = sumOfLines(lines)
     return {
       ...headToReply({ ...bill, total }, call),

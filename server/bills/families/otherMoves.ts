@@ -22,12 +22,11 @@ import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadT
 import type { RequestRecord } from '../head'
 import { stockMovements } from '../moves'
 import { proposedPurchasePrice } from '../pricePriorities'
-import { pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine } from '../prices'
+import { pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine, type PricedLine } from '../prices'
 import { namedWarehouse } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 import { checkPrices } from '../trade'
 import { isUnpriced, linesWithCosts, typedMark, typedValue } from '../computedCosts'
-import type { ProductionLine } from '../productionLines'
 import { purchaseNames, saleNames } from './trade'
 
 /**
@@ -43,7 +42,7 @@ export interface OtherMove extends Bill {
   departmentId: string
   discountRate: number
   callType?: string
-  lines: ProductionLine[]
+  lines: PricedLine[]
 }
 
 const kinds = {
@@ -113,7 +112,7 @@ function toReply(bill: StoredBill<OtherMove>, call: Call) {
 function compute(bill: OtherMove & { kind: number }, context: { call: Call; stored?: OtherMove }): OtherMove {
   if (bill.kind === otherOut) return { ...bill, lines: pricedLines(bill.lines, context.stored, false) }
   const { hmxStorehouseId, hmxCompanyId } = bill
-  const propose = (line: ProductionLine) =>
+  const propose = (line: PricedLine) =>
     proposedPurchasePrice(line, hmxStorehouseId, hmxCompanyId, context.call, { afterDiscount: true })
   return { ...bill, lines: linesWithCosts(bill.lines, context, propose) }
 }
@@ -124,7 +123,7 @@ function posting({ kind, lines }: OtherMove & { kind: number }): Posting {
   const links = linksOf(lines, otherOut)
   const sources = new Map(links.map((link) => [link.line, { bill: link.sourceBill, line: link.sourceLine }]))
   // Goods come back at the value with which they left, unless somebody has typed another.
-  const valuation = (line: ProductionLine) =>
+  const valuation = (line: PricedLine) =>
     sources.has(line.id) && isUnpriced(line) ? { source: sources.get(line.id) } : { value: toUnits(typedValue(line)) }
   return { ...stockMovements(lines, (line) => ({ counterAccount, ...valuation(line) })), links }
 }

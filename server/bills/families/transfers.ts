@@ -15,6 +15,7 @@ import { checkGoodsLines, formerLines } from '../goodsLines'
 import { withDictText, readConsent, readHead, type RequestRecord } from '../head'
 import { stockMovements } from '../moves'
 import { amountAt, decimalPlaces } from '../prices'
+import { atBookedValue } from '../bookedValues'
 import * as stock from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
@@ -92,11 +93,11 @@ const headToReply = (head: Head<Transfer>, call: Call) => ({
 function toReply(bill: StoredBill<Transfer>, call: Call) {
   const keepsValue = bill.commitType === samePrice
   const [lineToReply, mask] = [stock.costedLineConverter(bill.id, call), stock.costMask(call)]
-  const atCost = stock.atBookedValue({
+  const atCost = atBookedValue({
     id: bill.id,
     lines: bill.lines.map((line) => (isAtCost(line) ? line : { ...line, allPrice: amountAt(line.salePrice, line) })),
   })
-  const arriving = stock.atBookedValue({ id: bill.id, lines: bill.lines.map((line) => ({ ...line, side: 'in' })) })
+  const arriving = atBookedValue({ id: bill.id, lines: bill.lines.map((line) => ({ ...line, side: 'in' })) })
   const amounts = (keepsValue ? atCost : arriving).map(({ allPrice }) => allPrice)
   const priceOf = (line: TransferLine, index: number) => (isAtCost(line) ? arriving[index].salePrice : line.allotPrice)
   return {
