@@ -20,7 +20,8 @@ import { varietiesOf } from './varieties'
  * - `nameMasking.ts` replaces each name of the book's goods by one placeholder character.
  * - `irrelevantText.ts` removes telephone numbers, addresses, dates, totals and who is speaking.
  * - `tokens.ts` splits the text into words, numbers, prices, remarks and separators.
- * - `spans.ts` decides which tokens are the name and which the quantity of a row.
+ * - `segments.ts` divides the tokens into rows. `spans.ts` reads the name, the quantity and the price of each, and
+ *   `nameReader.ts` the name alone.
  * - `rows.ts` builds the rows, and applies prices, remarks and corrections to them.
  * - `unreadText.ts` adds rows for goods and numbers that no row shows.
  *

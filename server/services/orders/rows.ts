@@ -2,8 +2,10 @@ import { accAddMoreParam, round } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { choicesIn } from './matching'
 import { placeholder } from './nameMasking'
+import type { NameLookup } from './nameReader'
 import { pricePer } from './numerals'
-import { spanFinder, type NameLookup, type Segment, type Span } from './spans'
+import { segmenter, type Segment } from './segments'
+import type { Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
 import { withoutFiller, isChatter, isQuestion, isReturned } from './fillerWords'
 import { addUnreadText } from './unreadText'
@@ -486,6 +488,6 @@ class OrderReader {
 
 /** Returns a function that converts the tokens of an order to rows. */
 export function rowReader(names: NameLookup) {
-  const toSegments = spanFinder(names)
+  const toSegments = segmenter(names)
   return (tokens: Token[]) => new OrderReader(names).read(tokens, toSegments)
 }

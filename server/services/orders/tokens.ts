@@ -48,6 +48,10 @@ export interface Phrase extends TokenBase {
 }
 export type Token = Figure | Price | Gap | Phrase
 
+export const isFigure = (token?: Token): token is Figure => token?.kind === 'figure'
+export const isLineEnd = (token: Token) => token.kind === 'gap' && token.separator === 'line'
+export const isClauseEnd = (token?: Token) => token?.kind === 'gap' && ['comma', 'line'].includes(token.separator)
+
 const measures = '平方米 立方米 公斤 千克 毫升 平方 克 米 升 kg g ml l m'.split(' ')
 /** Unlike other measures, these are hardly ever a part of a goods' name. */
 const weights = '斤 两 吨 方'.split(' ')

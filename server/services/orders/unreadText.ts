@@ -2,8 +2,8 @@ import { accMul } from '@rules/exact'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { withoutFiller } from './fillerWords'
 import { noPlaceholder, placeholder } from './nameMasking'
+import type { NameLookup } from './nameReader'
 import { countingCharacters, figure, spokenFigure, valueOf, writtenFigure } from './numerals'
-import type { NameLookup } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
 
 /** Adds rows for goods and numbers that an order names and no row shows, so that nothing vanishes where it was read wrongly. */
