@@ -106,19 +106,12 @@ export function costOfMaterials(goodsId: string, chosenId?: string): number | un
 const mostMegabytes = 10
 
 /**
- * Returns functions that convert templates for a reply, with or without their materials. With `storehouse`, materials
- * have their usable stock there. `unitsField` is the name under which the page expects the units of a goods.
+ * Returns a function for the fields that tell the goods of a template or of a material. `unitsField` is the name under which
+ * the page expects the units of a goods.
  */
-export function templateConverter(
-  { member }: Call,
-  { storehouse = '', unitsField = 'goodsManyNorms' }: { storehouse?: string; unitsField?: string } = {},
-) {
-  const showsCosts = seesCosts(member)
-  const cost = (figure: number) => (showsCosts ? figure : hiddenFigure)
+function goodsFieldsReader(unitsField: string) {
   const recordOf = memoize((id) => goods.get(id) as StoredGoods)
   const nameOfAttribute = memoize((id) => attributeName(id))
-  const usableStockOf = memoize((id) => (storehouse ? stockOf(id, storehouse).useNumber : undefined))
-  let size = 0
 
   /** The quantities by colour and size, in one field for the template editor and in another for bills. */
   function colorSizeFields({ goodsId, attributeOrderInfoRequest }: Ingredient) {
@@ -133,8 +126,7 @@ export function templateConverter(
     return { attributeOrderInfoRequest: cells, attributeGoodsResponse: [{ id: goodsId, attributeList }] }
   }
 
-  /** The fields for the goods of a template or of a material. */
-  function goodsFields(ingredient: Ingredient) {
+  return (ingredient: Ingredient) => {
     const record = recordOf(ingredient.goodsId)
     const { id: goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = record
     const { id: goodsUnitId, unit: goodsUnit, specs: goodsSpec, barCode } = unitAmong(record, ingredient)
@@ -153,6 +145,21 @@ export function templateConverter(
       ...colorSizeFields(ingredient),
     }
   }
+}
+
+/**
+ * Returns functions that convert templates for a reply, with or without their materials. With `storehouse`, materials
+ * have their usable stock there.
+ */
+export function templateConverter(
+  { member }: Call,
+  { storehouse = '', unitsField = 'goodsManyNorms' }: { storehouse?: string; unitsField?: string } = {},
+) {
+  const showsCosts = seesCosts(member)
+  const cost = (figure: number) => (showsCosts ? figure : hiddenFigure)
+  const goodsFields = goodsFieldsReader(unitsField)
+  const usableStockOf = memoize((id) => (storehouse ? stockOf(id, storehouse).useNumber : undefined))
+  let size = 0
 
   function withoutMaterials(template: Template & Stored) {
     const { id, templateName, templateCategoryId, templateRemark, status, createTime, revision = 0 } = template

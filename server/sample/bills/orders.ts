@@ -2,10 +2,11 @@ import { billTypes } from '@rules/bill/numbers'
 import { billStatus, execution, type TradeBill } from '@rules/bill/types'
 import { changeStatus } from '../../bills/commands'
 import type { StoredBill } from '../../bills/store'
+import type { Call } from '../../core/api'
 import { daysAfter } from '../../core/time'
 import { calledInLine, isInStock, isSimple, partOf } from '../billLines'
 import type { Day, SampleBills } from '../days'
-import { seededRandom } from '../seededRandom'
+import { seededRandom, type Random } from '../seededRandom'
 import { customerPayment, dealMaker, ownPayment, suppliers, writeTrade, type Deal } from '../trading'
 
 /**
@@ -44,6 +45,24 @@ function usableDeal(deal: () => Deal, tries = 10): Deal {
   return tries && !tried.lines.some(isSimple) ? usableDeal(deal, tries - 1) : tried
 }
 
+/** Writes and audits the delivery or receipt of a part of an order. */
+function execute(
+  call: Call,
+  random: Random,
+  { kind, hmxCompanyId, lines }: StoredBill<TradeBill>,
+  part: (ordered: number) => number,
+  time: string,
+) {
+  const isSale = kind === salesOrder
+  const calledLines = lines
+    .map((line) => calledInLine(kind, line, isSale ? 'out' : 'in', part(line.number)))
+    .filter((line) => !isSale || isInStock(line))
+  if (!calledLines.length) return
+  const deal = { partner: hmxCompanyId, lines: calledLines }
+  const { id } = writeTrade(call, random, isSale ? delivery : receipt, deal, time)
+  changeStatus(call, id, audited, {}, time)
+}
+
 export default ((call) => {
   const random = seededRandom(15)
   const { supply, sale } = dealMaker(random)
@@ -67,31 +86,13 @@ export default ((call) => {
     })
   }
 
-  function execute(
-    { kind, hmxCompanyId, lines }: StoredBill<TradeBill>,
-    part: (ordered: number) => number,
-    time: string,
-  ) {
-    const isSale = kind === salesOrder
-    const calledLines = lines
-      .map((line) => calledInLine(kind, line, isSale ? 'out' : 'in', part(line.number)))
-      .filter((line) => !isSale || isInStock(line))
-    if (!calledLines.length) return
-    const { id } = writeTrade(
-      call,
-      random,
-      isSale ? delivery : receipt,
-      { partner: hmxCompanyId, lines: calledLines },
-      time,
-    )
-    changeStatus(call, id, audited, {}, time)
-  }
-
   function nextStep(entry: (typeof ordersInProgress)[number], time: string): void {
     const step = entry.steps.shift()!
     if (typeof step === 'number') return void changeStatus(call, entry.order.id, step, {}, time)
     const half = (ordered: number) => Math.floor(ordered / 2)
     execute(
+      call,
+      random,
       entry.order,
       step === 'half' ? half : (ordered) => ordered - (entry.isHalfExecuted ? half(ordered) : 0),
       time,

@@ -435,37 +435,37 @@ function indexFor<Goods extends SearchableGoods>(catalogue: Goods[]): Index<Good
   return index
 }
 
-/** Returns a function that finds the goods for a name. If there is none, it tries the synonyms of the name. */
-export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]): Matcher<Goods> {
-  const { withTerm, byFigure, byCode, products, entries } = indexFor(catalogue)
+/** The goods that have all words and sizes of a name, at most one more than are compared. */
+function candidatesFor<Goods extends SearchableGoods>(
+  { terms, figures }: Features,
+  { withTerm, byFigure, entries }: Index<Goods>,
+): Entry<Goods>[] {
+  const tellingTerms = terms.filter((term) => !stopWords.has(term))
+  const withTerms = tellingTerms.map(withTerm)
+  // A single character that many goods share says too little.
+  if (tellingTerms.length === 1 && isChinese(tellingTerms[0]) && withTerms[0].size > mostGoodsOfOneTerm) return []
+  const [rarestTerm] = [...withTerms].sort((a, b) => a.size - b.size)
+  if (!rarestTerm) return []
   const withFigure = ({ value, factor }: Figure) =>
     (byFigure.get(value) ?? []).concat((factor !== 1 && byFigure.get(value * factor)) || [])
+  const [rarestFigure] = figures.map(withFigure).sort((a, b) => a.length - b.length)
+  const candidates: Entry<Goods>[] = []
+  for (const goods of rarestFigure?.length < rarestTerm.size ? new Set(rarestFigure) : rarestTerm) {
+    if (!withTerms.every((others) => others.has(goods))) continue
+    const entry = entries.get(goods) ?? entryOf(goods)
+    entries.set(goods, entry)
+    if (hasFigures(entry, figures)) candidates.push(entry)
+    if (candidates.length > mostCompared) break
+  }
+  return candidates
+}
 
+/** Returns a function that finds the goods for a name. If there is none, it tries the synonyms of the name. */
+export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]): Matcher<Goods> {
+  const index = indexFor(catalogue)
+  const { byCode, products } = index
   /** The index takes longest. It stays for later requests, so this one goes on here unless its own names take long, too. */
   const deadline = performance.now() + longestSearch
-
-  function entryFor(goods: Goods): Entry<Goods> {
-    if (!entries.has(goods)) entries.set(goods, entryOf(goods))
-    return entries.get(goods)!
-  }
-
-  /** The goods that have all words and sizes of a name, at most one more than are compared. */
-  function candidatesFor({ terms, figures }: Features): Entry<Goods>[] {
-    const tellingTerms = terms.filter((term) => !stopWords.has(term))
-    const withTerms = tellingTerms.map(withTerm)
-    // A single character that many goods share says too little.
-    if (tellingTerms.length === 1 && isChinese(tellingTerms[0]) && withTerms[0].size > mostGoodsOfOneTerm) return []
-    const [rarestTerm] = [...withTerms].sort((a, b) => a.size - b.size)
-    if (!rarestTerm) return []
-    const [rarestFigure] = figures.map(withFigure).sort((a, b) => a.length - b.length)
-    const candidates: Entry<Goods>[] = []
-    for (const goods of rarestFigure?.length < rarestTerm.size ? new Set(rarestFigure) : rarestTerm) {
-      if (!withTerms.every((others) => others.has(goods)) || !hasFigures(entryFor(goods), figures)) continue
-      candidates.push(entryFor(goods))
-      if (candidates.length > mostCompared) break
-    }
-    return candidates
-  }
 
   function search(name: string): Match<Goods> {
     const withCode = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
@@ -474,7 +474,7 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
     if (name.length > longestName) return none
     const query = featuresOf(name)
     if (colourAlone.test(query.text)) return none
-    const candidates = candidatesFor(query)
+    const candidates = candidatesFor(query, index)
     const isTooVague = candidates.length > mostCompared
     const scored = candidates.slice(0, mostCompared).map((entry) => {
       if (performance.now() > deadline) moveIfLong()

@@ -26,7 +26,7 @@ import { varietiesOf } from './varieties'
  * - `unreadText.ts` adds rows for goods and numbers that no row shows.
  *
  * `matching.ts` finds the goods that a name means, `varieties.ts` completes names that are shortened to a colour or
- * size, and `fillerWords.ts` strips the filler words around a name.
+ * size (`varietyWords.ts` recognises these), and `fillerWords.ts` strips the filler words around a name.
  */
 
 /** The names of the book's goods and units. */
