@@ -12,6 +12,13 @@ const layers = {
   server: ['', 'sample', 'reports', 'services', 'bills', 'records', 'ledger', 'access', 'core'],
 }
 
+/** The folders of `server/bills` from top to bottom. '' stands for the files directly in it. */
+const billFolders = ['', 'production', 'invoice', 'stock', 'trade', 'money', 'prices', 'lines', 'bill']
+const billFolderOf = (file) => {
+  const [, folder, inside] = /^server\/bills\/([^/]+)(\/)?/.exec(file) ?? []
+  return folder && billFolders.indexOf(inside ? folder : '')
+}
+
 const isTest = (file) => /\.test\.ts$|(^|\/)testing(\/|\.ts$)/.test(file)
 const isRoutes = (file) => file.endsWith('.routes.ts')
 const featureOf = (file) => /^src\/features\/[^/]+/.exec(file)?.[0]
@@ -35,6 +42,8 @@ function violation(from, to) {
   if (layerOf(to) < 0) return `${dirname(to)} is not one of the layers.`
   if (!isRoutes(from) && layerOf(to) < layerOf(from))
     return `${to} is in a higher layer than this file. Import from lower layers only.`
+  if (billFolderOf(to) < billFolderOf(from))
+    return `${dirname(to)} lies above this folder of server/bills. Move what both need further down.`
 }
 
 /** Reads which file imports which, and which feature. For features, imports of types count as well. */

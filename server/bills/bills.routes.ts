@@ -1,8 +1,8 @@
 import { billKinds } from '@rules/bill/kinds'
 import { anyMember, text, type Routes } from '../core/api'
-import { billFor } from './access'
-import { families } from './familyRegistry'
-import { steps } from './processLog'
+import { billFor } from './bill/access'
+import { families } from './families'
+import { steps } from './bill/processLog'
 
 /** The routes of all kinds of bills. The required right depends on the bill, so each action checks it itself. */
 

@@ -21,7 +21,7 @@ import { createApp } from '../app'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
-import { bills } from './store'
+import { bills } from './bill/store'
 
 /** Another user may change the parameters and the warehouses while a bill is open, which has read them before. */
 

@@ -7,7 +7,7 @@ import { fromUnits, toUnits } from '../ledger/units'
 import { computeCosts, type Step } from '../ledger/costing'
 import { stockOf } from '../ledger/stock'
 import { seededRandom } from '../sample/seededRandom'
-import costPrices from './costPrices.routes'
+import costPrices from './prices/costPrices.routes'
 import { bill, createBusiness, line } from '../testing'
 
 const [receipt, delivery] = [2, 6]

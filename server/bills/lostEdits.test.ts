@@ -29,7 +29,7 @@ import { carriers } from '../records/carriers'
 import { goods, type StoredGoods } from '../records/goods'
 import { savePartnerCode } from '../records/partnerCodes'
 import { bill, createBusiness, line } from '../testing'
-import { bills } from './store'
+import { bills } from './bill/store'
 
 const app = createApp('')
 /** The actions whose replies are lost, and whose requests arrive late. */

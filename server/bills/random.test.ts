@@ -21,11 +21,11 @@ import {
   randomFamilies,
   unlessRefused,
   defaultCommands,
-} from './testing'
-import { audit, runCommand, unaudit, type Command } from './commands'
-import { families } from './familyRegistry'
-import type { GoodsLine } from './goodsLines'
-import { bills } from './store'
+} from './testing/randomBills'
+import { audit, runCommand, unaudit, type Command } from './bill/commands'
+import { families } from './families'
+import type { GoodsLine } from './lines/goodsLines'
+import { bills } from './bill/store'
 
 const kinds = Object.keys(billKinds).map(Number)
 const { audited } = billStatus

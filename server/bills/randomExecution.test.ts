@@ -7,11 +7,11 @@ import { expect, test } from 'vitest'
 import { transaction } from '../core/database'
 import { goods, type StoredGoods } from '../records/goods'
 import { bill, createBusiness, line } from '../testing'
-import { generateFrom } from './generation'
-import { inexactlyExecuted, openLines } from './randomExecution'
-import { saveBill } from './saving'
-import { bills, type StoredBill } from './store'
-import { createRandomChoices, compareWithBills, consent } from './testing'
+import { generateFrom } from './trade/generation'
+import { inexactlyExecuted, openLines } from './testing/randomExecution'
+import { saveBill } from './bill/saving'
+import { bills, type StoredBill } from './bill/store'
+import { createRandomChoices, compareWithBills, consent } from './testing/randomBills'
 
 test('an order or plan that is called in by random parts ends up with exactly its quantities and amounts', () => {
   const business = createBusiness()

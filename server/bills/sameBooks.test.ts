@@ -71,8 +71,8 @@ import { otherTypes } from '../records/otherTypes'
 import { templates } from '../records/productionTemplates'
 import { seededRandom } from '../sample/seededRandom'
 import { bill, createBusiness, line } from '../testing'
-import { generateFrom } from './generation'
-import { bills } from './store'
+import { generateFrom } from './trade/generation'
+import { bills } from './bill/store'
 
 /**
  * The same taps leave the same books, whether or not the user may see costs: each bill is entered twice, on equal data,

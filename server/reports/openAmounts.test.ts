@@ -2,7 +2,7 @@ import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { invoicePath } from '@rules/bill/invoice'
 import type { TradeBill } from '@rules/bill/types'
-import { bills } from '../bills/store'
+import { bills } from '../bills/bill/store'
 import { bill, createBusiness, line } from '../testing'
 
 const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'

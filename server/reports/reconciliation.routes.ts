@@ -5,10 +5,10 @@ import { allowedIf, Refusal, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { now } from '../core/time'
 import { queryNumber } from '../ledger/rows'
-import { refuseOutdatedBill } from '../bills/access'
-import { requireAnyWarehouse } from '../bills/checks'
-import { billOfMark, markToReply, setMark } from '../bills/reconciliation'
-import { bills } from '../bills/store'
+import { refuseOutdatedBill } from '../bills/bill/access'
+import { requireAnyWarehouse } from '../bills/bill/checks'
+import { billOfMark, markToReply, setMark } from '../bills/bill/reconciliation'
+import { bills } from '../bills/bill/store'
 
 /** Sets the marks of reconciled rows in the statements of partners and carriers. */
 

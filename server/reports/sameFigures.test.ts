@@ -4,12 +4,18 @@ import { invoicePath } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { round } from '@rules/exact'
-import { createRandomChoices, consent, randomFamilies, unlessRefused, defaultCommands } from '../bills/testing'
+import {
+  createRandomChoices,
+  consent,
+  randomFamilies,
+  unlessRefused,
+  defaultCommands,
+} from '../bills/testing/randomBills'
 import { members } from '../access/books'
-import { checkCredit } from '../bills/checks'
-import { audit, voidBill, runCommand, type Command } from '../bills/commands'
-import { families } from '../bills/familyRegistry'
-import { bills } from '../bills/store'
+import { checkCredit } from '../bills/bill/checks'
+import { audit, voidBill, runCommand, type Command } from '../bills/bill/commands'
+import { families } from '../bills/families'
+import { bills } from '../bills/bill/store'
 import { now } from '../core/time'
 import { fromUnits, toUnits } from '../ledger/units'
 import { postOpening } from '../ledger/postings'

@@ -1,7 +1,7 @@
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import { accMul } from '@rules/exact'
 import { inSerialRange } from '@rules/goods/serialRange'
-import { differencesOf, type Count } from '../bills/families/counts'
+import { differencesOf, type Count } from '../bills/stock/counts'
 import type { Routes } from '../core/api'
 import { sql } from '../core/database'
 import { field, read } from '../core/input'

@@ -1,6 +1,6 @@
 import type { Call } from '../core/api'
 import { daysAgo, now } from '../core/time'
-import '../bills/familyRegistry'
+import '../bills/families'
 
 /**
  * Writes the bills of the sample business for half a year, day by day. Each file in `bills/` writes some kinds of

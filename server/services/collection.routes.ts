@@ -1,7 +1,7 @@
 import { billTypes } from '@rules/bill/numbers'
 import { randomBytes } from 'node:crypto'
 import { mayInSomeBill } from '../access/books'
-import { billFor } from '../bills/access'
+import { billFor } from '../bills/bill/access'
 import { allowedIf, anyMember, Refusal, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read } from '../core/input'

@@ -3,7 +3,7 @@ import { sharedColumns, sharedTexts, sharedTypes, type SharedBill } from '@rules
 import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { mayInSomeBill, seesCosts } from '../access/books'
-import { billFor, headFor } from '../bills/access'
+import { billFor, headFor } from '../bills/bill/access'
 import { allowedIf, open, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { findPicture, storePicture, storedPicture } from '../core/files'

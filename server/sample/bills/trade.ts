@@ -1,7 +1,7 @@
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
-import { changeStatus } from '../../bills/commands'
+import { changeStatus } from '../../bills/bill/commands'
 import type { SampleBills } from '../days'
 import { seededRandom } from '../seededRandom'
 import { randomLogistics, customerPayment, dealMaker, ownPayment, suppliers, writeTrade, type Deal } from '../trading'

@@ -1,0 +1,82 @@
+import { nature } from '@rules/goods/choices'
+import type { Link } from '../../ledger/links'
+import { batchOfPlan, type Made } from '../../ledger/made'
+import { knownCostOf, type Move } from '../../ledger/movements'
+import { bookedMoves } from '../../ledger/postings'
+import { roundToCents, toUnits, basicUnits } from '../../ledger/units'
+import { costOfMaterials } from '../../records/productionTemplates'
+import { isUnpriced, typedValue } from '../lines/typedCosts'
+import { formerLines } from '../lines/goodsLines'
+import type { ProductionBill, ProductionLine } from './productionLines'
+import type { StoredBill } from '../bill/store'
+
+/** What products usually cost. By this they share what went into them, and it is their cost where nothing was picked. */
+
+/** Per basic unit: what the materials of its template cost, else its own known cost; undefined if neither is known. */
+const usualCostOf = ({ goodsId, goodsNatureId, templateId }: ProductionLine): number | undefined =>
+  goodsNatureId === nature.goods ? (costOfMaterials(goodsId, templateId) ?? knownCostOf(goodsId)) : 0
+
+/** Notes the usual costs at the audit, so that a later template or price changes nothing. */
+export const withUsualCosts = (lines: ProductionLine[], isProduct: (line: ProductionLine) => boolean) =>
+  lines.map((line) => (isProduct(line) ? { ...line, usualCost: line.usualCost ?? usualCostOf(line) } : line))
+
+/** A line that is saved again keeps the noted cost, unless another product, template or quantity was entered. */
+export function keepUsualCosts(lines: ProductionLine[], stored?: { lines: ProductionLine[] }): ProductionLine[] {
+  const formerOf = formerLines(stored)
+  const entered = ({ goodsId, templateId = '', number, unitScale }: ProductionLine) =>
+    [goodsId, templateId, number, unitScale].join()
+  return lines.map((line) => {
+    const former = formerOf(line)
+    return former && entered(former) === entered(line) ? { ...line, usualCost: former.usualCost } : line
+  })
+}
+
+const usualValue = (line: ProductionLine) => roundToCents((line.usualCost ?? 0) * basicUnits(line))
+const hasUsualCost = ({ usualCost }: ProductionLine) => usualCost !== undefined
+
+/** The weights by which products share the materials of a picking: usual cost, else price, else pieces. */
+export function weightsOnPicking(lines: ProductionLine[]): number[] {
+  if (lines.every(hasUsualCost)) return lines.map(usualValue)
+  return lines.every(({ allPrice }) => allPrice)
+    ? lines.map(({ allPrice }) => toUnits(allPrice))
+    : lines.map(basicUnits)
+}
+
+/** Goods that never had a cost share a disassembly by their prices. Without any, all share it by pieces. */
+function weightsOfParts(lines: ProductionLine[]): number[] {
+  if (!lines.every((line) => hasUsualCost(line) || line.allPrice)) return lines.map(basicUnits)
+  return lines.map((line) => (hasUsualCost(line) ? usualValue(line) : toUnits(line.allPrice)))
+}
+
+/** The value of an incoming line. One without a typed cost has its usual one until the value is worked out. */
+export const valueOfProduct = (line: ProductionLine): Partial<Move> =>
+  isUnpriced(line) ? { value: usualValue(line), isMade: true } : { value: toUnits(typedValue(line)) }
+
+/** The products of a bill for the ledger. Without a link to a plan, each product is a batch of its own. */
+export function productsFor(lines: ProductionLine[], links: Link[], weights = lines.map(usualValue)): Made[] {
+  const linkOf = new Map(links.map((link) => [link.line, link]))
+  return lines.map((line, index) => {
+    const { sourceBill, sourceLine = '' } = linkOf.get(line.id) ?? {}
+    const batch = sourceBill ? batchOfPlan(sourceBill) : `goods/${line.goodsId}`
+    return { line: line.id, batch, planLine: sourceLine, number: basicUnits(line), weight: weights[index] }
+  })
+}
+
+/** The same for the goods that come out of a disassembly, which is a batch by itself. */
+export function partsFor(bill: string, lines: ProductionLine[]): Made[] {
+  const weights = weightsOfParts(lines.filter(isUnpriced))
+  return lines.map((line) => ({
+    line: line.id,
+    batch: `bill/${bill}`,
+    planLine: '',
+    number: basicUnits(line),
+    weight: isUnpriced(line) ? weights.shift()! : 0,
+  }))
+}
+
+/** The ids of products that came in without any cost: nothing was picked for them, and their usual cost is not known. */
+export function productsWithoutCost({ id, lines }: StoredBill<ProductionBill>): string[] {
+  const worthless = new Set(bookedMoves(id).flatMap(({ line, value }) => (value ? [] : line)))
+  const isUnknown = (line: ProductionLine) => worthless.has(line.id) && isUnpriced(line) && !hasUsualCost(line)
+  return lines.filter(isUnknown).map(({ goodsId }) => goodsId)
+}

@@ -1,0 +1,76 @@
+import type { Bill, Side, WithGoods } from '@rules/bill/types'
+import { accMul } from '@rules/exact'
+import { seesCosts } from '../../access/books'
+import type { Call } from '../../core/api'
+import { field } from '../../core/input'
+import { withListedSerials } from '../lines/goodsLines'
+import type { RequestRecord } from '../bill/head'
+import { typedMark } from '../lines/typedCosts'
+import { pricedLines, pricedLineConverter, readPricedLine, type PricedLine } from '../lines/pricedLines'
+import { atBookedValue } from '../lines/bookedValues'
+import { costMask } from '../stock/stockBills'
+import type { StoredBill } from '../bill/store'
+
+/** Lines of disassemblies, pickings, material returns and finished goods receipts. Their prices are costs. */
+
+export type ProductionLine = PricedLine & {
+  basicNumber2?: string
+  /** What a basic unit of the product usually costs, as the last audit has noted it. */
+  usualCost?: number
+}
+
+export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
+  department?: string
+}
+
+const needFields = { productKey: field.text('成品'), pieces: field.figure('成品用量') }
+
+export const withoutDiscountAndTax = <Price>(price: Price) => ({
+  discountRate: 100,
+  taxRate: 0,
+  discountUnitPrice: price,
+  taxUnitPrice: price,
+})
+
+export const readProductionLine = (sent: RequestRecord, side: Side): ProductionLine => ({
+  ...readPricedLine(sent, side),
+  isGive: false,
+  basicNumber2: field.optional(field.text('辅助单位数量'))(sent.basicNumber2),
+  templateId: field.optional(field.text('生产模板'))(sent.templateId),
+  productKey: field.optional(field.text('成品'))(sent.productKey),
+  neededFor: field.optional(field.list('成品用量', field.record('成品用量', needFields)))(sent.neededFor),
+})
+
+/** Reads a line without discount and tax: its amount is price × quantity. */
+export function readPlainLine(sent: RequestRecord, side: Side): ProductionLine {
+  const goodsPrice = sent.salePrice ?? sent.goodsPrice ?? sent.price
+  return readProductionLine({ ...withListedSerials(sent), goodsPrice, ...withoutDiscountAndTax(goodsPrice) }, side)
+}
+
+export const computeLines = (
+  bill: ProductionBill,
+  { call, stored }: { call: Call; stored?: ProductionBill },
+): ProductionBill => ({
+  ...bill,
+  lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
+})
+
+/** The lines of a bill. If it is audited, their prices and amounts are the booked costs. */
+export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
+  atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
+
+const notedCosts = ['usualCost', 'costOfUnknown', 'weight', 'needs', 'taken', 'isResold']
+
+export function productionLineConverter(bill: string, call: Call) {
+  const lineToReply = pricedLineConverter(bill, call, costMask(call))
+  return (line: ProductionLine) => ({
+    ...lineToReply(line),
+    zsNumber: accMul(line.number, line.unitScale),
+    scale: line.unitScale,
+    // Costs, which not every user may see. Older versions have noted others here.
+    ...Object.fromEntries(notedCosts.map((name) => [name, undefined])),
+    ...typedMark(line),
+    hmxAccountBookId: call.book.id,
+    price: costMask(call)(line.salePrice),
+  })
+}

@@ -1,0 +1,233 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { hiddenFigure } from '@rules/exact'
+import { expect, test } from 'vitest'
+import { findLedgerFaults } from '../../ledger/consistency'
+import { balance } from '../../ledger/entries'
+import { bookedMoves } from '../../ledger/postings'
+import { fromUnits } from '../../ledger/units'
+import { createBusiness, deliveryRequest, receiptRequest, line as tradeLine } from '../../testing'
+
+/**
+ * Workshops that buy materials, pick them, bring some back and receive products. All products of a plan cost what was picked
+ * for it. The figures hold for the owner, who sends the prices that his page proposes, and for a storekeeper who sees none.
+ */
+
+const { plan, picking, materialReturn, finishedGoods, disassembly, receipt, delivery } = billTypes
+const { audit, unaudit, terminate } = commandCodes
+const path = (kind: number) => billKinds[kind].path
+
+/** Quantities by the names of goods. Of clothes, there is one for each of two colours. */
+type Pieces = Record<string, number | [red: number, blue: number]>
+
+function openWorkshop(isOwner: boolean) {
+  const owner = createBusiness()
+  owner.setParameter('allow_negative_inventory', '1')
+  const menus = [plan, picking, materialReturn, finishedGoods, disassembly].map((kind) => billKinds[kind].menu)
+  const rights = ['view', 'enter', 'verify', 'de-approval']
+  const worker = isOwner ? owner : owner.hire(Object.fromEntries(menus.map((menu) => [menu, rights])))
+  const partner = owner.addPartner('老客户')
+  const ids: Record<string, string> = {}
+  const called: Record<string, object> = {}
+  let [lastPlan, lastPurchase] = ['', '']
+
+  const linesOf = (pieces: Pieces, more: (name: string) => object = () => ({})) =>
+    Object.entries(pieces).map(([name, number]) => {
+      const cells = [number].flat().map((one, index) => ({ colorId: String(index + 1), sizeId: '3', number: one }))
+      // The selling price is what the page proposes for a product. Nobody has typed it as a cost.
+      const price = isOwner ? 300 : hiddenFigure
+      return {
+        goodsId: ids[name],
+        unit: '1个',
+        number: cells.reduce((sum, cell) => sum + cell.number, 0),
+        attributeOrderInfoRequest: Array.isArray(number) ? cells : [],
+        salePrice: price,
+        goodsPrice: price,
+        discountUnitPrice: price,
+        taxUnitPrice: price,
+        isPriceTyped: false,
+        ...more(name),
+      }
+    })
+
+  /** Audits a bill, and notes its lines, so that others can call them in by the name of their goods. */
+  async function audited(kind: number, saved: { id: string }, lines: { goodsName: string; id: string }[]) {
+    const command = kind === disassembly ? 'audit' : 'changeStatus'
+    await worker.ask(`GET ${path(kind)}/${command}`, { id: saved.id, code: audit })
+    for (const { id, goodsName } of lines)
+      called[`${kind}/${goodsName}`] = { callDocumentId: id, callDocumentType: String(kind) }
+    return saved.id
+  }
+
+  return {
+    owner,
+    ids,
+    async buy(goods: Record<string, [number: number, price: number]>) {
+      const lines = Object.entries(goods).map(([name, [number, price]]) =>
+        tradeLine((ids[name] = owner.addGoods(name)), number, price),
+      )
+      const { buyOrderPage } = await owner.ask(`POST ${path(receipt)}/add`, receiptRequest(partner, lines))
+      lastPurchase = buyOrderPage.id
+      await owner.ask(`GET ${path(receipt)}/changeStatus`, { id: lastPurchase, code: audit })
+      return lastPurchase
+    },
+    /** Corrects the price of the last purchase. Its goods can be gone by then. */
+    async correctPrice(price: number) {
+      const consent = { negativeInventory: 1 }
+      await owner.ask(`GET ${path(receipt)}/changeStatus`, { id: lastPurchase, code: unaudit, ...consent })
+      const { buyOrderPage } = await owner.ask(`GET ${path(receipt)}/getBuyOrderById`, { id: lastPurchase })
+      const prices = { salePrice: price, goodsPrice: price, discountUnitPrice: price, taxUnitPrice: price }
+      const hmxBuyOrderInfoList = buyOrderPage.hmxBuyOrderInfoList.map((line: object) => ({ ...line, ...prices }))
+      await owner.ask(`PUT ${path(receipt)}/edit`, { buyOrderPage: { ...buyOrderPage, hmxBuyOrderInfoList } })
+      await owner.ask(`GET ${path(receipt)}/changeStatus`, { id: lastPurchase, code: audit, ...consent })
+      return lastPurchase
+    },
+    async sell(name: string, number: number) {
+      const sent = deliveryRequest(partner, [tradeLine(ids[name], number, 300)])
+      const { id } = (await owner.ask(`POST ${path(delivery)}/add`, sent)).saleStorehouseOrderPage
+      await owner.ask(`GET ${path(delivery)}/changeStatus`, { id, code: audit })
+      return id as string
+    },
+    async addTemplate(name: string, materials: Record<string, number>) {
+      const hmxProductionMaterialList = Object.entries(materials).map(([one, count]) => ({ goodsId: ids[one], count }))
+      const sent = { templateName: name, goodsId: ids[name], hmxProductionMaterialList }
+      await owner.ask('POST /hmxProductionTemplate/hmxProductionTemplate/add', sent)
+    },
+    async plan(products: Pieces) {
+      const productionPlanPage = {
+        hmxCompanyId: partner,
+        hmxStorehouseId: '1',
+        hmxProductionPlanInfoList: linesOf(products),
+      }
+      const saved = (await worker.ask(`POST ${path(plan)}/add`, { productionPlanPage })).productionPlanOrderPage
+      lastPlan = saved.id
+      return audited(plan, saved, saved.hmxProductionPlanInfoList)
+    },
+    endPlan: () => owner.ask(`GET ${path(plan)}/stopOrder`, { id: lastPlan, code: terminate }),
+    async pick(products: Pieces, materials: Pieces) {
+      const hmxClaimMaterialOrderInfoList = [
+        ...linesOf(products, (name) => ({ claimMaterialType: 1, ...called[`${plan}/${name}`] })),
+        ...linesOf(materials),
+      ]
+      const sent = { hmxOutStorehouseId: '1', hmxClaimMaterialOrderInfoList }
+      const saved = await worker.ask(`POST ${path(picking)}/add`, sent)
+      return audited(picking, saved, saved.hmxClaimMaterialOrderInfoList)
+    },
+    async giveBack(materials: Pieces) {
+      const returnedMaterialOrderInfoList = linesOf(materials, (name) => called[`${picking}/${name}`])
+      const sent = { hmxStorehouseId: '1', returnedMaterialOrderInfoList }
+      return audited(materialReturn, await worker.ask(`POST ${path(materialReturn)}/add`, sent), [])
+    },
+    async receive(products: Pieces) {
+      const hmxProductReceiveInfoList = linesOf(products, (name) => called[`${plan}/${name}`] ?? {})
+      const sent = { productReceivePage: { hmxStorehouseId: '1', hmxProductReceiveInfoList } }
+      const saved = await worker.ask(`POST ${path(finishedGoods)}/add`, sent)
+      return audited(finishedGoods, saved.productReceiveOrderPage, [])
+    },
+    async takeApart(before: Pieces, after: Pieces) {
+      const hmxDisAssemblyOrderInfoList = [
+        ...linesOf(after, () => ({ commitGoodsType: '2' })),
+        ...linesOf(before, () => ({ commitGoodsType: '1' })),
+      ]
+      const sent = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList }
+      return audited(disassembly, await worker.ask(`POST ${path(disassembly)}/add`, sent), [])
+    },
+  }
+}
+
+type Workshop = ReturnType<typeof openWorkshop>
+
+/** A bill with the values of its goods after the last step, and what was left in production after its own. */
+type Step = [does: (shop: Workshop) => Promise<string>, values: number[], inProduction: number]
+
+const workshops: Record<
+  string,
+  { products: string[]; more?: object; open?(shop: Workshop): Promise<void>; steps: Step[] }
+> = {
+  'lamps are received in two parts, and two bulbs come back in between': {
+    products: ['台灯'],
+    steps: [
+      [(shop) => shop.buy({ 灯罩: [100, 5], 灯泡: [100, 8], 底座: [100, 20] }), [500, 800, 2000], 0],
+      [(shop) => shop.plan({ 台灯: 20 }), [], 0],
+      [(shop) => shop.pick({ 台灯: 20 }, { 灯罩: 20, 灯泡: 22, 底座: 20 }), [-100, -176, -400], 676],
+      // 676 × 8 / 20 = 270.40; after the return, 660 × 8 / 20 = 264.
+      [(shop) => shop.receive({ 台灯: 8 }), [264], 405.6],
+      [(shop) => shop.giveBack({ 灯泡: 2 }), [16], 396],
+      [(shop) => shop.receive({ 台灯: 12 }), [396], 0],
+    ],
+  },
+  'jackets in two colours share their cloth with trousers by usual cost': {
+    products: ['夹克', '长裤'],
+    more: { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' },
+    open: async (shop) => {
+      await shop.buy({ 布: [100, 30], 拉链: [100, 2] })
+      await shop.addTemplate('夹克', { 布: 2, 拉链: 5 })
+      await shop.addTemplate('长裤', { 布: 1, 拉链: 2.5 })
+    },
+    steps: [
+      [(shop) => shop.plan({ 夹克: [6, 4], 长裤: [5, 5] }), [], 0],
+      // A jacket usually costs 70, and trousers 35: of 1020, the jackets take two thirds.
+      [(shop) => shop.pick({ 夹克: [6, 4], 长裤: [5, 5] }, { 布: 32, 拉链: 30 }), [-960, -60], 1020],
+      [(shop) => shop.receive({ 夹克: [3, 2], 长裤: [5, 5] }), [340, 340], 340],
+      [(shop) => shop.receive({ 夹克: [3, 2] }), [340], 0],
+    ],
+  },
+  'dough is picked for without a plan, and weighs more than was expected': {
+    products: ['馒头'],
+    steps: [
+      [(shop) => shop.buy({ 面粉: [200, 4], 糖: [50, 7] }), [800, 350], 0],
+      [(shop) => shop.pick({ 馒头: 30 }, { 面粉: 20.5, 糖: 1.2 }), [-82, -8.4], 90.4],
+      // 90.40 × 10 / 30 = 30.13; after the next batch is in, 90.40 × 10 / 31.5.
+      [(shop) => shop.receive({ 馒头: 10 }), [28.7], 60.27],
+      [(shop) => shop.receive({ 馒头: 21.5 }), [61.7], 0],
+      [(shop) => shop.pick({ 馒头: 15 }, { 面粉: 10 }), [-40], 40],
+      [(shop) => shop.receive({ 馒头: 16 }), [40], 0],
+    ],
+  },
+  'a plan ends after six of ten tables, which then cost all that was picked': {
+    products: ['桌子'],
+    steps: [
+      [(shop) => shop.buy({ 木板: [100, 20] }), [2000], 0],
+      [(shop) => shop.plan({ 桌子: 10 }), [], 0],
+      [(shop) => shop.pick({ 桌子: 10 }, { 木板: 30 }), [-600], 600],
+      [(shop) => shop.receive({ 桌子: 6 }), [600], 240],
+      [(shop) => shop.endPlan().then(() => ''), [], 0],
+    ],
+  },
+  'a purchase price is corrected after the sofas were made and sold': {
+    products: ['沙发'],
+    steps: [
+      [(shop) => shop.buy({ 皮革: [20, 40] }), [1000], 0],
+      [(shop) => shop.plan({ 沙发: 5 }), [], 0],
+      [(shop) => shop.pick({ 沙发: 5 }, { 皮革: 20 }), [-1000], 800],
+      [(shop) => shop.receive({ 沙发: 5 }), [1000], 0],
+      [(shop) => shop.sell('沙发', 4), [-800], 0],
+      [(shop) => shop.correctPrice(50), [1000], 0],
+    ],
+  },
+  'a gift basket is taken apart by the usual cost of its parts': {
+    products: ['礼篮'],
+    steps: [
+      [(shop) => shop.buy({ 红酒: [10, 60], 茶叶: [10, 30], 篮子: [10, 10] }), [600, 300, 100], 0],
+      [(shop) => shop.takeApart({ 红酒: 2, 茶叶: 2, 篮子: 2 }, { 礼篮: 2 }), [200, -120, -60, -20], 0],
+      // Without its basket: 100 are shared as 60 to 30.
+      [(shop) => shop.takeApart({ 礼篮: 1 }, { 红酒: 1, 茶叶: 1 }), [66.67, 33.33, -100], 0],
+    ],
+  },
+}
+
+const cases = Object.entries(workshops).flatMap(([name, workshop]) =>
+  [true, false].map((isOwner) => ({ name, who: isOwner ? 'the owner' : 'a storekeeper', isOwner, ...workshop })),
+)
+
+test.for(cases)('$name: $who', async ({ isOwner, products, more, open, steps }) => {
+  const shop = openWorkshop(isOwner)
+  for (const name of products) shop.ids[name] = shop.owner.addGoods(name, more)
+  await open?.(shop)
+  const done: { bill: string; inProduction: number }[] = []
+  for (const [does] of steps) done.push({ bill: await does(shop), inProduction: fromUnits(balance('production', '')) })
+  expect(done.map(({ inProduction }) => inProduction)).toEqual(steps.map(([, , inProduction]) => inProduction))
+  const values = ({ bill }: { bill: string }) => (bill ? bookedMoves(bill).map(({ value }) => fromUnits(value)) : [])
+  expect(done.map(values)).toEqual(steps.map(([, expected]) => expected))
+  expect(findLedgerFaults()).toEqual([])
+})

@@ -1,0 +1,124 @@
+import { useBill } from '@/features/bill/editor'
+import { useBillGoods } from '@/features/lines/billGoods'
+import type { Command } from '@/features/bill/definition'
+import { changeLine } from '@/features/lines/billLine'
+import { confirm, preAudit, type Count } from '@/features/stock/count'
+import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
+import { modal } from '@/platform/dialogs'
+import { emitToTop } from '@/platform/events'
+import { messages, open, settled, signIn } from '@/testing/phone'
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billStatus } from '@rules/bill/types'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { watch, type Component } from 'vue'
+import { startSession } from '../../access/users'
+import { createApp } from '../../app'
+import { settings } from '../../core/settings'
+import { stockOf } from '../../ledger/stock'
+import { bill, createBusiness, line } from '../../testing'
+
+const { count, receipt, delivery } = billTypes
+type Editor = ReturnType<typeof useBill<Count>>
+
+// The phone is where the business is.
+vi.stubEnv('TZ', settings.timeZone)
+
+const Inside = { setup: () => ({ editor: useBill<Count>(), goods: useBillGoods() }) } as Component
+const openCount = async (id?: string) =>
+  (await open<{ editor: Editor }>(billKinds[count].page, { id }, StockCount, {}, [Inside, {}])).editor
+
+/** A shop with five nails, and its owner's phone. `later` lets an hour pass. */
+async function openShop() {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const shop = createBusiness()
+  shop.setParameter('allow_negative_inventory', '1')
+  const app = createApp('')
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send)
+
+  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 3, barCode: '111' }]
+  const nails = shop.addGoods('钉子', { barCodes: ' 111 ', goodsWarnings: [], goodsManyNorms })
+  const partner = shop.addPartner('甲')
+  const consent = { negativeInventory: true }
+  function trade(kind: number, number: number) {
+    const lines = [line(nails, number, 5, { side: kind === receipt ? 'in' : 'out' })]
+    const { id } = shop.save(kind, bill(partner, lines, { isSupplement: false }), consent)
+    shop.command(id, commandCodes.audit, consent)
+  }
+  const later = () => vi.setSystemTime(Date.now() + 3_600_000)
+  trade(receipt, 5)
+  return { nails, trade, later }
+}
+
+/** Starts a count by scanning the nails this many times. */
+async function scanned(times: number): Promise<Editor> {
+  const editor = await openCount()
+  editor.bill.value.hmxStorehouseId = '1'
+  await settled()
+  for (; times; times--) emitToTop('scanCodeByPda', { code: '111' })
+  await settled()
+  return editor
+}
+
+async function finish({ bill, confirmSave, updateOrder }: Editor, ...commands: Command<Count>[]) {
+  await confirmSave()
+  for (const command of [preAudit, ...commands]) await updateOrder(command)
+  await settled()
+  return bill.value.status
+}
+
+async function copied(editor: Editor): Promise<Editor> {
+  await editor.handleCopyBill()
+  await settled()
+  return editor
+}
+
+const roads: Record<string, (editor: Editor) => Promise<Editor>> = {
+  'was just begun': async (editor) => editor,
+  'was saved and opened again': async (editor) => {
+    await editor.confirmSave()
+    return openCount(editor.bill.value.id)
+  },
+  'is a copy of one that was not saved': copied,
+  'is a copy of one that was confirmed': async (editor) => {
+    await finish(editor, confirm)
+    return copied(editor)
+  },
+}
+
+test.each(Object.entries(roads))(
+  'a stock count that %s asks if its goods were sold since they were counted',
+  async (_, take) => {
+    let [isAccepted, editor] = [false, {} as Editor]
+    const answer = (question: typeof modal.value) =>
+      question?.content?.includes('盘点期间') && question.answer(isAccepted)
+    onTestFinished(watch(modal, answer, { flush: 'sync' }))
+    for (const isSold of [false, true]) {
+      const { trade, later } = await openShop()
+      trade(delivery, 1)
+      later()
+      editor = await take(await scanned(3))
+      later()
+      if (isSold) trade(delivery, 1)
+      later()
+      messages.length = 0
+      expect((await finish(editor)) === billStatus.saved, messages.join()).toBe(isSold)
+      expect(messages.join().includes('盘点期间有出入库')).toBe(isSold)
+    }
+    isAccepted = true
+    expect(await finish(editor)).toBeGreaterThan(billStatus.saved)
+  },
+)
+
+test.each([0, 4])('a stock count corrects a book stock below zero: %s pieces are counted', async (counted) => {
+  const { nails, trade, later } = await openShop()
+  trade(delivery, 8)
+  later()
+  const editor = await scanned(1)
+  changeLine(editor.bill.value.lines[0], { number: counted })
+  later()
+  expect(await finish(editor, confirm), messages.join()).toBe(billStatus.audited)
+  expect(stockOf(nails, '1').number).toBe(counted)
+})
