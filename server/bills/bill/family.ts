@@ -4,8 +4,8 @@ import type { Posting } from '../../ledger/postings'
 import type { AnyBill, BillColumns, Head, StoredBill } from './store'
 
 /**
- * A family is a group of similar kinds of bills. Each is defined in one file of `families/`, which holds only what is
- * special about it. All families share saving, numbering, status, rights, reservations, common checks, the process log
+ * A family is a group of similar kinds of bills. Each is defined in one file in the folder of its subject, which holds
+ * only what is special about it. All families share saving, numbering, status, rights, reservations, common checks, the process log
  * and browsing.
  */
 
