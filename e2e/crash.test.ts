@@ -5,7 +5,13 @@ import { startSession } from '../server/access/users'
 import { familyOf } from '../server/bills/bill/family'
 import type { RandomChoices } from '../server/bills/testing/randomFamily'
 import { bills } from '../server/bills/bill/store'
-import { createRandomChoices, compareWithBills, consent, randomFamilies, unlessRefused } from '../server/bills/testing/randomBills'
+import {
+  createRandomChoices,
+  compareWithBills,
+  consent,
+  randomFamilies,
+  unlessRefused,
+} from '../server/bills/testing/randomBills'
 import { enterBook, openDatabase } from '../server/core/database'
 import { findLedgerFaults } from '../server/ledger/consistency'
 import { bill, createBusiness } from '../server/testing'
