@@ -1,6 +1,8 @@
 import { getAction, reasonOr } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import type { Bill } from '@rules/bill/types'
+import type { Ref } from 'vue'
+import { withOwnMessage } from './confirmations'
 import type { BillRequests, billWords } from './definition'
 import { records, type Wire } from './wire'
 
@@ -37,6 +39,17 @@ export function billBrowser(path: string, [action, params]: BillRequests['browse
 
   return {
     step,
+    /** Shows the previous (1) or the next (2) bill on the page. */
+    async show(direction: 1 | 2, bill: Ref<Bill>, handleData: (reply: Wire) => void) {
+      const { id } = bill.value
+      async function showNext() {
+        const reply = await step(direction, bill.value).catch(withOwnMessage(words, '获取单据数据'))
+        if (reply) handleData(reply)
+        return reply
+      }
+      // The first step leads to the newest or the oldest bill, which may be on the page already.
+      if ((await showNext()) && id && bill.value.id === id) await showNext()
+    },
     /** Starts again at the newest bill. */
     restart: () => void (place = start),
     /** Treats the bill on the page as the newest one, because it has just been saved. */

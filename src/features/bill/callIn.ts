@@ -63,6 +63,19 @@ export function repeatedIn(bill: Pick<CallingBill, 'orderNumber' | 'lines'>, typ
   return names && `${names}已在${numbers}中，会重复。`
 }
 
+/** Adds the lines of other bills to a bill, whose remark then names these. Returns the added lines. */
+function addCalled<B extends CallingBill>(bill: B, { name, type }: BillKind, called: CalledBill<B>[]): B['lines'] {
+  const callType = String(type)
+  const before = bill.lines.length
+  for (const { orderNumber, head, lines } of called) {
+    Object.assign(bill, head, { callType })
+    if (orderNumber) bill.remark = `调${name}${orderNumber};${bill.remark}`
+    const source = { callDocumentId_dictText: orderNumber, callDocumentType: callType, calledIn: undefined }
+    bill.lines.push(...lines.map((line) => ({ ...line, ...source })))
+  }
+  return bill.lines.slice(before)
+}
+
 /** `onAdded` is called with the added lines. */
 export function useCallIn<B extends CallingBill>(
   editor: BillEditor<B>,
@@ -78,30 +91,18 @@ export function useCallIn<B extends CallingBill>(
 
   /** Adds the lines. Returns false if none were added, for example because the user has declined. */
   async function take(kind: BillKind, bills: CalledBill<B>[]): Promise<boolean> {
-    const { name } = kind
     const current = bill.value
     const filled = bills.filter(({ lines }) => lines.length)
     // The user may have left while the source was being read.
     if (!page.isOpen()) return false
-    if (locked.value) refuse()
-    else if (!filled.length) showText(`该${name}没有可调用的明细`)
-    if (locked.value || !filled.length) return false
-    const repeated = repeatedIn(
-      current,
-      editor.definition.kind.type!,
-      filled.flatMap(({ lines }) => lines),
-    )
+    if (locked.value) return (refuse(), false)
+    if (!filled.length) return (showText(`该${kind.name}没有可调用的明细`), false)
+    const called = filled.flatMap(({ lines }) => lines)
+    const repeated = repeatedIn(current, editor.definition.kind.type!, called)
     if (repeated && !(await confirms({ content: `${repeated}是否继续？`, confirmText: '继续调入' }))) return false
     if (locked.value || bill.value !== current) return (refuse(), false)
-    const callType = String(kind.type)
-    const before = bill.value.lines.length
-    for (const { orderNumber, head, lines } of filled) {
-      Object.assign(bill.value, head, { callType })
-      if (orderNumber) bill.value.remark = `调${name}${orderNumber};${bill.value.remark}`
-      const source = { callDocumentId_dictText: orderNumber, callDocumentType: callType, calledIn: undefined }
-      bill.value.lines.push(...lines.map((line) => ({ ...line, ...source })))
-    }
-    onAdded?.(bill.value.lines.slice(before))
+    const added = addCalled(current, kind, filled)
+    onAdded?.(added)
     return true
   }
 

@@ -7,10 +7,10 @@ import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus, type Bill, type BillLine } from '@rules/bill/types'
 import { computed, inject, provide, shallowReactive, shallowRef } from 'vue'
 import { billBrowser } from './browsing'
+import type { EditorCore } from './commandRunner'
 import { useBillCommands } from './commands'
 import { billWords, type BillDefinition, type EditorPart } from './definition'
 import { copyOf, useBillState } from './state'
-import { withOwnMessage } from './confirmations'
 import { unsaved, useUnsavedGuard } from './unsavedGuard'
 import { useLoading } from './loading'
 import { confirmation } from './statusCommands'
@@ -31,6 +31,47 @@ const callsBills = ({ lines = [] }: Bill & { lines?: Partial<BillLine>[] }) =>
 /** Makes the components below editable although the bill is locked. */
 export const unlockBelow = () => provide(key, { ...useBill(), locked: computed(() => false) })
 
+/** Some phones stay on bills all day, and never come by the home page, which reads the parameters, too. */
+const followParameters = () => void loadParameters().catch(() => undefined)
+
+/** Puts a copy of the bill on the page. Returns false if the user declines. */
+async function showCopy<B extends Bill>(
+  definition: BillDefinition<B>,
+  { bill, isEdited, words }: EditorCore<B>,
+): Promise<boolean> {
+  // The page goes on with the copy, so unsaved corrections never reach the stored bill.
+  const question = bill.value.id && isEdited() ? words.copyEdited : words.copy
+  if (question && !(await showDialog(confirmation(question)))) return false
+  const wasCalledIn = callsBills(bill.value)
+  bill.value = copyOf(bill.value, definition)
+  // Else an order whose delivery is reversed and copied would stay open, and be delivered again.
+  const isCutOff = wasCalledIn && !callsBills(bill.value)
+  showText(isCutOff ? `${words.copied}。新单据没有调用原来的订单或单据，如有需要请重新调单` : words.copied)
+  return true
+}
+
+/**
+ * Uses the stored bill, as papers and checks do. If the user has changed it since, he must save it first. If somebody
+ * else has, the page shows that version before, and stops if the bill no longer counts. Without a connection, it uses
+ * what it has.
+ */
+async function withStoredBill<B extends Bill>(
+  { bill, isEdited, reloadUnlessEdited, words }: EditorCore<B>,
+  postscriptStored: () => unknown,
+  use: () => unknown,
+) {
+  // Else the bill could be read without a postscript that was typed just before.
+  await postscriptStored()
+  const { id, status } = bill.value
+  if (id && !isEdited()) await reloadUnlessEdited().catch(() => undefined)
+  // A scan may have changed the bill meanwhile.
+  if (isEdited()) return showText(words.saveFirst)
+  const { status: present } = bill.value
+  if (present !== status && [billStatus.voided, billStatus.reversed].includes(present))
+    return showText(`单据${getOrderStatusText(present)}`)
+  use()
+}
+
 export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const { kind, requests } = definition
   const words = { ...billWords, ...definition.words }
@@ -41,8 +82,6 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const browser = billBrowser(kind.path, requests.browse, words)
   const mayLeave = useUnsavedGuard(state, parts)
 
-  // Some phones stay on bills all day, and never come by the home page, which reads the parameters, too.
-  const followParameters = () => void loadParameters().catch(() => undefined)
   followParameters()
 
   function startAnew(fields: Partial<B> = {}) {
@@ -62,50 +101,15 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     startAnew,
   }
 
-  /** Shows the previous (1) or the next (2) bill. */
   async function switchoverBill(direction: 1 | 2) {
-    if (!(await mayLeave(unsaved))) return
-    const { id } = state.bill.value
-    async function step() {
-      const reply = await browser.step(direction, state.bill.value).catch(withOwnMessage(words, '获取单据数据'))
-      if (reply) loading.handleData(reply)
-      return reply
-    }
-    // The first step leads to the newest or the oldest bill, which may be on the page already.
-    if ((await step()) && id && state.bill.value.id === id) await step()
+    if (await mayLeave(unsaved)) await browser.show(direction, state.bill, loading.handleData)
   }
 
   async function handleCopyBill() {
-    // The page goes on with the copy, so unsaved corrections never reach the stored bill.
-    const { id } = state.bill.value
-    const question = id && state.isEdited() ? words.copyEdited : words.copy
-    if (question && !(await showDialog(confirmation(question)))) return
+    if (!(await showCopy(definition, core))) return
     browser.restart()
-    const wasCalledIn = callsBills(state.bill.value)
-    state.bill.value = copyOf(state.bill.value, definition)
     // A field that was added to the settings since belongs to a new bill, too.
     loading.getExtendDataList()
-    // Else an order whose delivery is reversed and copied would stay open, and be delivered again.
-    const isCutOff = wasCalledIn && !callsBills(state.bill.value)
-    showText(isCutOff ? `${words.copied}。新单据没有调用原来的订单或单据，如有需要请重新调单` : words.copied)
-  }
-
-  /**
-   * Uses the stored bill, as papers and checks do. If the user has changed it since, he must save it first. If somebody
-   * else has, the page shows that version before, and stops if the bill no longer counts. Without a connection, it uses
-   * what it has.
-   */
-  async function withStored(use: () => unknown) {
-    // Else the bill could be read without a postscript that was typed just before.
-    await commands.postscriptStored()
-    const { status } = state.bill.value
-    if (state.bill.value.id && !state.isEdited()) await loading.reloadUnlessEdited().catch(() => undefined)
-    // A scan may have changed the bill meanwhile.
-    if (state.isEdited()) return showText(words.saveFirst)
-    const { status: present } = state.bill.value
-    if (present !== status && [billStatus.voided, billStatus.reversed].includes(present))
-      return showText(`单据${getOrderStatusText(present)}`)
-    if (page.isOpen()) use()
   }
 
   const commands = useBillCommands(definition, core)
@@ -117,7 +121,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     outOfUse: computed(() => parts.flatMap((part) => part.outOfUse?.() ?? [])),
     switchoverBill: (direction: 1 | 2) => loading.opens(switchoverBill(direction)),
     handleCopyBill,
-    withStored,
+    withStored: (use: () => unknown) => withStoredBill(core, commands.postscriptStored, () => page.isOpen() && use()),
     join: (part: EditorPart) => void parts.push(part),
     /** Set by `BillFrame`. */
     output: shallowRef<{ print(): void; share(): void } | null>(),

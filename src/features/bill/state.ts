@@ -36,6 +36,15 @@ export function copyOf<B extends Bill>(bill: B, { copy }: Pick<BillDefinition<B>
 const entered = (fields: ExtensionField[]) =>
   fields.filter(({ fieldValue }) => fieldValue).map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
 
+/** Whether two versions of a bill differ in more than these fields. */
+function differ<B extends Bill>(one: B, other: B, ignored: Set<string>): boolean {
+  const written = (bill: B) =>
+    JSON.stringify(bill, (field, value) => {
+      if (!ignored.has(field)) return field === 'extendFields' ? entered(value) : value
+    })
+  return written(one) !== written(other)
+}
+
 /** The bill on the page, and whether the user has changed it. Changes of `derivedFields` do not count. */
 export function useBillState<B extends Bill>(definition: BillDefinition<B>, derivedFields: () => string[]) {
   let presets: Partial<B> = {}
@@ -56,16 +65,9 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
   }
   settle()
 
-  function changed(): boolean {
-    // Usually nothing has changed, and the comparison below takes long for thousands of lines.
-    if (content() === stored) return false
-    const ignored = new Set(['passthrough', ...derivedFields()])
-    const written = (bill: B) =>
-      JSON.stringify(bill, (field, value) => {
-        if (!ignored.has(field)) return field === 'extendFields' ? entered(value) : value
-      })
-    return written(toRaw(bill.value)) !== written(JSON.parse(stored))
-  }
+  // Usually nothing has changed, and the second comparison takes long for thousands of lines.
+  const changed = (): boolean =>
+    content() !== stored && differ(toRaw(bill.value), JSON.parse(stored), new Set(['passthrough', ...derivedFields()]))
 
   /** Changes the bill without marking it as changed by the user. */
   function quietly(change: (bill: B) => void) {

@@ -9,7 +9,7 @@ import type { GoodsLine } from '@rules/goods/types'
 import { withoutDuplicates } from './checks'
 import { useLineChoices } from './unitAndStorehouse'
 import type { GoodsBill, LineList, EntryMethod } from './definition'
-import { useLineState } from './lineState'
+import { useLineState, type LineState } from './lineState'
 import { useLineLayout } from './layout'
 import { newBillLine } from './billLine'
 import { useScans } from './scans'
@@ -17,22 +17,15 @@ import { useLineSerials } from './serials'
 import type { Storehouses } from './storehouses'
 import { useTotal } from './total'
 
-/** Adds picked and scanned goods to a list, and changes the unit, warehouse and serial numbers of its lines. */
-export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, storehouses: Storehouses) {
-  const { bill, locked } = editor
-  const lineState = useLineState(editor, list)
-  const {
-    lines,
-    storehouseId,
-    storehouseIdOf,
-    isOnce,
-    countsSerials,
-    watchEditable,
-    keepWithinStock,
-    keepWithinUsable,
-  } = lineState
-  const { withLineFields, serialsOf, takeSerials } = useLineSerials(editor, list, lineState, storehouses)
-  const { hint, handlePDAGoods, beforeScans, scansAdded } = useScans(editor.definition, list, lineState, handleGoods)
+/** Adds picked and scanned goods to a list. */
+function useGoodsAdding<B extends GoodsBill>(
+  { bill, locked, definition }: BillEditor<B>,
+  list: LineList<B>,
+  lineState: LineState<B>,
+  { withLineFields }: ReturnType<typeof useLineSerials<B>>,
+) {
+  const { lines, storehouseId, isOnce, watchEditable, keepWithinUsable } = lineState
+  const { hint, handlePDAGoods, beforeScans, scansAdded } = useScans(definition, list, lineState, handleGoods)
   const lockedMessage = list.lockedMessage ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
 
   /** Whether goods can be added now. If not, shows the reason. */
@@ -67,6 +60,23 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   }
 
   return {
+    hint,
+    mayTake,
+    handleGoods: (goods: GoodsLine[]) => beforeScans(handleGoods(goods)),
+    handlePDAGoods,
+    scansAdded,
+    handleScanCode,
+  }
+}
+
+/** A list of goods lines: adds goods, and changes the unit, warehouse and serial numbers of its lines. */
+export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, storehouses: Storehouses) {
+  const { bill } = editor
+  const lineState = useLineState(editor, list)
+  const { lines, storehouseId, storehouseIdOf, isOnce, countsSerials, keepWithinStock, keepWithinUsable } = lineState
+  const serials = useLineSerials(editor, list, lineState, storehouses)
+
+  return {
     side: list.side,
     title: list.title,
     serials: list.serials,
@@ -79,9 +89,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
       storehouseIdOf(line) === storehouseId() ? '' : storehouses.nameOf(storehouseIdOf(line)),
     lines,
     total: useTotal(lines),
-    hint,
     countsSerials,
-    mayTake,
     allowsZero: list.allowsZero,
     pickerParams: (): Params => ({
       ...list.picker(bill.value),
@@ -93,13 +101,10 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     }),
     keepWithinStock,
     keepWithinUsable,
-    handleGoods: (goods: GoodsLine[]) => beforeScans(handleGoods(goods)),
-    handlePDAGoods,
-    scansAdded,
-    handleScanCode,
+    ...useGoodsAdding(editor, list, lineState, serials),
     ...useLineChoices(editor, lineState),
-    serialsOf,
-    takeSerials,
+    serialsOf: serials.serialsOf,
+    takeSerials: serials.takeSerials,
   }
 }
 

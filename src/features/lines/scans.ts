@@ -18,19 +18,11 @@ type ScannedGoods = Goods & { specialColorSize: boolean }
 export function useScans<B extends GoodsBill>(
   { kind: { type, returned } }: BillDefinition<B>,
   list: LineList<B>,
-  {
-    lines,
-    storehouseId,
-    storehouseIdOf,
-    isOnce,
-    limited,
-    isShort,
-    hasDerivedQuantity,
-    watchEditable,
-    trackedTerms,
-  }: LineState<B>,
+  lineState: LineState<B>,
   handleGoods: (goods: GoodsLine[], method: EntryMethod) => Promise<void>,
 ) {
+  const { lines, storehouseId, storehouseIdOf, isOnce, watchEditable } = lineState
+  const { limited, isShort, hasDerivedQuantity, trackedTerms } = lineState
   // The server refuses stopped goods for the type of the bill, but an exchange may take them back.
   const billType = list.side === returned ? undefined : type
   /** The dialog for unknown barcodes. Set by the component of the list. */

@@ -3,7 +3,7 @@ import { latestOnly } from '@/common/http/latest'
 import { useRetry } from '@/common/http/retry'
 import { showText } from '@/common/utils/toast'
 import { pageOf, type Listed } from '@/components/paging'
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, type Ref } from 'vue'
 import type { ListDefinition, FilterState, ReportRow, Source } from './definition'
 import type { Query } from './filter'
 import { useFilterState, type ListRequest } from './useFilterState'
@@ -11,14 +11,36 @@ import { useFilterState, type ListRequest } from './useFilterState'
 /** Whether a request has succeeded. Some replies have no `success`, only a code. */
 const succeeded = ({ success, code }: Reply) => success ?? code === 200
 
+/** The totals of a list, and how to read those that do not come with its rows. */
+function useTotals(query: Ref<Query>) {
+  const sums = shallowRef<ReportRow>()
+  const withRetry = useRetry()
+  const newest = latestOnly()
+  async function loadTotals({ request, totals }: Source, pageQuery: Query) {
+    const queryAtStart = query.value
+    if (!totals?.path) return
+    const { path, query: queryOf = () => pageQuery } = totals
+    const isCurrent = () => queryAtStart === query.value
+    const read = async () =>
+      isCurrent() ? httpAction<ReportRow | null>(request.method, path, queryOf(pageQuery)) : undefined
+    // Without a reply, the totals from before a pull-to-refresh would stay beside the new rows.
+    const reply = await newest(withRetry(read))
+    if (!reply || !isCurrent()) return
+    if (succeeded(reply)) sums.value = reply.result ?? {}
+    else if (totals.showsError) showText(reply.message)
+  }
+
+  return { sums, loadTotals }
+}
+
 /** Loads the pages and the totals of a list with filters. */
 export function useList(definition: () => ListDefinition, pageSize: () => number, initial?: FilterState) {
   const { nextRequest, withDatesOfToday, ...filterState } = useFilterState(definition, initial)
-  const sums = shallowRef<ReportRow>()
 
   /** The request of the first page. Further pages use it too, even if the user has changed filters since. */
   const current = shallowRef<ListRequest & { size: number }>({ choices: {}, query: {}, size: 0 })
   const query = computed(() => current.value.query)
+  const { sums, loadTotals } = useTotals(query)
 
   /** Whether the list has stayed open overnight, so that it shows yesterday under 今日. */
   function isOfEarlierDay(): boolean {
@@ -35,22 +57,6 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
 
   /** The rows of each loaded page, before `prepare` changes them. */
   const loadedPages: ReportRow[][] = []
-
-  const withRetry = useRetry()
-  const newest = latestOnly()
-  async function loadTotals({ request, totals }: Source, pageQuery: Query) {
-    const queryAtStart = query.value
-    if (!totals?.path) return
-    const { path, query: queryOf = () => pageQuery } = totals
-    const isCurrent = () => queryAtStart === query.value
-    const read = async () =>
-      isCurrent() ? httpAction<ReportRow | null>(request.method, path, queryOf(pageQuery)) : undefined
-    // Without a reply, the totals from before a pull-to-refresh would stay beside the new rows.
-    const reply = await newest(withRetry(read))
-    if (!reply || !isCurrent()) return
-    if (succeeded(reply)) sums.value = reply.result ?? {}
-    else if (totals.showsError) showText(reply.message)
-  }
 
   async function load(pageNo: number): Promise<Reply<Listed<ReportRow>>> {
     if (pageNo === 1) startFirstPage()

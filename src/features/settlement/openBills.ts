@@ -26,9 +26,12 @@ function withEntered(line: OpenBill, former: OpenBill[]): OpenBill {
   return same ? { ...line, thisPrice: same.thisPrice, check: same.check } : line
 }
 
-function openBillsReader(definition: SettlementDefinition, { bill, locked }: BillEditor<SettlementBill>) {
+/** Reads the open bills into the lines of the settlement. */
+function useOpenBillsReader(definition: SettlementDefinition, { bill, locked }: BillEditor<SettlementBill>) {
   const { kind, openBills } = definition
   const newest = latestOnly()
+  /** The number of the line that the user has tapped. */
+  const activeOrder = ref<string>()
   /** Whether the open bills are still unknown, because no list of them has come. */
   const unread = ref(false)
   async function read(keepsEntered = false) {
@@ -43,34 +46,14 @@ function openBillsReader(definition: SettlementDefinition, { bill, locked }: Bil
     settlement.lines = records(reply.result).map((row) => withEntered(readOpenBill(definition, row), former))
     unread.value = false
   }
-  return { unread, read }
-}
 
-export const notLoaded = '未结清的单据没有加载出来，请点“刷新明细”'
-
-export function useOpenBills(definition: SettlementDefinition, editor: BillEditor<SettlementBill>) {
-  const { bill, locked } = editor
-  const { kind, words } = definition
-  const { keepsActiveLine, viewed } = definition.openBills
-
-  /** The number of the line that the user has tapped. */
-  const activeOrder = ref<string>()
-  const activeBtn = ref<'auto' | 'refresh' | 'look'>('look')
-  const thisPrice = useSum(
-    () => bill.value.lines,
-    (line) => (line.check ? line.thisPrice : 0),
-  )
-
-  const { mayOverwrite, noteAllocation } = overwriting(() => bill.value.lines.map((line) => line.thisPrice))
-
-  const { unread, read } = openBillsReader(definition, editor)
   const withRetry = useRetry()
   const readAgain = async () => void (!bill.value.id && bill.value.lines.length && (await read(true)))
   // The user can open a bill of the list and correct it. Its old amount would be settled.
   afterChangesAbove(usePage(), () => void withRetry(readAgain))
 
   function getSettlementOrders() {
-    if (!keepsActiveLine) activeOrder.value = undefined
+    if (!openBills.keepsActiveLine) activeOrder.value = undefined
     return read()
   }
 
@@ -79,6 +62,24 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
     bill.value.lines = []
     return getSettlementOrders()
   }
+
+  return { activeOrder, unread, getSettlementOrders, listAnew }
+}
+
+export const notLoaded = '未结清的单据没有加载出来，请点“刷新明细”'
+
+export function useOpenBills(definition: SettlementDefinition, editor: BillEditor<SettlementBill>) {
+  const { bill, locked } = editor
+  const { kind, words } = definition
+  const reader = useOpenBillsReader(definition, editor)
+  const { activeOrder, unread, getSettlementOrders } = reader
+  const activeBtn = ref<'auto' | 'refresh' | 'look'>('look')
+  const thisPrice = useSum(
+    () => bill.value.lines,
+    (line) => (line.check ? line.thisPrice : 0),
+  )
+
+  const { mayOverwrite, noteAllocation } = overwriting(() => bill.value.lines.map((line) => line.thisPrice))
 
   function mayUse(tool: 'auto' | 'refresh', name: string): boolean {
     if (!locked.value) activeBtn.value = tool
@@ -103,18 +104,15 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
   function onViewReceivables() {
     activeBtn.value = 'look'
     const line = bill.value.lines.find(({ settlementOrderNumber }) => settlementOrderNumber === activeOrder.value)
-    if (line) openByNumber(viewed, line.settlementOrderNumber, line.documentOrderId)
+    if (line) openByNumber(definition.openBills.viewed, line.settlementOrderNumber, line.documentOrderId)
     else showText('请选择要查看的单据')
   }
 
   return {
-    activeOrder,
+    ...reader,
     activeBtn,
     thisPrice,
-    unread,
     balance: computed(() => accSubMoreParam([amountToSettle(kind.type, bill.value), thisPrice.value])),
-    getSettlementOrders,
-    listAnew,
     onAutomaticAllocation,
     onRefreshSub,
     onViewReceivables,
