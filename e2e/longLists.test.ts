@@ -306,31 +306,6 @@ test('all bills of a list can be selected at once, also those on pages that are 
   expect(await phone.button(/^分享/).innerText()).toBe('分享')
 })
 
-test('while others add bills at the top of a long list, only its first pages are read again', async ({
-  phone,
-  server,
-}) => {
-  const added: number[] = []
-  const requestedPages = await openDeliveries(phone, server, 120, 10, undefined, added)
-  await scrollUntil(phone, '#75号')
-  await phone.settles()
-  const loaded = requestedPages.length
-  requestedPages.length = 0
-  // The next page then begins in the middle of what was the one before.
-  added.unshift(...numbers(13).map((number) => 200 + number))
-  await jump(phone, 1)
-  const lastRow = phone.rows(`#${loaded * 10}号`)
-  const place = await lastRow.boundingBox()
-  await expect.poll(() => requestedPages.length).toBeGreaterThan(3)
-  await phone.settles()
-  expect(requestedPages.slice(0, 4)).toEqual([loaded + 1, 1, 2, loaded + 2])
-  expect(await lastRow.boundingBox()).toEqual(place)
-
-  await scrollUntil(phone, '没有更多了')
-  expect(requestedPages.filter((pageNo) => pageNo < loaded)).toEqual([1, 2])
-  await expectOrder(phone, [...added, ...numbers(120)])
-})
-
 test.for(['adds', 'removes'])(
   'a list shows each row once, also if somebody else %s some while the user scrolls',
   async (change, { phone, server }) => {

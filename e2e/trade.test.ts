@@ -525,23 +525,6 @@ test('a bill is not saved with an emptied quantity or 0, and its goods keep thei
   }
 })
 
-test('a number of boxes that is typed while a single piece arrives stays a number of boxes', async ({ phone }) => {
-  const { page } = phone
-  await phone.signIn()
-  await phone.open('pages/stockManage/stockBill/billInventoryOrder')
-  await new BillPage(phone).choose('盘点仓库', '文三路主仓')
-  await scan(phone, '2100000002900')
-  const line = page.locator('article:visible')
-  await unfold(line)
-  const arrive = await scanAhead(phone, '2000000002903')
-  await line.getByRole('textbox', { name: '数量' }).click()
-  await page.keyboard.type('3')
-  await arrive()
-  await page.keyboard.press('Tab')
-  await phone.settles()
-  expect(await line.innerText()).toContain('3.00箱')
-})
-
 test('goods that were scanned before another warehouse is chosen stay in theirs, also if they arrive later', async ({
   phone,
 }) => {

@@ -84,8 +84,10 @@ const shownAtBookedValue = [
   billTypes.overflow,
   billTypes.transfer,
   billTypes.costAdjustment,
+  billTypes.disassembly,
   billTypes.picking,
   billTypes.materialReturn,
+  billTypes.finishedGoods,
 ]
 const sums = { due: `iif(kind IN (${shownAtBookedValue}), ${bookedTotal}, due)` }
 

@@ -52,15 +52,16 @@ export const bookedSum = (figure: string) => `(
   SELECT sum(${figure}) FROM posting JOIN movement ON movement.posting = posting.id
   WHERE posting.bill = line.bill AND posting.live AND movement.line = line.id)`
 
-/** The value of a movement without a sign. A transfer counts once, with its incoming side. */
-const valueMoved = `iif(movement.number >= 0, value, iif(movement.kind = ${billTypes.transfer}, 0, -value))`
+/** The value of a movement without a sign. Bills of these kinds have two sides, and count with the incoming one. */
+const valueMoved = (...kinds: number[]) =>
+  `iif(movement.number >= 0, value, iif(movement.kind IN (${kinds}), 0, -value))`
 
 /** SQL for the booked value of a line or, before the audit, the entered amount. */
-export const bookedValue = `coalesce(${bookedSum(valueMoved)}, amount)`
+export const bookedValue = `coalesce(${bookedSum(valueMoved(billTypes.transfer))}, amount)`
 
 /** SQL for the booked value of a bill or, before the audit, its amount due. */
 export const bookedTotal = `coalesce((
-  SELECT sum(${valueMoved}) FROM posting JOIN movement ON movement.posting = posting.id
+  SELECT sum(${valueMoved(billTypes.transfer, billTypes.disassembly)}) FROM posting JOIN movement ON movement.posting = posting.id
   WHERE posting.bill = bill.id AND posting.live), due)`
 
 /** The lines of audited purchases and sales with revenue and cost. Returns are negative. */

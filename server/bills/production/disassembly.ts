@@ -54,7 +54,7 @@ function toReply(bill: StoredBill<ProductionBill>, call: Call) {
   const lines = bookedLines(bill)
   const [lineToReply, mask] = [productionLineConverter(bill.id, call), costMask(call)]
   return {
-    ...headToReply(bill, call),
+    ...headToReply({ ...bill, total: sumOfLines(lines, 'in') }, call),
     InAllPrice: mask(sumOfLines(lines, 'in')),
     OutAllPrice: mask(sumOfLines(lines, 'out')),
     extendFields: bill.extendFields,

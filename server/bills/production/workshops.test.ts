@@ -231,3 +231,15 @@ test.for(cases)('$name: $who', async ({ isOwner, products, more, open, steps }) 
   expect(done.map(values)).toEqual(steps.map(([, expected]) => expected))
   expect(findLedgerFaults()).toEqual([])
 })
+
+test('lists show products and parts at what they cost, not at the price that the page proposed', async () => {
+  const { owner, ids, buy, pick, receive, takeApart } = openWorkshop(true)
+  ids.台灯 = owner.addGoods('台灯')
+  await buy({ 灯罩: [10, 5], 底座: [10, 20] })
+  await pick({ 台灯: 4 }, { 灯罩: 4, 底座: 4 })
+  await receive({ 台灯: 4 })
+  await takeApart({ 台灯: 1 }, { 灯罩: 1, 底座: 1 })
+  const shown = async (kind: number) =>
+    (await owner.ask(`GET ${path(kind)}/queryPageList`)).records.map((row: { allPrice: number }) => row.allPrice)
+  expect([await shown(finishedGoods), await shown(disassembly)]).toEqual([[100], [25]])
+})
