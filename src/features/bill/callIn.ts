@@ -80,7 +80,7 @@ function addCalled<B extends CallingBill>(bill: B, { name, type }: BillKind, cal
 export function useCallIn<B extends CallingBill>(
   editor: BillEditor<B>,
   sources: Source<B>[],
-  onAdded?: (lines: B['lines']) => void,
+  onAdded: (lines: B['lines']) => void = () => undefined,
 ) {
   const { bill, locked } = editor
   const page = usePage()
@@ -101,8 +101,7 @@ export function useCallIn<B extends CallingBill>(
     const repeated = repeatedIn(current, editor.definition.kind.type!, called)
     if (repeated && !(await confirms({ content: `${repeated}是否继续？`, confirmText: '继续调入' }))) return false
     if (locked.value || bill.value !== current) return (refuse(), false)
-    const added = addCalled(current, kind, filled)
-    onAdded?.(added)
+    onAdded(addCalled(current, kind, filled))
     return true
   }
 

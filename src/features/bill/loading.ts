@@ -1,4 +1,4 @@
-import { getAction } from '@/common/http/interface'
+import { getAction, type Reply } from '@/common/http/interface'
 import { readBill, useRetry } from '@/common/http/retry'
 import { afterChangesAbove, announceBillChange } from '@/common/utils/billChanges'
 import { randomKey } from '@/platform/randomKey'
@@ -19,40 +19,14 @@ async function readExtensionFields<B extends Bill>(orderType: number, { bill, qu
   if (extendFields.length || current.extendFields.length) quietly(() => (current.extendFields = extendFields))
 }
 
-/** Loads bills into the page, first the one whose id is a parameter of the page. */
-export function useLoading<B extends Bill>(definition: BillDefinition<B>, state: BillState<B>) {
-  const { kind, requests } = definition
-  const { bill, locked, changed } = state
-  const page = usePage<{ id?: string }>()
-  // They are also read after each save. A failure would then replace the message that the bill has been saved.
+/** Reads the bill on the page again where it may have changed on the server. */
+function useReloading<B extends Bill>(
+  definition: BillDefinition<B>,
+  { bill, locked, changed }: BillState<B>,
+  read: (id: string, showLoading: 'reading' | false) => Promise<Reply<Wire>>,
+  handleData: (reply: Wire, draft: string) => void,
+) {
   const withSilentRetry = useRetry({ silent: true })
-  const getExtendDataList = () => kind.group && withSilentRetry(() => readExtensionFields(kind.group!, state))
-  const read = (id: string, showLoading: 'reading' | false = 'reading') =>
-    getAction<Wire>(`${kind.path}/${requests.read}`, { id }, showLoading)
-
-  function show(next: B) {
-    bill.value = next
-    state.settle()
-    if (!next.extendFields.length) getExtendDataList()
-  }
-
-  /** `draft` is the phone's own name for the bill. It stays the same when the bill is saved. */
-  const handleData = (reply: Wire, draft = randomKey()) => show({ ...definition.read(reply), draft })
-
-  /** Resolves when the page shows another bill, or stays. Undefined while it is not about to change. */
-  let opening: Promise<unknown> | undefined
-  function opens(work: Promise<void>): Promise<void> {
-    const ended = work.catch(() => undefined).finally(() => opening === ended && (opening = undefined))
-    opening = ended
-    return work
-  }
-
-  async function openStored(id: string): Promise<void> {
-    const reply = await readBill(() => read(id), page.isOpen)
-    if (reply) handleData(reply)
-    else page.back()
-  }
-  const getOrderDetailById = (id: string) => opens(openStored(id))
 
   /**
    * Reads the bill again after a refusal, because somebody else may have changed it, or an earlier command may have
@@ -89,7 +63,44 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
   }
 
   // A delivery may have been made from this order.
-  afterChangesAbove(page, reloadLater)
+  afterChangesAbove(usePage(), reloadLater)
+
+  return { reloadUnlessEdited, reloadLater, attempt }
+}
+
+/** Loads bills into the page, first the one whose id is a parameter of the page. */
+export function useLoading<B extends Bill>(definition: BillDefinition<B>, state: BillState<B>) {
+  const { kind, requests } = definition
+  const page = usePage<{ id?: string }>()
+  // They are also read after each save. A failure would then replace the message that the bill has been saved.
+  const withSilentRetry = useRetry({ silent: true })
+  const getExtendDataList = () => kind.group && withSilentRetry(() => readExtensionFields(kind.group!, state))
+  const read = (id: string, showLoading: 'reading' | false = 'reading') =>
+    getAction<Wire>(`${kind.path}/${requests.read}`, { id }, showLoading)
+
+  function show(next: B) {
+    state.bill.value = next
+    state.settle()
+    if (!next.extendFields.length) getExtendDataList()
+  }
+
+  /** `draft` is the phone's own name for the bill. It stays the same when the bill is saved. */
+  const handleData = (reply: Wire, draft = randomKey()) => show({ ...definition.read(reply), draft })
+
+  /** Resolves when the page shows another bill, or stays. Undefined while it is not about to change. */
+  let opening: Promise<unknown> | undefined
+  function opens(work: Promise<void>): Promise<void> {
+    const ended = work.catch(() => undefined).finally(() => opening === ended && (opening = undefined))
+    opening = ended
+    return work
+  }
+
+  async function openStored(id: string): Promise<void> {
+    const reply = await readBill(() => read(id), page.isOpen)
+    if (reply) handleData(reply)
+    else page.back()
+  }
+  const getOrderDetailById = (id: string) => opens(openStored(id))
 
   page.on('refreshExtendData', getExtendDataList)
   if (page.params.id) getOrderDetailById(page.params.id)
@@ -101,9 +112,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, state:
     opening: () => opening,
     handleData,
     getOrderDetailById,
-    reloadUnlessEdited,
-    reloadLater,
-    attempt,
     getExtendDataList,
+    ...useReloading(definition, state, read, handleData),
   }
 }
