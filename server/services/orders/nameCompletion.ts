@@ -33,19 +33,15 @@ export function nameCompleter(
   { isDistinctive, isSize, partsOf, withVariety }: VarietyWords,
   matchOf: Matcher<NamedGoods>,
 ) {
-  /**
-   * In 滋润型 150ml after 防晒霜 滋润型 50ml only the size is new. After 网线 非屏蔽, 屏蔽 is new, too. Where nothing is new,
-   * as in 防晒霜 alone, all parts are returned: such a name does not mean the previous goods.
-   */
-  function withoutRepetitions(previous: string, parts: string[]): string[] {
-    const words = matchOf(previous).isSure ? matchOf(previous).goods[0].goodsName.split(' ') : previous.split(' ')
-    const others = parts.filter((part) => !isDistinctive(part) || !words.includes(part))
-    return others.length ? others : parts
-  }
-
   return (previous: string, name: string): string => {
     const plain = withoutParticle(name)
-    const parts = withoutRepetitions(previous, partsOf(name))
+    const { goods: formerGoods, isSure: isKnown } = matchOf(previous)
+    const words = (isKnown ? formerGoods[0].goodsName : previous).split(' ')
+    // In 滋润型 150ml after 防晒霜 滋润型 50ml only the size is new. After 网线 非屏蔽, 屏蔽 is new, too. Where nothing is new,
+    // as in 防晒霜 alone, all parts count: such a name does not mean the previous goods.
+    const all = partsOf(name)
+    const others = all.filter((part) => !isDistinctive(part) || !words.includes(part))
+    const parts = others.length ? others : all
     const sizes = parts.filter(isSize)
     const otherVariety =
       sizes.length > 1
@@ -54,24 +50,22 @@ export function nameCompleter(
     if (parts.length && matchOf(otherVariety).isSure) return otherVariety
     if (matchOf(plain).isSure) return plain
     // 2P63A after 空气开关 1P 16A means 空气开关 2P 63A.
-    const [stem] = matchOf(previous).isSure ? matchOf(previous).goods[0].goodsName.split(' ') : [previous]
+    const stem = isKnown ? words[0] : previous
     // And 5W-40 4L after 机油5W-30 4L means 机油5W-40 4L.
     const otherModel = model.test(plain) ? [`${stem.replace(model, '')} ${plain}`] : []
     // But 05 after 牛奶棉 26 does not mean 5股牛奶棉 26 again, unless its colours or sizes are chosen on the bill.
     const isMeant = (each: string) => {
       const { goods, isSure } = matchOf(each)
-      return isSure && (!parts.length || Boolean(goods[0].choices?.length) || goods[0] !== matchOf(previous).goods[0])
+      return isSure && (!parts.length || Boolean(goods[0].choices?.length) || goods[0] !== formerGoods[0])
     }
     const full = [`${stem} ${plain}`, `${previous} ${plain}`, ...otherModel].find(isMeant)
     if (full) return full
     // 香辣的 after 红烧牛肉面 means 香辣牛肉面, and 一字5×75 after 十字螺丝刀 means 一字螺丝刀 5×75.
-    const [kind] =
-      matchOf(previous).isSure && !matchOf(plain).goods.length ? matchOf(previous).goods[0].goodsName.split(' ') : ['']
+    const kind = isKnown && !matchOf(plain).goods.length ? words[0] : ''
     for (let start = 1; start < kind.length - 1; start++)
       if (isMeant(`${plain} ${kind.slice(start)}`)) return `${plain} ${kind.slice(start)}`
     // After a nut M8, M10 is another size of it. But WD40 after 502 is a name of its own, as its letters are new.
     const letters = /^[a-z]+(?=\d)/i.exec(plain)?.[0] ?? ''
-    if (parts.length) return previous.toLowerCase().includes(letters.toLowerCase()) ? otherVariety : plain
-    return plain
+    return parts.length && previous.toLowerCase().includes(letters.toLowerCase()) ? otherVariety : plain
   }
 }

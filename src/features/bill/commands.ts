@@ -50,7 +50,7 @@ async function saveOnServer<B extends Bill>(
     // Reading thousands of lines is much slower through Vue's proxies.
     const request = definition.write(toRaw(saving) as B, consent, editor.stored)
     const reply = await httpAction<Wire>(method, `${kind.path}/${action}`, request, true).catch((error) => {
-      editor.doubtStored()
+      editor.markOutdated()
       throw error
     })
     return withDefaultMessage('保存失败')(reply)

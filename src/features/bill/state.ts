@@ -90,7 +90,7 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
     quietly,
     settle,
     /** Must be called if a save got no reply. */
-    doubtStored: () => void (mayBeOutdated = true),
+    markOutdated: () => void (mayBeOutdated = true),
     /** Marks only these fields as saved. */
     markFieldsSaved(fields: Partial<Bill>) {
       Object.assign(bill.value, fields)
