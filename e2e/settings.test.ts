@@ -176,8 +176,5 @@ test('goods that share their name are told apart when picked, on the bill, and i
   expect(await page.locator('.sheet:visible strong').allInnerTexts()).toEqual(names)
   await bill.press('确定')
   await expect.poll(() => page.locator('article:visible h3').allInnerTexts()).toEqual(names)
-  await page
-    .getByRole('dialog')
-    .filter({ hasText: names.join('、') })
-    .waitFor()
+  await phone.showsMessage(names.join('、'))
 })

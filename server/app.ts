@@ -61,7 +61,17 @@ function memberFor(context: Context, { user, token, data }: Call) {
   const bookId = data.accountBookId || data.abId || data.hmxAccountBookId || context.req.header('AccountBook-Id')
   const member = membership(user.id, bookId || sessionBook(token))
   if (!member) throw new Refusal('您不在该账套中，请重新选择账套')
-  return member
+  // What a page does not show, it does not change.
+  return context.req.header('Costs-Hidden') ? { ...member, hidesCosts: true } : member
+}
+
+/**
+ * The address of a client. Behind a web server on this machine, that names it last among the addresses on the way.
+ */
+function addressOf(context: Context<{ Bindings?: HttpBindings }>): string {
+  const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '') ?? ''
+  const isLocal = ['127.0.0.1', '::1'].includes(address)
+  return (isLocal && context.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()) || address
 }
 
 /**
@@ -121,7 +131,7 @@ function replyToFault(error: unknown): Reply {
 async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Route): Promise<Reply> {
   const token = route.access === 'open' ? '' : (context.req.header('X-Access-Token') ?? '')
   const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
-  const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '') ?? ''
+  const address = addressOf(context)
 
   const id = context.req.header('X-Request-Id')
   const key = id ? requestKey(token, id) : ''

@@ -56,6 +56,8 @@ export type Book = Company & BookState & Stored
 
 export interface Member {
   hmxAccountBookId: string
+  /** The page that has sent the request shows no costs, since he did not have the right when it was opened. */
+  hidesCosts?: boolean
   userId: string
   /** 1 for the owner of the account book, else 0. */
   isLeader: number
@@ -183,7 +185,7 @@ export const may = (member: Member, menu: Menu, code: Operation) => Boolean(perm
 
 /** The permission to see cost prices, and figures such as profit from which they could be derived. */
 export const costData = '查看商品成本价及经营数据'
-export const seesCosts = (member: Member) => may(member, costData, 'view')
+export const seesCosts = (member: Member) => !member.hidesCosts && may(member, costData, 'view')
 
 /** Whether a member has one of the operations for any type of bill, for functions that all bills share. */
 export const mayInSomeBill = (member: Member, ...codes: Operation[]) =>

@@ -270,7 +270,7 @@ test('a user who may not see costs can enter purchases, but can neither read, se
   const ordered = [line(nail, 5, 6, { side: 'none' }), line(nail, 1, 1, { side: 'none', unitScale: 12 })]
   const order = command(save(billTypes.purchaseOrder, bill(maker, ordered)).id, commandCodes.audit)
 
-  const clerk = hire({ 采购入库: ['view', 'enter', 'edit'], 补录单据: ['view'] })
+  const clerk = hire({ 采购入库: ['view', 'enter', 'edit'], 采购订单: ['view'], 补录单据: ['view'] })
   const path = '/hmxBuyOrder/hmxBuyOrder'
   const read = await clerk.ask(`GET ${path}/getBuyOrderById`, { id: open.id })
   expect(read).toMatchObject({ buyOrderPage: { allPrice: '******', hmxBuyOrderInfoList: [{ salePrice: '******' }] } })

@@ -9,11 +9,13 @@ import BillMoney from '@/features/trade/BillMoney.vue'
 import ReplenishmentTabs from '@/features/trade/ReplenishmentTabs.vue'
 import TradeBill from '@/features/trade/TradeBill.vue'
 import { definition as purchaseOrder } from '@/pages/purchaseBills/purchaseOrder/purchaseOrder'
+import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import { definition as salesOrder } from '@/pages/salesBills/salesOrder/salesOrder'
 import GoodsAdjust from '@/pages/goods_info/goods_adjust.vue'
 import CostAdjustment from '@/pages/stockManage/stockBill/billCostAdjustment.vue'
 import Transfer from '@/pages/stockManage/stockBill/billTransferOrder.vue'
+import { storePermissions } from '@/common/utils/permissions'
 import { emitToTop, on } from '@/platform/events'
 import { noteForegroundReturn } from '@/platform/page'
 import { pressBack } from '@/platform/stack'
@@ -21,8 +23,10 @@ import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type BillLine, type TradeBill as Trade } from '@rules/bill/types'
+import { allPermissions } from '@rules/menus'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Component } from 'vue'
+import { costData } from '../access/books'
 import { startSession } from '../access/users'
 import { createApp } from '../app'
 import { carriers } from '../records/carriers'
@@ -367,4 +371,14 @@ test('a new bill that stays open overnight shows the day on which it will be boo
   expect(await nextMorning(31)).toBe('2026-12-31')
   supplementChange()
   expect(await nextMorning(32)).toBe('2026-12-31')
+})
+
+test('a page that was opened without costs changes none, also if its user has got the right to see them since', async () => {
+  const { id } = shop.save(billTypes.receipt, bill('1', [line('1', 2, 7, { side: 'in' })]))
+  storePermissions({ ...allPermissions, [costData]: [] })
+  const { editor } = await openBill({ id }, TradeBill, { definition: receipt })
+  editor.bill.value.remark = '加急'
+  await editor.confirmSave()
+  await settled()
+  expect(bills.get<Trade>(id)).toMatchObject({ remark: '加急', due: 14, lines: [{ salePrice: 7 }] })
 })

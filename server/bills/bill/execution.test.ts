@@ -1,7 +1,7 @@
 import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type Consent } from '@rules/bill/types'
 import { expect, test } from 'vitest'
-import { bill, createBusiness, line } from '../../testing'
+import { bill, createBusiness, deliveryRequest, line } from '../../testing'
 import { bills } from './store'
 
 const deliveries = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
@@ -114,4 +114,18 @@ test('who corrects a purchase whose goods are gone is asked once, whatever the a
   expect(takeBack(commandCodes.reverse, { negativeInventory: false })).toThrow(asks)
   expect(takeBack(commandCodes.unaudit, { negativeInventory: true })()).toMatchObject({ status: billStatus.saved })
   expect(shop.command(receipt, commandCodes.audit)).toMatchObject({ status: billStatus.audited })
+})
+
+test('who calls in a bill must be allowed to view it, since the reply names its number', async () => {
+  const shop = createBusiness()
+  const [customer, lamp] = [shop.addPartner('客户'), shop.addGoods('台灯')]
+  const order = shop.save(billTypes.salesOrder, bill(customer, [line(lamp, 2, 30)]))
+  const call = { callDocumentId: order.lines[0].id, callDocumentType: '5' }
+  const sent = deliveryRequest(customer, [line(lamp, 2, 30, call)])
+  shop.setParameter('allow_negative_inventory', '1')
+  sent.saleStorehouseOrderPage = { ...sent.saleStorehouseOrderPage, negativeInventory: '1' } as never
+  const clerk = (menus: object) =>
+    shop.hire({ 销售出库: ['view', 'enter'], ...menus }).send(`POST ${deliveries}/add`, sent)
+  expect(await clerk({})).toMatchObject({ success: false, message: '没有权限！' })
+  expect(await clerk({ 销售订单: ['view'] })).toMatchObject({ success: true })
 })

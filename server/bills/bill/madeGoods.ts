@@ -1,9 +1,10 @@
 import { billTypes } from '@rules/bill/numbers'
 import { execution } from '@rules/bill/types'
-import { sql } from '../../core/database'
+import { defineSchema, sql } from '../../core/database'
 import { batchesWithMaterials, type ChangedBatch } from '../../ledger/made'
 import { revalue } from '../../ledger/postings'
-import { shareInCents, splitByWeight, sumUnits } from '../../ledger/units'
+import { insert } from '../../ledger/rows'
+import { shareInCents, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
 
 /**
  * What is made here costs what went into it. All products of a plan together cost what was picked for them, less what
@@ -87,7 +88,7 @@ function presentValue({ picked, named, planned, receipts }: Part, { number, weig
   return picked > 0 ? shareInCents(picked, number, Math.max(received, Math.min(planned, named))) : weight
 }
 
-type Change = [movement: number, value: number]
+type Change = [movement: number, value: number, former: number]
 
 /** The new values of products without a typed cost. If nothing more comes in, they share the `total`. */
 function changesIn(parts: Part[], total?: number): Change[] {
@@ -95,7 +96,9 @@ function changesIn(parts: Part[], total?: number): Change[] {
   const made = receipts.filter(({ isMade }) => isMade)
   const typed = sumUnits(receipts, ({ isMade, value }) => (isMade ? 0 : value))
   const values = total === undefined ? made.map(({ weight }) => weight) : shareAmong(made, Math.max(0, total - typed))
-  return made.flatMap(({ movement, value }, index) => (value === values[index] ? [] : [[movement!, values[index]]]))
+  return made.flatMap(({ movement, value }, index) =>
+    value === values[index] ? [] : [[movement!, values[index], value]],
+  )
 }
 
 /**
@@ -190,8 +193,14 @@ function changesInBatches(batches: ChangedBatch[]): Change[] {
   })
 }
 
-/** Goods can be partly made of themselves. Values that still change then are set back to the first ones. */
+/** Goods can be partly made of themselves. Their values can then swing by a cent for ever, or never come to rest. */
 const mostPasses = 20
+const areSteady = (changes: Change[]) => changes.every(([, value, former]) => Math.abs(value - former) <= toUnits(0.01))
+
+defineSchema('CREATE TABLE IF NOT EXISTS restless (name TEXT, first INTEGER, last INTEGER)')
+
+/** Batches that have not come to rest are worked out again with the next change, which mostly ends their circle. */
+const takeRestless = () => sql('DELETE FROM restless RETURNING name, first, last').all() as ChangedBatch[]
 
 /** Each batch only once, with all that has changed in it. */
 function joined(batches: ChangedBatch[]): ChangedBatch[] {
@@ -213,11 +222,13 @@ function settle(batches: ChangedBatch[]): ChangedBatch[] {
     done = joined([...done, ...open])
     const changes = changesInBatches(open)
     for (const [movement, value] of changes) if (!firstValues.has(movement)) firstValues.set(movement, value)
-    const isLast = pass === mostPasses
-    const values = changes.map(([movement, value]): Change => [movement, isLast ? firstValues.get(movement)! : value])
+    const isRestless = pass === mostPasses && !areSteady(changes)
+    const values = changes.map(([id, value]) => [id, isRestless ? firstValues.get(id)! : value] as const)
     open = batchesWithMaterials(revalue(new Map(values)))
   }
-  return done.filter(({ name }) => repeated.has(name))
+  const circle = done.filter(({ name }) => repeated.has(name))
+  if (open.length) circle.forEach((one) => insert('restless', { ...one }))
+  return circle
 }
 
 /**
@@ -225,7 +236,9 @@ function settle(batches: ChangedBatch[]): ChangedBatch[] {
  * are partly made of themselves start from their usual cost, so that the way to their values does not matter.
  */
 export function updateMadeGoods(batches: ChangedBatch[], movements: number[] = []): void {
-  let repeated = settle([...batches, ...batchesWithMaterials(movements)])
+  const changed = [...batches, ...batchesWithMaterials(movements)]
+  if (!changed.length) return
+  let repeated = settle([...changed, ...takeRestless()])
   for (let circle: ChangedBatch[] = []; repeated.some(({ name }) => !circle.some((one) => one.name === name));) {
     circle = joined([...circle, ...repeated])
     revalue(usualValues(circle))

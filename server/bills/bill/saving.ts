@@ -9,14 +9,22 @@ import { reserve, shortInStock, shortInUsableCells, shortInUsableStock } from '.
 import type { Posting } from '../../ledger/postings'
 import { holdersOf } from '../../ledger/stock'
 import { markUsed } from '../../records/goods'
-import { billFor, requireBillRight, refuseOutdatedBill } from './access'
+import { billFor, headFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, goodsName, nameWithCells, refuseShort } from './checks'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { logStep, nameOfUser } from './processLog'
 import { deleteMarksOfBill } from './reconciliation'
 import { checkSerials, storeNamedSerials } from './serials'
 import { refuseStopped } from './stopped'
-import { bills, increaseCounter, nextNumber, type AnyBill, type BillColumns, type StoredBill } from './store'
+import {
+  bills,
+  increaseCounter,
+  lineRowWithId,
+  nextNumber,
+  type AnyBill,
+  type BillColumns,
+  type StoredBill,
+} from './store'
 
 /** Saves bills of all kinds. Must run in a transaction, which a refusal rolls back. */
 
@@ -155,6 +163,16 @@ function storedFor(
   return stored
 }
 
+type CallingLine = { id: string; callDocumentId?: string }
+
+/** Who calls in a bill must be allowed to view it: the reply names its number. */
+function checkCalledBills(call: Call, lines: CallingLine[], stored?: StoredBill): void {
+  const known = new Set((stored?.lines as CallingLine[] | undefined)?.map(({ callDocumentId }) => callDocumentId))
+  const called = lines.flatMap(({ callDocumentId = '' }) => (known.has(callDocumentId) ? [] : callDocumentId))
+  const sources = new Set([...new Set(called)].map((id) => lineRowWithId(id)?.bill))
+  for (const id of sources) if (id) headFor(call, 'view', id)
+}
+
 export function saveBill<B extends AnyBill>(
   call: Call,
   kind: number,
@@ -166,6 +184,7 @@ export function saveBill<B extends AnyBill>(
   const keepsDate = stored?.isSupplement && stored.date === sent.date?.slice(0, 10)
   if (sent.isSupplement && !keepsDate && !may(call.member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
+  checkCalledBills(call, sent.lines, stored)
   const bill = storeBill<B>(kind, sent, { call, consent, time }, stored)
   refuseStopped(bill, stored)
   noteOperation(call, { subject: bill.orderNumber })

@@ -19,7 +19,7 @@ import { messages, open, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
 import type { Goods, GoodsLine } from '@rules/goods/types'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
 import { changeBookState } from '../../access/books'
 import { startSession } from '../../access/users'
@@ -324,53 +324,26 @@ test.each([
   expect(bills.find<Trade>({}).at(-1)).toMatchObject({ status, lines: [{ goodsName: '圆钉' }] })
 })
 
-test.each([
-  ['during the audit', 'changeStatus'],
-  ['when the connection is back', 'hmxSaleStorehouseOrder'],
-])(
+test.each(['during the audit', 'when the connection is back'])(
   'the user is told if goods that are scanned %s come too late for a bill whose audit got no reply',
-  async (_, path) => {
+  async (when) => {
     receiveNails()
     const editor = await newDelivery()
     scan('111')
     await settled()
     await editor.confirmSave()
-    lost = path
+    lost = 'hmxSaleStorehouseOrder'
     const auditing = editor.onToExamine()
     await new Promise((resolve) => setTimeout(resolve, 10))
-    if (path === 'changeStatus') scan('111')
+    if (when === 'during the audit') scan('111')
     await expect(auditing).rejects.toThrow('无法连接')
     await settled()
-    if (path !== 'changeStatus') {
-      expect(editor.bill.value.status).toBe(billStatus.saved)
-      lost = ''
-      scan('111')
-      await settled()
-    }
+    if (when !== 'during the audit') scan('111')
+    lost = ''
+    await vi.waitFor(() => expect(messages).toContain('单据已审核，之后的修改没有保存'), 10_000)
     expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ number: 1 }] })
-    expect(messages).toContain('圆钉没有加入单据，请重新扫描')
   },
 )
-
-test('the user is told if picked goods come too late for a bill whose audit got no reply', async () => {
-  receiveNails()
-  const editor = await newDelivery()
-  scan('111')
-  await settled()
-  await editor.confirmSave()
-  lost = 'hmxSaleStorehouseOrder'
-  await expect(editor.onToExamine()).rejects.toThrow('无法连接')
-  await settled()
-  expect(editor.bill.value.status).toBe(billStatus.saved)
-  lost = ''
-  const query = { pageNo: 1, pageSize: 10, storehouseId: '1' }
-  const [goods] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', query)).records
-  emitToTop('billSelectGoods', [{ ...goods, selectNumber: 1 }])
-  await settled()
-  expect(editor.bill.value).toMatchObject({ status: billStatus.audited, lines: [{ number: 1 }] })
-  expect(messages).toContain('商品没有加入单据，请重新录入')
-})
-
 test('goods that are scanned while another bill is on its way to the page are added to that one', async () => {
   shop.setParameter('enable_price_tracking', '0')
   await loadParameters()

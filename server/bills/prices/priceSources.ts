@@ -94,17 +94,15 @@ const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) =>
 }
 
 /**
- * What a unit of a product has last cost: the typed cost, which counts as typed again, or what the books have worked out.
+ * What a product has last cost: the typed cost, which counts as typed again, or what the books have worked out.
  */
 function lastCost(query: PriceQuery) {
-  const unit = unitOf(query)
-  const search = { goods: query.goods.id, kind: finishedGoods }
-  const last = findLastLine({ ...search, unit: unit.id }) ?? findLastLine(search)
+  const last = findLastLine({ goods: query.goods.id, kind: finishedGoods })
   if (!last) return undefined
   const line = bills.line<BillLine>(last.bill, last.id)!
   const isTyped = !isUnpriced(line)
   const cost = isTyped ? line.discountUnitPrice : (bookedValues(last.bill)({ ...line, side: 'in' }) ?? 0) / line.number
-  return { val: priceInUnit(cost, line.unitScale, Number(unit.scale)), isTyped }
+  return { val: priceInUnit(cost, line.unitScale, Number(unitOf(query).scale)), isTyped }
 }
 
 /** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */

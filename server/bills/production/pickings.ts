@@ -7,7 +7,7 @@ import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import { callersIn } from '../lines/callers'
 import { defineFamily } from '../bill/family'
-import { keepUsualCosts, productsFor, weightsOnPicking, withUsualCosts } from './productCosts'
+import { keepShares, productsFor, withShares } from './productCosts'
 import { withDictText, type RequestRecord } from '../bill/head'
 import { productionFamily, readProduction, type Production } from './productionFamily'
 import type { Head } from '../bill/store'
@@ -46,8 +46,8 @@ const definition: Production = {
 }
 const shared = productionFamily(definition)
 
-/** Services on a plan, such as the delivery, take no materials. */
-const isProduct = ({ side, goodsNatureId }: ProductionLine) => side === 'none' && goodsNatureId !== nature.service
+/** Services on a plan, such as the delivery, and goods without cost take no materials. */
+const isProduct = ({ side, goodsNatureId }: ProductionLine) => side === 'none' && goodsNatureId === nature.goods
 
 const readPlan = ({ hmxCompanyId, hmxStorehouseId }: RequestRecord) => ({
   hmxCompanyId: partners.get(hmxCompanyId)?.id ?? '',
@@ -68,12 +68,13 @@ export default defineFamily<Picking>({
   },
   compute(sent, context) {
     const bill = shared.compute(sent, context)
-    return { ...sent, ...bill, lines: keepUsualCosts(bill.lines, context.stored) }
+    return { ...sent, ...bill, lines: keepShares(bill.lines, context.stored) }
   },
-  completeAtAudit: ({ lines }) => withUsualCosts(lines, isProduct),
+  completeAtAudit: ({ lines }) => withShares(lines, isProduct),
   posting(bill) {
     const [rows, products] = [shared.posting(bill), bill.lines.filter(isProduct)]
-    return { ...rows, made: productsFor(products, rows.links, weightsOnPicking(products)) }
+    const shares = products.map(({ share = 0 }) => share)
+    return { ...rows, made: productsFor(products, rows.links, shares) }
   },
   checkSave(bill) {
     shared.checkSave(bill)

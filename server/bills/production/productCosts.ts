@@ -20,26 +20,41 @@ const usualCostOf = ({ goodsId, goodsNatureId, templateId }: ProductionLine): nu
 export const withUsualCosts = (lines: ProductionLine[], isProduct: (line: ProductionLine) => boolean) =>
   lines.map((line) => (isProduct(line) ? { ...line, usualCost: line.usualCost ?? usualCostOf(line) } : line))
 
+const enteredIn = ({ goodsId, templateId = '', number, unitScale }: ProductionLine) =>
+  [goodsId, templateId, number, unitScale].join()
+
 /** A line that is saved again keeps the noted cost, unless another product, template or quantity was entered. */
 export function keepUsualCosts(lines: ProductionLine[], stored?: { lines: ProductionLine[] }): ProductionLine[] {
   const formerOf = formerLines(stored)
-  const entered = ({ goodsId, templateId = '', number, unitScale }: ProductionLine) =>
-    [goodsId, templateId, number, unitScale].join()
   return lines.map((line) => {
     const former = formerOf(line)
-    return former && entered(former) === entered(line) ? { ...line, usualCost: former.usualCost } : line
+    return former && enteredIn(former) === enteredIn(line) ? { ...line, usualCost: former.usualCost } : line
   })
 }
 
 const usualValue = (line: ProductionLine) => roundToCents((line.usualCost ?? 0) * basicUnits(line))
 const hasUsualCost = ({ usualCost }: ProductionLine) => usualCost !== undefined
 
-/** The weights by which products share the materials of a picking: usual cost, else price, else pieces. */
-export function weightsOnPicking(lines: ProductionLine[]): number[] {
-  if (lines.every(hasUsualCost)) return lines.map(usualValue)
-  return lines.every(({ allPrice }) => allPrice)
-    ? lines.map(({ allPrice }) => toUnits(allPrice))
-    : lines.map(basicUnits)
+/** Products share the materials of a picking by usual cost if all have one, else by price, else by pieces. */
+function sharesOf(lines: ProductionLine[]): number[] {
+  const byCost = lines.map((line) => roundToCents((usualCostOf(line) ?? 0) * basicUnits(line)))
+  const byPrice = lines.map(({ allPrice }) => toUnits(allPrice))
+  return [byCost, byPrice].find((shares) => shares.every(Boolean)) ?? lines.map(basicUnits)
+}
+
+/** Notes the shares at the first audit. They stay as long as the products do. */
+export function withShares(lines: ProductionLine[], isProduct: (line: ProductionLine) => boolean): ProductionLine[] {
+  const products = lines.filter(isProduct)
+  if (products.every(({ share }) => share !== undefined)) return lines
+  const shares = sharesOf(products)
+  return lines.map((line) => (isProduct(line) ? { ...line, share: shares[products.indexOf(line)] } : line))
+}
+
+/** The lines of a picking that is saved again keep their shares, unless its products have changed. */
+export function keepShares(lines: ProductionLine[], stored?: { lines: ProductionLine[] }): ProductionLine[] {
+  const [former, products] = [stored?.lines ?? [], lines].map((all) => all.filter(({ side }) => side === 'none'))
+  if (former.map(enteredIn).join(';') !== products.map(enteredIn).join(';')) return lines
+  return lines.map((line) => (line.side === 'none' ? { ...line, share: former[products.indexOf(line)].share } : line))
 }
 
 /** Goods that never had a cost share a disassembly by their prices. Without any, all share it by pieces. */

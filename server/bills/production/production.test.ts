@@ -171,7 +171,8 @@ test.for([
   { receiver: 'a user who may not see costs', seesPrice: false },
   { receiver: 'the owner, who keeps the proposed price', seesPrice: true },
 ])('finished goods are valued by their materials, if received by $receiver', async ({ seesPrice }) => {
-  const receiver = seesPrice ? shop : shop.hire({ 成品入库: ['view', 'enter', 'verify'] })
+  const rights = { 成品入库: ['view', 'enter', 'verify'], 生产计划: ['view'] }
+  const receiver = seesPrice ? shop : shop.hire(rights)
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const made = async (unit: string, price: number) => {
     const body = received(line(table, 2, seesPrice ? price : 0, { unit, ...ofPlan }))

@@ -1,12 +1,21 @@
 import type { Bill, Side, WithGoods } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
+import { priceOfUnit } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
 import type { Call } from '../../core/api'
 import { field } from '../../core/input'
+import { goods, type StoredGoods } from '../../records/goods'
 import { withListedSerials } from '../lines/goodsLines'
 import type { RequestRecord } from '../bill/head'
 import { typedMark } from '../lines/typedCosts'
-import { pricedLines, pricedLineConverter, readPricedLine, type PricedLine } from '../lines/pricedLines'
+import {
+  costOfLine,
+  pricedLines,
+  pricedLineConverter,
+  readPricedLine,
+  type PricedLine,
+  type Propose,
+} from '../lines/pricedLines'
 import { atBookedValue } from '../lines/bookedValues'
 import { costMask } from '../stock/stockBills'
 import type { StoredBill } from '../bill/store'
@@ -17,6 +26,8 @@ export type ProductionLine = PricedLine & {
   basicNumber2?: string
   /** What a basic unit of the product usually costs, as the last audit has noted it. */
   usualCost?: number
+  /** By which part of its picking's materials the product is made, as the first audit has noted it. */
+  share?: number
 }
 
 export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
@@ -47,19 +58,31 @@ export function readPlainLine(sent: RequestRecord, side: Side): ProductionLine {
   return readProductionLine({ ...withListedSerials(sent), goodsPrice, ...withoutDiscountAndTax(goodsPrice) }, side)
 }
 
+/** Materials have their cost, and the products for which they are picked their retail price. */
+const proposedPrice: Propose = (line) => {
+  if (line.side !== 'none') return costOfLine(line)
+  const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
+  return {
+    price: priceOfUnit(
+      goodsManyNorms,
+      goodsManyNorms.find(({ id }) => id === line.unit_id)!,
+    ),
+  }
+}
+
 export const computeLines = (
   bill: ProductionBill,
   { call, stored }: { call: Call; stored?: ProductionBill },
 ): ProductionBill => ({
   ...bill,
-  lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
+  lines: pricedLines(bill.lines, stored, !seesCosts(call.member), proposedPrice),
 })
 
 /** The lines of a bill. If it is audited, their prices and amounts are the booked costs. */
 export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
 
-const notedCosts = ['usualCost', 'costOfUnknown', 'weight', 'needs', 'taken', 'isResold']
+const notedCosts = ['usualCost', 'share', 'costOfUnknown', 'weight', 'needs', 'taken', 'isResold']
 
 export function productionLineConverter(bill: string, call: Call) {
   const lineToReply = pricedLineConverter(bill, call, costMask(call))

@@ -6,6 +6,7 @@ import { findLedgerFaults } from '../../ledger/consistency'
 import { balance } from '../../ledger/entries'
 import { bookedMoves } from '../../ledger/postings'
 import { fromUnits } from '../../ledger/units'
+import { goods, type StoredGoods } from '../../records/goods'
 import { createBusiness, deliveryRequest, receiptRequest, line as tradeLine } from '../../testing'
 
 /**
@@ -29,13 +30,14 @@ function openWorkshop(isOwner: boolean) {
   const partner = owner.addPartner('老客户')
   const ids: Record<string, string> = {}
   const called: Record<string, object> = {}
-  let [lastPlan, lastPurchase] = ['', '']
+  let [lastPlan, lastPicking, lastPurchase] = ['', '', '']
 
   const linesOf = (pieces: Pieces, more: (name: string) => object = () => ({})) =>
     Object.entries(pieces).map(([name, number]) => {
       const cells = [number].flat().map((one, index) => ({ colorId: String(index + 1), sizeId: '3', number: one }))
       // The selling price is what the page proposes for a product. Nobody has typed it as a cost.
-      const price = isOwner ? 300 : hiddenFigure
+      const { retailPrice = 300 } = (goods.get(ids[name]) as StoredGoods).goodsManyNorms[0]
+      const price = isOwner ? Number(retailPrice) : hiddenFigure
       return {
         goodsId: ids[name],
         unit: '1个',
@@ -103,6 +105,17 @@ function openWorkshop(isOwner: boolean) {
       lastPlan = saved.id
       return audited(plan, saved, saved.hmxProductionPlanInfoList)
     },
+    price(prices: Record<string, number>) {
+      for (const [name, retailPrice] of Object.entries(prices))
+        goods.change(ids[name], { goodsManyNorms: [{ id: '1', unit: '1个', scale: 1, retailPrice }] })
+      return Promise.resolve('')
+    },
+    /** Un-audits the last picking, and audits it again unchanged. */
+    async auditAgain() {
+      for (const code of [unaudit, audit])
+        await worker.ask(`GET ${path(picking)}/changeStatus`, { id: lastPicking, code })
+      return lastPicking
+    },
     endPlan: () => owner.ask(`GET ${path(plan)}/stopOrder`, { id: lastPlan, code: terminate }),
     async pick(products: Pieces, materials: Pieces) {
       const hmxClaimMaterialOrderInfoList = [
@@ -111,6 +124,7 @@ function openWorkshop(isOwner: boolean) {
       ]
       const sent = { hmxOutStorehouseId: '1', hmxClaimMaterialOrderInfoList }
       const saved = await worker.ask(`POST ${path(picking)}/add`, sent)
+      lastPicking = saved.id
       return audited(picking, saved, saved.hmxClaimMaterialOrderInfoList)
     },
     async giveBack(materials: Pieces) {
@@ -203,6 +217,16 @@ const workshops: Record<
       [(shop) => shop.receive({ 沙发: 5 }), [1000], 0],
       [(shop) => shop.sell('沙发', 4), [-800], 0],
       [(shop) => shop.correctPrice(50), [1000], 0],
+    ],
+  },
+  'new tables and stools share their boards by price, also if the picking is audited again': {
+    products: ['桌子', '凳子'],
+    steps: [
+      [(shop) => shop.buy({ 木板: [20, 20] }), [400], 0],
+      [(shop) => shop.price({ 桌子: 300, 凳子: 100 }), [], 0],
+      [(shop) => shop.pick({ 桌子: 5, 凳子: 5 }, { 木板: 20 }), [-400], 400],
+      [(shop) => shop.receive({ 桌子: 5, 凳子: 5 }), [300, 100], 0],
+      [(shop) => shop.auditAgain(), [-400], 0],
     ],
   },
   'a gift basket is taken apart by the usual cost of its parts': {

@@ -1,3 +1,4 @@
+import { seesCosts } from '@/common/utils/permissions'
 import { holdLoading, showToast, uncover } from '@/platform/dialogs'
 import { navigateTo, openPages, pagePainting, reLaunch } from '@/platform/stack'
 import { randomKey } from '@/platform/randomKey'
@@ -130,6 +131,8 @@ async function send(options: RequestOptions): Promise<Received> {
   const painting = pagePainting()
   if (painting) await painting
   const isOurs = baseUrl.startsWith('/')
+  // The user can get the right to see costs while a page without them is open, which must not overwrite them.
+  const hiddenCosts = !seesCosts() && { 'Costs-Hidden': '1' }
   const signal = timeLimit(delays.requestTimeout)
 
   /** Undefined if the server was not reached, or its reply was lost. */
@@ -139,7 +142,7 @@ async function send(options: RequestOptions): Promise<Received> {
         method,
         body,
         // Other sites may refuse requests with headers that they do not know.
-        headers: isOurs ? { ...headers, 'X-Request-Id': id } : headers,
+        headers: isOurs ? { ...headers, 'X-Request-Id': id, ...hiddenCosts } : headers,
         signal,
       })
       const text = await response.text().catch(() => '')

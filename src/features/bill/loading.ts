@@ -1,8 +1,11 @@
 import { getAction, type Reply } from '@/common/http/interface'
 import { readBill, useRetry } from '@/common/http/retry'
 import { afterChangesAbove, announceBillChange } from '@/common/utils/billChanges'
+import { showText } from '@/common/utils/toast'
 import { randomKey } from '@/platform/randomKey'
 import { usePage } from '@/platform/page'
+import { delays } from '@/platform/timing'
+import { getOrderStatusText } from '@rules/bill/status'
 import type { Bill, ExtensionField } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
 import { withEntered } from './extensionFields'
@@ -38,9 +41,11 @@ function useReloading<B extends Bill>(
     const { id, status, revision, draft } = bill.value
     const { code, result } = await read(id, !inBackground && 'reading')
     if (code !== 200 || bill.value.id !== id) return
-    const now = definition.read(result)
-    if (locked.value || now.status !== status || ((afterCommand || now.revision !== revision) && !changed()))
-      handleData(result, draft)
+    const [now, isEdited] = [definition.read(result), changed()]
+    const isOther = now.status !== status
+    if (locked.value || isOther || ((afterCommand || now.revision !== revision) && !isEdited)) handleData(result, draft)
+    if (isOther && isEdited)
+      showText(`单据${getOrderStatusText(now.status)}，之后的修改没有保存`, null, delays.noticeToast)
   }
 
   function reloadLater() {
