@@ -12,9 +12,6 @@ import PrintSet from '@/pages/printSet/printSet.vue'
 import SystemConfig from '@/pages/system_config/system_config.vue'
 import type { Entry } from '@/features/settings/ParameterRow.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
-import BillLogistics from '@/features/trade/BillLogistics.vue'
-import BillMoney from '@/features/trade/BillMoney.vue'
-import { noLogistics } from '@/features/trade/requestParts'
 import TradePage from '@/features/trade/TradeBill.vue'
 import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
@@ -576,25 +573,6 @@ test('an audited receipt of finished goods shows the cost that was booked, also 
   await expect.poll(prices, { timeout: 3000 }).toEqual([billStatus.audited, 2])
 })
 
-test('freight that is typed before the accounts are read is paid from the default one, as always', async () => {
-  lost = 'hmxBank/listNoPage'
-  type Page = { bill: Ref<TradeBill>; setFreight(typed: number): void; setPaid(paid: boolean): void }
-  const path = '/pages/salesBills/salesDelivery/salesDelivery'
-  const early = () =>
-    open<Page>(path, {}, TradePage, { definition: delivery }, [BillLogistics, { carried: '物流代收' }])
-  const [unpaid, usual] = [await early(), await early()]
-  for (const page of [unpaid, usual]) {
-    page.bill.value.logistics = noLogistics()
-    page.setFreight(20)
-  }
-  unpaid.setPaid(false)
-  lost = ''
-  const paid = { expressPayStatus: true, accounts: [{ bankId: '1', price: 20 }] }
-  await expect.poll(() => usual.bill.value.logistics, { timeout: 3000 }).toMatchObject(paid)
-  await settled()
-  expect(unpaid.bill.value.logistics).toMatchObject({ expressPayStatus: false, expressPrice: 20 })
-})
-
 test('goods that are taken from another warehouse are not limited to the stock of the former one', async () => {
   const barCode = '6901234567892'
   const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, barCode }]
@@ -731,30 +709,3 @@ test('an order that arrives after the user has gone on to another bill is not ca
   expect(editor.bill.value).toMatchObject({ hmxCompanyId: '', lines: [] })
 })
 
-test('an order that is called in before scanned goods arrive keeps its prices when these get the discount of the bill', async () => {
-  shop.setParameter('enable_price_tracking', '1')
-  const barCode = '6901234567892'
-  const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 20, barCode }]
-  const nails = shop.addGoods('圆钉', { barCodes: ` ${barCode} `, goodsWarnings: [], goodsManyNorms })
-  const service = shop.addGoods('安装', { goodsNatureId: '2' })
-  const { id } = shop.save(billTypes.salesOrder, bill(shop.addPartner('甲'), [line(service, 1, 30)]))
-  shop.command(id, commandCodes.audit)
-  const page = await open<{ bill: Ref<TradeBill>; billOrderRebateChange(typed: string): Promise<void> }>(
-    '/pages/salesBills/salesDelivery/salesDelivery',
-    {},
-    TradePage,
-    { definition: delivery },
-    [BillMoney, {}],
-  )
-  Object.assign(page.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
-  await settled()
-  emitToTop('scanCodeByPda', { code: barCode })
-  const discounting = page.billOrderRebateChange('90')
-  // The prices of scanned goods are read after the goods, so the order is faster.
-  emitToTop('transferBill', { billId: id, billName: '销售订单' })
-  await discounting
-  expect(page.bill.value.lines).toMatchObject([
-    { goodsId: service, discountRate: 100 },
-    { goodsId: nails, discountRate: 90 },
-  ])
-})

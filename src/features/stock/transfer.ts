@@ -8,7 +8,6 @@ import type { GoodsBill } from '@/features/lines/definition'
 import { listPrice } from '@/features/goods/pickedLine'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
-import { pricesInUnit } from '@rules/bill/lineQuantities'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
@@ -95,18 +94,11 @@ export const transfer: StockDefinition<Transfer> = {
         const line = startAtCost(bill, { ...atCost(picked, goods[index]), allotPrice })
         return { ...line, ...priceFor(bill, line) }
       }),
+    // Another unit has its list price. On a transfer at the same price, a delivery that calls in the line sells at it.
     inUnit(line, unit, bill) {
-      // A box can have a cheaper price of its own.
-      const isListed = changesPrice(bill) && line.allotPrice && line.allotPrice === listedPrice(line, line.unit_id)
-      const listed = isListed && listedPrice(line, unit.id)
-      if (listed) return { allotPrice: listed, salePrice: listed }
-      const isCost = changesPrice(bill) && line.allotPrice === unitCost(line)
-      const { salePrice: converted = 0 } = isCost
-        ? { salePrice: costOfUnit(line, unit.scale) }
-        : pricesInUnit({ ...line, salePrice: line.allotPrice }, unit)
-      if (changesPrice(bill)) return { allotPrice: converted, salePrice: converted }
-      // Nobody sees this price on the transfer. A delivery that calls in the line sells at it.
-      return { allotPrice: figure(unit.retailPrice) || converted, salePrice: costOfUnit(line, unit.scale) }
+      const cost = costOfUnit(line, unit.scale)
+      const allotPrice = listedPrice(line, unit.id) || cost
+      return { allotPrice, salePrice: changesPrice(bill) ? allotPrice : cost }
     },
   },
   requests: stockRequests('getById', 'queryPageList'),

@@ -135,7 +135,7 @@ test('a transfer sends every saved line, and its changed price as a number', () 
 
 test.each([
   ['1', { allotPrice: 5, salePrice: 1 }],
-  ['2', { allotPrice: 4, salePrice: 4 }],
+  ['2', { allotPrice: 5, salePrice: 5 }],
 ])('the price of a line after its unit was changed, on a transfer of type %s', (commitType, prices) => {
   const units = [{ ...goodsManyNorms[0], retailPrice: 5 }, goodsManyNorms[1]]
   const wire = line('1', { goodsManyNorms: units, costPrice: 6, allotPrice: 24 })
@@ -143,12 +143,11 @@ test.each([
   expect(transfer.list.inUnit!(bill.lines[0], units[0] as GoodsUnit, bill)).toEqual(prices)
 })
 
-test('a transfer at another price proposes the own price of a box, and converts a typed one', () => {
+test('on a transfer at another price, a box has its list price, whatever was typed for a piece', () => {
   const [piece, box] = [
     { ...goodsManyNorms[0], retailPrice: 3 },
     { ...goodsManyNorms[1], retailPrice: 15 },
   ] as GoodsUnit[]
-  const scale = Number(box.scale)
   const inBoxes = (allotPrice: number) => {
     const wire = line('1', {
       goodsManyNorms: [piece, box],
@@ -161,7 +160,7 @@ test('a transfer at another price proposes the own price of a box, and converts 
     return transfer.list.inUnit!(bill.lines[0], box, bill)
   }
   expect(inBoxes(3)).toMatchObject({ allotPrice: 15 })
-  expect(inBoxes(2.5)).toMatchObject({ allotPrice: 2.5 * scale })
+  expect(inBoxes(2)).toMatchObject({ allotPrice: 15 })
 })
 
 test('a cost adjustment sends only the line whose cost has changed', () => {
