@@ -708,4 +708,3 @@ test('an order that arrives after the user has gone on to another bill is not ca
   await settled()
   expect(editor.bill.value).toMatchObject({ hmxCompanyId: '', lines: [] })
 })
-
