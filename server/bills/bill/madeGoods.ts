@@ -1,6 +1,7 @@
 import { billTypes } from '@rules/bill/numbers'
 import { execution } from '@rules/bill/types'
 import { defineSchema, sql } from '../../core/database'
+import { largestFigure } from '../../core/input'
 import { batchesWithMaterials, type ChangedBatch } from '../../ledger/made'
 import { revalue } from '../../ledger/postings'
 import { insert } from '../../ledger/rows'
@@ -197,9 +198,10 @@ function changesInBatches(batches: ChangedBatch[]): Change[] {
   })
 }
 
-/** Goods can be partly made of themselves. Their values can then swing by a cent for ever, or never come to rest. */
+/** Goods can be partly made of themselves. Their values can then swing by a cent for ever, or grow without end. */
 const mostPasses = 20
 const areSteady = (changes: Change[]) => changes.every(([, value, former]) => Math.abs(value - former) <= toUnits(0.01))
+const isGrowing = (changes: Change[]) => changes.some(([, value]) => value > toUnits(largestFigure))
 
 defineSchema('CREATE TABLE IF NOT EXISTS restless (name TEXT, first INTEGER, last INTEGER)')
 
@@ -226,9 +228,10 @@ function settle(batches: ChangedBatch[]): ChangedBatch[] {
     done = joined([...done, ...open])
     const changes = changesInBatches(open)
     for (const [movement, value] of changes) if (!firstValues.has(movement)) firstValues.set(movement, value)
-    const isRestless = pass === mostPasses && !areSteady(changes)
+    const isRestless = isGrowing(changes) || (pass === mostPasses && !areSteady(changes))
     const values = changes.map(([id, value]) => [id, isRestless ? firstValues.get(id)! : value] as const)
     open = batchesWithMaterials(revalue(new Map(values)))
+    if (isRestless) break
   }
   const circle = done.filter(({ name }) => repeated.has(name))
   if (open.length) circle.forEach((one) => insert('restless', { ...one }))

@@ -10,7 +10,7 @@ import { isUnpriced } from '../lines/typedCosts'
 import { defineFamily } from '../bill/family'
 import { checkGoodsLines, summaryOf } from '../lines/goodsLines'
 import { withDictText, readConsent, readHead, commonHeadToReply, type RequestRecord } from '../bill/head'
-import { keepUsualCosts, partsFor, valueOfProduct, withUsualCosts } from './productCosts'
+import { keepShares, partsFor, sharesOfParts, valueOfProduct, withShares } from './productCosts'
 import { movesStock, stockMovements } from '../lines/moves'
 import { pricedLineColumns } from '../lines/pricedLines'
 import { bookedLines, readPlainLine, productionLineConverter } from './productionLines'
@@ -40,6 +40,8 @@ function read(body: RequestRecord) {
 }
 
 const isPart = (line: ProductionLine) => line.side === 'in' && movesStock(line)
+/** Parts with a typed cost leave the rest of the value to the others. */
+const takesValue = (line: ProductionLine) => isPart(line) && isUnpriced(line)
 
 const headToReply = (head: Head<ProductionBill>, call: Call) => ({
   ...commonHeadToReply(head, stockNames),
@@ -75,9 +77,9 @@ export default defineFamily<ProductionBill>({
   read,
   compute(sent, context) {
     const bill = computeCostLines(sent, context)
-    return { ...bill, lines: keepUsualCosts(bill.lines, context.stored) }
+    return { ...bill, lines: keepShares(bill.lines, takesValue, context.stored) }
   },
-  completeAtAudit: ({ lines }) => withUsualCosts(lines, (line) => isPart(line) && isUnpriced(line)),
+  completeAtAudit: ({ lines }) => withShares(lines, takesValue, sharesOfParts),
   columns: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     outStorehouse: hmxOutStorehouseId,

@@ -7,7 +7,7 @@ import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import { callersIn } from '../lines/callers'
 import { defineFamily } from '../bill/family'
-import { keepShares, productsFor, withShares } from './productCosts'
+import { keepShares, productsFor, sharesOfProducts, withShares } from './productCosts'
 import { withDictText, type RequestRecord } from '../bill/head'
 import { productionFamily, readProduction, type Production } from './productionFamily'
 import type { Head } from '../bill/store'
@@ -68,13 +68,12 @@ export default defineFamily<Picking>({
   },
   compute(sent, context) {
     const bill = shared.compute(sent, context)
-    return { ...sent, ...bill, lines: keepShares(bill.lines, context.stored) }
+    return { ...sent, ...bill, lines: keepShares(bill.lines, isProduct, context.stored) }
   },
-  completeAtAudit: ({ lines }) => withShares(lines, isProduct),
+  completeAtAudit: ({ lines }) => withShares(lines, isProduct, sharesOfProducts),
   posting(bill) {
     const [rows, products] = [shared.posting(bill), bill.lines.filter(isProduct)]
-    const shares = products.map(({ share = 0 }) => share)
-    return { ...rows, made: productsFor(products, rows.links, shares) }
+    return { ...rows, made: productsFor(products, rows.links) }
   },
   checkSave(bill) {
     shared.checkSave(bill)

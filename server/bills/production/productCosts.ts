@@ -35,59 +35,60 @@ export function keepUsualCosts(lines: ProductionLine[], stored?: { lines: Produc
 const usualValue = (line: ProductionLine) => roundToCents((line.usualCost ?? 0) * basicUnits(line))
 const hasUsualCost = ({ usualCost }: ProductionLine) => usualCost !== undefined
 
+const usualValueNow = (line: ProductionLine) => roundToCents((usualCostOf(line) ?? 0) * basicUnits(line))
+const priceOf = ({ allPrice }: ProductionLine) => toUnits(allPrice)
+
 /** Products share the materials of a picking by usual cost if all have one, else by price, else by pieces. */
-function sharesOf(lines: ProductionLine[]): number[] {
-  const byCost = lines.map((line) => roundToCents((usualCostOf(line) ?? 0) * basicUnits(line)))
-  const byPrice = lines.map(({ allPrice }) => toUnits(allPrice))
-  return [byCost, byPrice].find((shares) => shares.every(Boolean)) ?? lines.map(basicUnits)
-}
-
-/** Notes the shares at the first audit. They stay as long as the products do. */
-export function withShares(lines: ProductionLine[], isProduct: (line: ProductionLine) => boolean): ProductionLine[] {
-  const products = lines.filter(isProduct)
-  if (products.every(({ share }) => share !== undefined)) return lines
-  const shares = sharesOf(products)
-  return lines.map((line) => (isProduct(line) ? { ...line, share: shares[products.indexOf(line)] } : line))
-}
-
-/** The lines of a picking that is saved again keep their shares, unless its products have changed. */
-export function keepShares(lines: ProductionLine[], stored?: { lines: ProductionLine[] }): ProductionLine[] {
-  const [former, products] = [stored?.lines ?? [], lines].map((all) => all.filter(({ side }) => side === 'none'))
-  if (former.map(enteredIn).join(';') !== products.map(enteredIn).join(';')) return lines
-  return lines.map((line) => (line.side === 'none' ? { ...line, share: former[products.indexOf(line)].share } : line))
-}
+export const sharesOfProducts = (lines: ProductionLine[]): number[] =>
+  [lines.map(usualValueNow), lines.map(priceOf)].find((shares) => shares.every(Boolean)) ?? lines.map(basicUnits)
 
 /** Goods that never had a cost share a disassembly by their prices. Without any, all share it by pieces. */
-function weightsOfParts(lines: ProductionLine[]): number[] {
-  if (!lines.every((line) => hasUsualCost(line) || line.allPrice)) return lines.map(basicUnits)
-  return lines.map((line) => (hasUsualCost(line) ? usualValue(line) : toUnits(line.allPrice)))
+export function sharesOfParts(lines: ProductionLine[]): number[] {
+  const isKnown = (line: ProductionLine) => usualCostOf(line) !== undefined
+  if (!lines.every((line) => isKnown(line) || line.allPrice)) return lines.map(basicUnits)
+  return lines.map((line) => (isKnown(line) ? usualValueNow(line) : priceOf(line)))
+}
+
+type Condition = (line: ProductionLine) => boolean
+
+/** Notes at the first audit by which shares these lines divide a value. They stay as long as the lines do. */
+export function withShares(lines: ProductionLine[], isSharing: Condition, sharesOf: typeof sharesOfParts) {
+  const sharing = lines.filter(isSharing)
+  if (sharing.every(({ share }) => share !== undefined)) return lines
+  const shares = sharesOf(sharing)
+  return lines.map((line) => (isSharing(line) ? { ...line, share: shares[sharing.indexOf(line)] } : line))
+}
+
+/** The lines of a bill that is saved again keep their shares, unless other goods or quantities divide the value now. */
+export function keepShares(lines: ProductionLine[], isSharing: Condition, stored?: { lines: ProductionLine[] }) {
+  const [former, sharing] = [stored?.lines ?? [], lines].map((all) => all.filter(isSharing))
+  if (former.map(enteredIn).join(';') !== sharing.map(enteredIn).join(';')) return lines
+  return lines.map((line) => (isSharing(line) ? { ...line, share: former[sharing.indexOf(line)].share } : line))
 }
 
 /** The value of an incoming line. One without a typed cost has its usual one until the value is worked out. */
 export const valueOfProduct = (line: ProductionLine): Partial<Move> =>
   isUnpriced(line) ? { value: usualValue(line), isMade: true } : { value: toUnits(typedValue(line)) }
 
+const inBatch = (line: ProductionLine) => ({
+  line: line.id,
+  number: basicUnits(line),
+  weight: line.share ?? usualValue(line),
+})
+
 /** The products of a bill for the ledger. Without a link to a plan, each product is a batch of its own. */
-export function productsFor(lines: ProductionLine[], links: Link[], weights = lines.map(usualValue)): Made[] {
+export function productsFor(lines: ProductionLine[], links: Link[]): Made[] {
   const linkOf = new Map(links.map((link) => [link.line, link]))
-  return lines.map((line, index) => {
+  return lines.map((line) => {
     const { sourceBill, sourceLine = '' } = linkOf.get(line.id) ?? {}
     const batch = sourceBill ? batchOfPlan(sourceBill) : `goods/${line.goodsId}`
-    return { line: line.id, batch, planLine: sourceLine, number: basicUnits(line), weight: weights[index] }
+    return { ...inBatch(line), batch, planLine: sourceLine }
   })
 }
 
 /** The same for the goods that come out of a disassembly, which is a batch by itself. */
-export function partsFor(bill: string, lines: ProductionLine[]): Made[] {
-  const weights = weightsOfParts(lines.filter(isUnpriced))
-  return lines.map((line) => ({
-    line: line.id,
-    batch: `bill/${bill}`,
-    planLine: '',
-    number: basicUnits(line),
-    weight: isUnpriced(line) ? weights.shift()! : 0,
-  }))
-}
+export const partsFor = (bill: string, lines: ProductionLine[]): Made[] =>
+  lines.map((line) => ({ ...inBatch(line), batch: `bill/${bill}`, planLine: '' }))
 
 /** The ids of products that came in without any cost: nothing was picked for them, and their usual cost is not known. */
 export function productsWithoutCost({ id, lines }: StoredBill<ProductionBill>): string[] {

@@ -26,7 +26,7 @@ export type ProductionLine = PricedLine & {
   basicNumber2?: string
   /** What a basic unit of the product usually costs, as the last audit has noted it. */
   usualCost?: number
-  /** By which part of its picking's materials the product is made, as the first audit has noted it. */
+  /** By which share the product takes the materials of its picking, or the part what was taken apart. */
   share?: number
 }
 
