@@ -6,7 +6,7 @@ import { withinBook } from '../core/database'
 import { copyPictureToBook } from '../core/files'
 import { field, read, readSent } from '../core/input'
 import { now } from '../core/time'
-import { checkOpeningDate, firstOf, goodsName } from '../bills/bill/checks'
+import { checkOpeningDate, firstGoodsNames } from '../bills/bill/checks'
 import { withdrawPreAudits } from '../bills/stock/counts'
 import { goods } from '../records/goods'
 import { refuseOutdated, textFields, withNextRevision } from '../records/masters'
@@ -116,8 +116,7 @@ const openingWay = (sent: unknown) =>
 /** The first audited bill locks the opening stock, so its cost could not be entered any more. */
 function askAboutMissingCosts(): void {
   const found = openedWithoutCost().filter((id) => goods.get(id)?.goodsNatureId === nature.goods)
-  if (found.length)
-    throw new Refusal(`${firstOf(found.map(goodsName), '种商品')}的期初库存将按成本0入账。`, refusalCodes.question)
+  if (found.length) throw new Refusal(`${firstGoodsNames(found)}的期初库存将按成本0入账。`, refusalCodes.question)
 }
 
 const account = '/accountbookinfo/hmxAccountBook'

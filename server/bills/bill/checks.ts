@@ -34,11 +34,11 @@ export function nameWithCells(id: string, short: CellMove[] = []): string {
   const names = cells.slice(0, 3).map(({ color, size }) => `${attributeName(color)} ${attributeName(size)}`)
   return cells.length ? `${goodsName(id)}（${names.join('、')}${cells.length > 3 ? '等' : ''}）` : goodsName(id)
 }
-/** How many bills or goods a question names. */
+/** How many goods a question names. */
 const mostNamed = 5
-/** The first of many names, with the number of all: 等8张 for bills. */
-export const firstOf = (names: string[], counted = '张') =>
-  names.slice(0, mostNamed).join('、') + (names.length > mostNamed ? `等${names.length}${counted}` : '')
+/** The names of the first goods, and how many there are if there are more. */
+export const firstGoodsNames = (ids: string[]) =>
+  ids.slice(0, mostNamed).map(goodsName).join('、') + (ids.length > mostNamed ? `等${ids.length}种商品` : '')
 export const goodsNames = (ids: string[]) => [...new Set(ids)].map(goodsName).join('、')
 
 /** The latest allowed date of a bill: tomorrow, since the date on a phone may be a day ahead of the server's. */

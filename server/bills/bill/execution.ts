@@ -67,14 +67,11 @@ export const calledInAndOpen = (line: Pick<BillLine, 'number' | 'unitScale'>, ca
 
 /** A line of a saved or audited bill that executes or returns the line of another. */
 interface ExecutingLine {
-  line: string
   sourceLine: string
   bill: string
   orderNumber: string
   status: number
   execution: number
-  goods: string
-  storehouse: string
   /** In ledger units. */
   number: number
 }
@@ -86,8 +83,8 @@ const idsOf = (lines: { id: string }[]) => JSON.stringify(lines.map(({ id }) => 
 /** The lines of saved and audited bills that execute or return the lines of this one. `by` is the kind of these bills. */
 export const executingLines = ({ kind, lines }: ExecutedBill, by = executedBy[kind]) =>
   sql(
-    `SELECT CAST(line.id AS TEXT) AS line, CAST(source AS TEXT) AS sourceLine, CAST(bill.id AS TEXT) AS bill,
-       bill.number AS orderNumber, bill.status, bill.execution, line.goods, line.storehouse, line.number
+    `SELECT CAST(source AS TEXT) AS sourceLine, CAST(bill.id AS TEXT) AS bill, bill.number AS orderNumber, bill.status,
+       bill.execution, line.number
      FROM line INDEXED BY line_source JOIN bill ON bill.id = line.bill
      WHERE bill.kind = ? AND bill.status IN (${billStatus.saved}, ${billStatus.audited})
        AND source > 0 AND source IN (SELECT value FROM json_each(?))`,
