@@ -106,6 +106,12 @@ test('a list loads further pages until the screen is full', async ({ phone, serv
   expect(requestedPages).toEqual(numbers(5))
 })
 
+test('a list of a single bill cannot be scrolled away', async ({ phone, server }) => {
+  await openDeliveries(phone, server, 1, 10)
+  await jump(phone, 1)
+  expect(await scroller(phone).evaluate((main) => main.scrollTop)).toBe(0)
+})
+
 test('after a refused page the list keeps its rows, and continues from there', async ({ phone, server }) => {
   const requestedPages = await openDeliveries(phone, server, 25, 10, 2)
   expect(await scrollUntil(phone, '请稍后再试')).toEqual(numbers(10))
