@@ -19,11 +19,12 @@ beforeEach(() => {
 })
 
 /** The properties of an input field that the scanner uses. */
-const field = (kind: 'none' | 'text' | 'figure', value = '') => ({
+const field = (kind: 'none' | 'text' | 'code' | 'figure', value = '') => ({
   value,
   dataset: {},
   dispatchEvent: vi.fn(),
-  matches: (selector: string) => (selector === ':read-write' ? kind !== 'none' : kind === 'figure'),
+  matches: (selector: string) =>
+    selector === ':read-write' ? kind !== 'none' : kind === (selector === '[data-code]' ? 'code' : 'figure'),
 })
 
 let time = 1000
@@ -98,6 +99,16 @@ test.each(roads)('a code that is %s over another one replaces it, but is added t
   text.value += ','
   scan(text, 'SN3', 10)
   expect(text.value).toBe('SN2,SN3')
+})
+
+test.each(roads)('a code that is %s into a field for one code replaces what stands in it', (_, scan) => {
+  const serial = field('code', 'ZD20001')
+  for (const late of [10, 400]) {
+    scan(serial, 'ZD20009', 10, late)
+    expect(serial.value).toBe('ZD20009')
+    type(serial, '123', 90)
+    expect(serial.value).toBe('ZD20009123')
+  }
 })
 
 test('an amount of which a busy page hears late is no scan', () => {

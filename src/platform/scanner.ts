@@ -32,6 +32,8 @@ export function sendToPage(code?: string): void {
 
 /** A number field for refunds has the text keyboard, because that has a minus, but is marked as typed by now. */
 const figureField = '[data-typed], [inputmode=decimal], [inputmode=numeric], [type=number]'
+/** A field that holds one code, such as a serial number: a scan replaces what stands in it. */
+const codeField = '[data-code]'
 /** A person can press two keys and Enter at almost the same time, but not more. */
 const shortestCode = 3
 /** Almost all amounts are shorter, and some keyboards insert them at once, as after handwriting. */
@@ -40,6 +42,8 @@ const shortestBarcode = 8
 /** Whether typed keys are a barcode for the page. In a text field they stay as text; a number field wants none. */
 const isScan = (field: Element, typed: string) =>
   !field.matches(':read-write') || (field.matches(figureField) && typed.length >= shortestCode)
+
+const isWholeField = (field: Element, typed: string) => field.matches(codeField) && typed.length >= shortestCode
 
 let typed = ''
 let valueBefore = ''
@@ -65,7 +69,7 @@ function beginOrContinue({ target, timeStamp, key }: KeyboardEvent): void {
   // Some scanners press Enter later. It still ends the code, or it would tap the button that has the focus, or make a
   // quantity out of a barcode. In a number field, a person may have pressed it after an amount.
   const shortest = field.matches(figureField) ? shortestBarcode : shortestCode
-  const mayBeLate = key === 'Enter' && typed.length >= shortest && isScan(field, typed)
+  const mayBeLate = key === 'Enter' && typed.length >= shortest && (isScan(field, typed) || isWholeField(field, typed))
   if (timeStamp - lastKey > (mayBeLate ? delays.second : delays.scannerKey) || (ended && key !== 'Enter')) {
     typed = ''
     ended = false
@@ -100,8 +104,8 @@ function readKey(event: KeyboardEvent): void {
   const isRepeated = valueBefore === lastCode
   lastCode = typed
   if (!isScan(field, typed)) {
-    // A code that is scanned over the one before replaces it. Else both would become one.
-    if (isRepeated && !field.matches(figureField)) enter(field, typed)
+    // In other text fields, too, a code that is scanned over the one before replaces it. Else both would become one.
+    if (isWholeField(field, typed) || (isRepeated && !field.matches(figureField))) enter(field, typed)
     return
   }
   event.preventDefault()

@@ -4,10 +4,11 @@ import type { BillEditor } from '@/features/bill/editor'
 import type { GoodsBill } from '@/features/lines/definition'
 import type { SerialAdjustmentLine } from '@/features/stock/serialAdjustment'
 import { emitToTop } from '@/platform/events'
+import { delays } from '@/platform/timing'
 import { open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { SerialNumber } from '@rules/goods/types'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Ref } from 'vue'
 import { startSession } from '../../access/users'
 import { createApp } from '../../app'
@@ -56,6 +57,18 @@ test('serial numbers that are searched and ticked one after another are all chos
   expect(chosen()).toEqual(['A2', 'B2'])
   picker.selectMany({ id: 'all', text: '全选' })
   expect(chosen()).toEqual(['A1', 'A2', 'B2'])
+})
+
+test('a search that was scanned without a connection holds when the list arrives', async () => {
+  const goodsId = await stockDrills(['A1', 'A2', 'B1'].map((hmxSerialNumber1) => ({ hmxSerialNumber1 })))
+  const { fetch } = globalThis
+  globalThis.fetch = () => Promise.reject(new TypeError('Failed to fetch'))
+  delays.askAgain = 1
+  const picker = await open<Picker>('/pages/selectSerial/selectSerial', { goodsId, hmxStorehouseId: '1' }, SerialPicker)
+  // The list is read again, while the search gets no reply.
+  globalThis.fetch = (url, init) => (String(url).includes('keywords') ? new Promise(() => undefined) : fetch(url, init))
+  picker.keywords.value = 'B1'
+  await vi.waitFor(() => expect(picker.serialList.value).toMatchObject([{ hmxSerialNumber1: 'B1' }]))
 })
 
 test('serial numbers that were chosen before stay chosen if the list could not be read and another one is searched', async () => {
