@@ -36,7 +36,7 @@ test('a purchase increases the stock, and a sale reduces it and adds to the debt
   await bill.addGoods(goods)
   await bill.editLine(goods, { 数量: '4', 单价: '9.9' })
   await bill.enter('本次收款', '30')
-  await expect.poll(() => phone.page.locator('.row:visible', { hasText: '累计欠款' }).innerText()).toContain('9.60')
+  await expect.poll(() => phone.page.locator('.row:visible', { hasText: '本次欠款' }).innerText()).toContain('9.60')
   await bill.saveAndAudit()
   expect(await stockOf(phone, goods)).toBe(before + 6)
 })
@@ -170,7 +170,7 @@ test('an exchange moves goods in both directions, and refunds the customer', asy
   await scan(phone, '2000000000848')
   await bill.saveAndAudit()
   expect(await bill.row('应收金额').innerText()).toContain('-40.00')
-  expect(await bill.row('累计欠款').innerText()).toContain('-10.00')
+  expect(await bill.row('本次欠款').innerText()).toContain('-10.00')
   expect([await stockOf(phone, back), await stockOf(phone, taken)]).toEqual([before[0] + 2, before[1] - 3])
 })
 
@@ -436,19 +436,24 @@ test('scans while the discount of the whole bill has the focus do not apply it t
   expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '117.00', '11.30'])
 })
 
-test('the discount of the whole bill applies to goods that were scanned before and arrive later', async ({ phone }) => {
+test('the discount of the whole bill applies to goods that were scanned before and arrive later, and each line shows it', async ({
+  phone,
+}) => {
   const { page } = phone
+  const bill = new BillPage(phone)
   await phone.signIn()
   await phone.open(delivery)
   await scan(phone, '2000000002972')
   const arrive = await scanAhead(phone, '2000000002965')
-  await new BillPage(phone).row('整单折扣').getByRole('textbox').click()
+  await bill.row('整单折扣').getByRole('textbox').click()
   // With keys, since an Enter right after a scan would belong to it.
   await page.keyboard.type('90')
   await page.keyboard.press('Enter')
   await arrive()
-  const lines = await page.locator('article:visible').allInnerTexts()
-  expect(lines.map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '105.30'])
+  const lines = page.locator('article:visible')
+  expect((await lines.allInnerTexts()).map((line) => /￥([\d.]+) ×/.exec(line)?.[1])).toEqual(['155.70', '105.30'])
+  await unfold(lines.last())
+  expect(await bill.row('折扣率%').getByRole('textbox').inputValue()).toBe('90')
 })
 
 test('an amount that is emptied and typed again keeps its money account', async ({ phone }) => {

@@ -67,10 +67,8 @@ function add(call: Call) {
   const book = createBook(readNewName(data.companyName), user)
   withinBook(book.id, () => {
     createFirstRecords(user.phone)
-    // Without price tracking, no purchase starts with the price at which the goods were last bought. And that price was only
-    // paid with its discount.
+    // Without price tracking, no purchase starts with the price at which the goods were last bought.
     setParameter('enable_price_tracking', '1')
-    setParameter('enable_discount_tracking', '1')
   })
   call.member = membership(user.id, book.id)!
   noteOperation(call, { object: '账套', type: '新增', subject: book.companyName })

@@ -24,14 +24,18 @@ test('only the owner can change an account book, except for the fields that its 
   expect(currentBook()).toEqual({ ...book, fax: '1', avatar: '', revision: 1, draft: '' })
 })
 
-test('a new account book has a warehouse and a money account, and no records of other books', async () => {
+test('a new account book has a warehouse and a money account, tracks prices but no discounts, and has no records of other books', async () => {
   const shop = createBusiness()
   const { id } = await shop.ask(`POST ${path}/add`, { companyName: '青禾' })
   const { ask } = phoneOf(shop.call.user, id)
   expect(await ask('GET /hmxStorehouse/hmxStorehouse/listNoPage')).toMatchObject([{ storehouseName: '默认仓库' }])
   expect(await ask('GET /hmxBank/hmxBank/listNoPage')).toMatchObject([{ bankName: '现金', defaultFlag: 1 }])
   const { sysConfigList } = await ask('GET /sysConfig/systemConfig/queryByHmxAccountBookId')
-  expect(sysConfigList).toContainEqual(expect.objectContaining({ code: 'enable_price_tracking', value: '1' }))
+  for (const tracking of [
+    { code: 'enable_price_tracking', value: '1' },
+    { code: 'enable_discount_tracking', value: '0' },
+  ])
+    expect(sysConfigList).toContainEqual(expect.objectContaining(tracking))
 })
 
 test('an unreadable account book is listed with the reason, does not affect the others, and can be deleted', async () => {

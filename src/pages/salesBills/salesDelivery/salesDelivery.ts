@@ -13,7 +13,7 @@ export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '出货仓库' }],
   lists: [deliveredGoods(kind)],
-  money: { accounts: '收款账户', paid: '本次收款', due: '应收金额', owed: '累计欠款', carried: '物流代收' },
+  money: { accounts: '收款账户', paid: '本次收款', due: '应收金额', owed: '本次欠款', carried: '物流代收' },
   checks: [
     ...goodsChecks,
     ...moneyChecks(kind, '本次收款金额', '应付金额'),

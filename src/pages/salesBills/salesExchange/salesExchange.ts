@@ -18,7 +18,7 @@ export const definition: TradeDefinition = {
     { ...goods.in, requiresTrackedPrice: true, longRemarks: true },
     { ...goods.out, requiresTrackedPrice: true },
   ],
-  money: { accounts: '收款账户', paid: '本次收款', due: '应收金额', owed: '累计欠款' },
+  money: { accounts: '收款账户', paid: '本次收款', due: '应收金额', owed: '本次欠款' },
   checks: [...differenceChecks(kind, '本次收款', '应收金额'), ...exchangeChecks('！')],
   costChecked: { [commandCodes.audit]: 'out', [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   asksToPay: true,
