@@ -49,6 +49,8 @@ export const sharedTexts = [
   ...(['clientText', 'clientPhone', 'clientAddress', 'clientAvatar'] as const),
   /** Whole texts with the rebate and the amount due. Both are empty on a bill without a rebate. */
   ...(['rebateText', 'dueText'] as const),
+  /** Whole texts with what has been paid and what is left. Both are empty if nothing was paid. */
+  ...(['paidText', 'owedText'] as const),
   ...(['allPrice', 'allPrice1', 'diffPrice', 'allPriceChinese', 'allPriceChinese1', 'diffPriceChinese'] as const),
 ]
 
@@ -67,8 +69,11 @@ const rowsOf = (lines: SharedLine[]) => lines.map((line) => ({ line }))
 
 export function sharedRows(bill: SharedBill, isExchange: boolean): SharedRow[] {
   const first = rowsOf(bill.goodsList)
-  const rebate: SharedRow[] = bill.rebateText ? [{ total: [bill.rebateText, bill.dueText] }] : []
-  if (!isExchange) return [...first, total('产品合计', '合计金额', bill.allPrice, bill.allPriceChinese), ...rebate]
+  const optional = (...texts: [string, string]): SharedRow[] => (texts[0] ? [{ total: texts }] : [])
+  const rebate = optional(bill.rebateText, bill.dueText)
+  const paid = optional(bill.paidText, bill.owedText)
+  if (!isExchange)
+    return [...first, total('产品合计', '合计金额', bill.allPrice, bill.allPriceChinese), ...rebate, ...paid]
   return [
     ...first,
     total('换入产品合计', '换入合计金额', bill.allPrice, bill.allPriceChinese),
@@ -76,6 +81,7 @@ export function sharedRows(bill: SharedBill, isExchange: boolean): SharedRow[] {
     total('换出产品合计', '换出合计金额', bill.allPrice1, bill.allPriceChinese1),
     ...rebate,
     total('换货差额合计', '换货合计金额', bill.diffPrice, bill.diffPriceChinese),
+    ...paid,
   ]
 }
 

@@ -68,16 +68,16 @@ const payable = field.oneOf('单据类型', [
 ])
 const billToPay = (call: Call) => billFor(call, 'share', text(call.data.orderId), [payable(call.data.orderType)])
 
-/** The payment order of a bill. If the bill has since been changed to another amount, the order no longer counts. */
-const paymentOrderOf = ({ id, due }: { id: string; due: number }) =>
-  paymentOrders.find({ orderId: id }).find(({ orderMoney }) => orderMoney === due)
+/** The payment order of a bill. It counts only while the bill still owes its amount. */
+const paymentOrderOf = ({ id, owed }: { id: string; owed: number }) =>
+  paymentOrders.find({ orderId: id }).find(({ orderMoney }) => orderMoney === owed)
 
 function addPaymentOrder(call: Call) {
   const bill = billToPay(call)
   if (!merchantOfBook()) throw new Refusal(noProvider)
-  if (field.money('金额')(call.data.orderMoney) !== bill.due) throw new Refusal('金额与单据不符，请先保存单据')
+  if (field.money('金额')(call.data.orderMoney) !== bill.owed) throw new Refusal('金额与单据不符，请先保存单据')
   const orderNumber = randomBytes(12).toString('hex')
-  return paymentOrderOf(bill) ?? paymentOrders.add({ orderId: bill.id, orderNumber, orderMoney: bill.due })
+  return paymentOrderOf(bill) ?? paymentOrders.add({ orderId: bill.id, orderNumber, orderMoney: bill.owed })
 }
 
 const mayShare = ({ member }: Call) => mayInSomeBill(member, 'share')

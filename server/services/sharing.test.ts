@@ -1,4 +1,5 @@
 import { billTypes } from '@rules/bill/numbers'
+import type { TradeBill } from '@rules/bill/types'
 import { inflateRawSync } from 'node:zlib'
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -14,12 +15,13 @@ const getConfig = 'GET /hmxOrderRecord/hmxOrderRecord/getConfig'
 const addFromVnlc = 'POST /hmxjxcsharebill/hmxJxcShareBill/addFromVnlc'
 
 let shop: ReturnType<typeof createBusiness>
-let sell: (price: number, id?: string) => string
+let sell: (price: number, id?: string, more?: Partial<TradeBill>) => string
 beforeEach(() => {
   shop = createBusiness()
   const [customer, goods] = [shop.addPartner('客户'), shop.addGoods('安装', { goodsNatureId: '2' })]
   const consent = { negativeInventory: true, compulsory: true }
-  sell = (price, id) => shop.save(billTypes.delivery, bill(customer, [line(goods, 2, price)], { id }), consent).id
+  sell = (price, id, more) =>
+    shop.save(billTypes.delivery, bill(customer, [line(goods, 2, price)], { id, ...more }), consent).id
 })
 
 const { merchant } = settings
@@ -101,13 +103,16 @@ test('only the business with a merchant account can collect payments by QR code'
   await shop.ask(addFromVnlc, withCode)
 })
 
-test('a payment order counts only while the amount of the bill is unchanged', async () => {
+test('a payment order asks for what is owed, and counts only while that is unchanged', async () => {
   setMerchant()
   const order = { orderId: sell(5), orderType: 6 }
   const exists = () => shop.ask(`GET ${orders}/orderPaymentStatus`, order)
   await expect(shop.ask(`POST ${orders}/add`, { ...order, orderMoney: 1 })).rejects.toThrow('金额与单据不符')
   await shop.ask(`POST ${orders}/add`, { ...order, orderMoney: 10 })
   expect(await exists()).toBe(true)
-  sell(6, order.orderId)
+  sell(5, order.orderId, { paid: 4, accounts: [{ bankId: '1', bankName: '', price: 4 }] })
   expect(await exists()).toBe(false)
+  await expect(shop.ask(`POST ${orders}/add`, { ...order, orderMoney: 10 })).rejects.toThrow('金额与单据不符')
+  await shop.ask(`POST ${orders}/add`, { ...order, orderMoney: 6 })
+  expect(await exists()).toBe(true)
 })

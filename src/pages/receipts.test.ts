@@ -69,10 +69,28 @@ test.each([
   [sales, sale],
   [purchases, purchase],
 ])('a unit price of a few cents is not rounded on receipts (%#)', (page, bill) => {
-  const lines = [{ ...bill.lines[0], salePrice: 0.035, number: 3000, allPrice: 105 }]
+  const lines = [{ ...bill.lines[0], taxUnitPrice: 0.035, number: 3000, allPrice: 105 }]
   const { printed, shown } = receipt(page, { ...bill, lines })
   expect(printed).toContain('0.0350 @200 3000台 @280 105.00')
   expect(shown).toMatch(/0\.0350\|3000台?\|105\.00/)
+})
+
+test.each([
+  [sales, sale],
+  [purchases, purchase],
+  [stock, as('其他入库单', purchase)],
+])('a receipt explains the amount of each line, and names a gift (%#)', (page, bill) => {
+  const line = { ...bill.lines[0], salePrice: 12.8, goodsPrice: 12.8, taxRate: 13, taxUnitPrice: 13.74, number: 4 }
+  const lines = [
+    { ...line, allPrice: 54.96 },
+    { ...line, isGive: true, allPrice: 0 },
+  ]
+  const plain = receipt(page, { ...bill, lines })
+  expect(plain.printed).toMatch(/13\.74.*54\.96.*13\.74.*赠品.*合计：.* 54\.96/)
+  expect(plain.shown).toMatch(/13\.74.*54\.96.*13\.74.*赠品.*54\.96/)
+  expect(plain.printed).not.toContain('27.48')
+  const taxed = receipt(page, { ...bill, lines }, (template) => showColumns(template, 'salePrice', 'taxRate'))
+  if (page !== stock) expect(taxed.printed).toMatch(/12\.80 @280 13/)
 })
 
 test.each<[string, unknown, PrintData, string]>([
@@ -137,7 +155,7 @@ test.each([
 ])('on paper of %s mm everything fits, and no figure is broken', (width, dots) => {
   storage.set('paperWidth', width)
   const name = '三百零四不锈钢内六角圆柱头螺钉加长加厚型工业专用整箱装'
-  const figures = { salePrice: 1234567.5, number: 10000.25, allPrice: 987654321.75, feeMoney: 987654321.75 }
+  const figures = { taxUnitPrice: 1234567.5, number: 10000.25, allPrice: 987654321.75, feeMoney: 987654321.75 }
   const lines = [{ ...sale.lines[0], ...figures, unit: '千克', goodsName: name, feeTypeName: name, remark: name }]
   const large = (template: Template) => void (template[1].tableBody.size = template[1].tableHead.size = 25)
   for (const [page, bill] of [

@@ -61,6 +61,9 @@ test.each([
 
 const withoutRebate = { ...sale, head: { ...sale.head, orderDiscountPrice: 0, receivablePrice: 687.25 } }
 
+const withHead = (bill: PrintData, head: object) => ({ ...bill, head: { ...bill.head, ...head } })
+const partlyPaid = { rebatePrice: 0, receivablePrice: 687.25, owePrice: 187.25 }
+
 test.each<[string, PrintData, string]>([
   ['销售出库单', sale, '产品合计：687.25 整单优惠：7.25 应收金额：陆佰捌拾元整 680.00'],
   ['销售退货单', sale, '产品合计：687.25 整单优惠：7.25 应退金额：陆佰捌拾元整 680.00'],
@@ -68,7 +71,22 @@ test.each<[string, PrintData, string]>([
   ['采购换货单', purchase, '换入产品合计：598.00 换出产品合计：89.25 整单优惠：7.25 换货差额合计：501.50'],
   ['销售出库单', withoutRebate, '产品合计：687.25'],
   ['其他入库单', purchase, '产品合计：687.25'],
-])('%s shows what is due after its rebate', (billType, data, expected) => {
+  [
+    '销售出库单',
+    withHead(withoutRebate, { owePrice: 87.25, expressPayPrice: 100 }),
+    '产品合计：687.25 已收金额：500.00，物流代收：100.00 未收金额：捌拾柒元贰角伍分 87.25',
+  ],
+  [
+    '采购订单',
+    withHead(purchase, partlyPaid),
+    '产品合计：687.25 预付定金：500.00 未付金额：壹佰捌拾柒元贰角伍分 187.25',
+  ],
+  [
+    '销售换货单',
+    withHead(withoutRebate, { receivablePrice: -508.75, owePrice: -8.75 }),
+    '换入产品合计：598.00 换出产品合计：89.25 换货差额合计：-508.75 已收金额：-500.00 未收金额：负捌元柒角伍分 -8.75',
+  ],
+])('%s shows what is due after its rebate, and what is left of it', (billType, data, expected) => {
   const rows = sharedRows(shared({ ...data, billType }, onPoster), billType.includes('换货'))
   const totals = rows.flatMap((row) => ('total' in row ? row.total : []))
   expect(totals.filter((text) => text && !text.includes('合计金额')).join(' ')).toBe(expected)

@@ -10,6 +10,7 @@ import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { sharedKinds, sharedTypes, type SharedBill, type SharedLine, type Sharing } from '@rules/bill/shared'
 import { accSubMoreParam, delcommafy } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
+import { among } from '@rules/print/types'
 
 /** Converts a bill to the form in which it is shared with its partner. */
 
@@ -63,6 +64,21 @@ function rebateTexts(data: PrintData, total: number, { returned }: SharedKind, {
   }
 }
 
+/** What has been paid, directly or by a deposit, what the carrier pays or collects, and what is left. */
+function paymentTexts({ billType, head }: PrintData, { capitals }: Wording) {
+  const due = delcommafy(head.receivablePrice) || 0
+  const owed = delcommafy(head.owePrice ?? due) || 0
+  const carried = delcommafy(head.expressPayPrice) || 0
+  const paid = accSubMoreParam([due, owed, carried])
+  // Such as the second character of 应收金额.
+  const [, direction] = dueTitle(billType)
+  const paidTitle = billType.endsWith('订单') ? `预${direction}定金` : `已${direction}金额`
+  const carriedTitle = among(['销售出库单', '采购退货单'], billType) ? '物流代收' : '物流代付'
+  const texts = [paid && `${paidTitle}：${formatPrice(paid)}`, carried && `${carriedTitle}：${formatPrice(carried)}`]
+  const paidText = texts.filter(Boolean).join('，')
+  return { paidText, owedText: paidText && `未${direction}金额：${capitals(owed)} ${formatPrice(owed)}` }
+}
+
 function parties({ name, partner: label }: SharedKind, business: Business, partner: Fields) {
   return {
     companyName: asText(business.companyName) + name,
@@ -94,6 +110,7 @@ export function sharedBill(data: PrintData, business: Business, partner: Fields,
     id: data.billId,
     ...parties(kind, business, partner),
     ...rebateTexts(data, totals[0], kind, wording),
+    ...paymentTexts(data, wording),
     allPrice,
     allPrice1,
     diffPrice,

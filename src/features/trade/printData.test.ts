@@ -47,6 +47,18 @@ test('a payment that the server has hidden is not printed as 0', () => {
   expect(head).toMatchObject({ payPrice: '******', rebatePrice: 0 })
 })
 
+test.each([
+  [billTypes.delivery, 'owePrice', 30],
+  [billTypes.salesOrder, 'arrearsPrice', 80],
+])(
+  'on bill type %d, a partner is asked for what is left after later payments, not for a used deposit',
+  (type, field, left) => {
+    const bill = { ...blankTradeBill(), lines: [line('out', 50)], paid: 20, passthrough: { head: { [field]: 30 } } }
+    const printed = tradePrintData({ kind: billKinds[type], asksToPay: true } as TradeDefinition, bill, () => '')
+    expect([printed.head.owePrice, printed.orderMoney]).toEqual([left, left])
+  },
+)
+
 test.each(sharedTypes)('a bill of type %d that was entered late is shared with its own date', (type) => {
   const bill = { ...blankTradeBill(), createOrderDate: '2026-05-20 09:30:00', isSupplement: true, date: '2026-04-02' }
   const other = [otherInbound, otherOutbound].find(({ kind }) => kind.type === type)

@@ -1,9 +1,11 @@
 import { namesOfShares } from '@/features/bill/accounts'
 import { commonHead, type BillPrintData } from '@/features/bill/printData'
-import { record } from '@/features/bill/wire'
+import { figure, record } from '@/features/bill/wire'
 import { printedLine, type StorehouseNames } from '@/features/lines/printData'
 import type { PurchaseBill, SalesBill } from '@/features/print/printedBill'
 import { billAmounts } from '@rules/bill/amounts'
+import { billGroups } from '@rules/bill/numbers'
+import type { BillKind } from '@rules/bill/kinds'
 import type { TradeBill } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
 import type { TradeDefinition } from './definition'
@@ -14,13 +16,22 @@ import { tradeFormats } from './formats'
 const hiddenOf = ({ passthrough }: TradeBill) =>
   Object.fromEntries(Object.entries(record(passthrough?.head)).filter(([, value]) => value === hiddenFigure))
 
+/**
+ * What is left to pay. The server knows what was collected since the bill was entered, but for orders it keeps the rest of
+ * the deposit there.
+ */
+function owedOn({ type }: BillKind, { passthrough }: TradeBill, owed: number) {
+  return billGroups.orders.includes(type) ? owed : (record(passthrough?.head)[tradeFormats[type].names.owed] ?? owed)
+}
+
 /** The data of a purchase or sales bill for printing and sharing. */
 export function tradePrintData(
   { kind, asksToPay }: TradeDefinition,
   bill: TradeBill,
   nameOf: StorehouseNames,
 ): BillPrintData {
-  const { total, due } = billAmounts(bill, kind)
+  const { total, due, ...amounts } = billAmounts(bill, kind)
+  const owed = owedOn(kind, bill, amounts.owed)
   return {
     billId: bill.id,
     billType: kind.name as (SalesBill | PurchaseBill)['billType'],
@@ -39,8 +50,9 @@ export function tradePrintData(
       bankName: namesOfShares(bill.accounts, ','),
       allPrice: total,
       receivablePrice: due,
+      owePrice: owed,
     },
     lines: bill.lines.map((line) => printedLine(line, nameOf)),
-    orderMoney: asksToPay ? due : undefined,
+    orderMoney: asksToPay ? figure(owed) : undefined,
   }
 }

@@ -58,7 +58,7 @@ const amounts = [
   ...notes,
 ]
 
-const summed = ['price', 'number', 'surplusNum', 'oldPrice', 'updateNumber', 'allPrice', 'goodsPrice', 'trimPrice']
+const summed = ['price', 'number', 'surplusNum', 'oldPrice', 'updateNumber', 'allPrice', 'trimPrice']
 const shortest = (value: unknown) => String(delcommafy(value) || 0)
 
 const wording: Wording = {

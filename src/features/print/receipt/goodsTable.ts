@@ -41,6 +41,13 @@ export const onScreen: Wording = {
   sum: summing(twoPlaces),
 }
 
+/** Columns that explain why the amount of a line is not its price times its quantity. */
+const terms = ['discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice']
+
+/** The line with what was paid for one piece as its price. */
+const atPaidPrice = ({ taxUnitPrice, ...line }: Fields): Fields =>
+  taxUnitPrice === undefined ? line : { ...line, salePrice: taxUnitPrice, goodsPrice: taxUnitPrice }
+
 /** The title of one of two lists, and the label of its totals. */
 type ListNames = [caption: string, totals: string]
 
@@ -49,13 +56,16 @@ export function goodsTable(template: Template, wording: Wording) {
   // Templates have the remark as a column, but it is printed in its own line.
   const columns = shownColumns(template).filter(({ props }) => props !== 'remark')
   const remarks = columns.length < shownColumns(template).length
+  const showsTerms = columns.some(({ props }) => terms.includes(props))
   const label = ticked.length ? '商品名称' : ''
   const row = (label: string, cell: (column: ColumnEntry) => string) => cells([label, ...columns.map(cell)])
 
+  const cell = (line: Fields, column: ColumnEntry) =>
+    line.isGive && column.props === 'allPrice' ? '赠品' : wording.cell(line, column)
   const rows = (lines: Fields[]): Row[] =>
-    lines.flatMap((line) => [
+    (showsTerms ? lines : lines.map(atPaidPrice)).flatMap((line) => [
       text(wording.name(line, ticked)),
-      row('', (column) => wording.cell(line, column)),
+      row('', (column) => cell(line, column)),
       ...when(remarks && line.remark, text(`备注：${line.remark}`)),
     ])
   const sums = (label: string, lines: Fields[]) => row(label, (column) => wording.sum(lines, column) ?? tab)

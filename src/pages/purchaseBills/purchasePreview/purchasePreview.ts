@@ -39,7 +39,11 @@ const starred = (head: Fields) =>
 export default previewPage({
   read: ({ params }) =>
     params &&
-    formatBillFields(formatBillFields(params, amounts, twoPlaces), ['goodsPrice', 'salePrice'], unitPriceText),
+    formatBillFields(
+      formatBillFields(params, amounts, twoPlaces),
+      ['goodsPrice', 'salePrice', 'taxUnitPrice'],
+      unitPriceText,
+    ),
   print: beginPrintBill,
   screen(bill, template) {
     const table = goodsTable(template, wording)
