@@ -571,7 +571,7 @@ test.for([
   await page.locator(`[data-page="${delivery}"]:visible`).waitFor({ state: 'detached' })
   await phone.settles()
   await scan(phone, '2000000002972')
-  await page.getByRole('dialog').getByText('请重新扫描').getByText('2000000002972').waitFor()
+  await page.getByRole('dialog').getByText('请在单据上重新扫描').getByText('2000000002972').waitFor()
 })
 
 test('boxes that are typed while the stock of another warehouse arrives stay boxes', async ({ phone }) => {

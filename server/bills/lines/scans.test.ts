@@ -1,6 +1,8 @@
 import { loadParameters } from '@/common/utils/accountBooks'
+import type { BarcodeHint } from '@/common/utils/scanning'
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
+import UnknownBarcode from '@/features/goods/barcode-hint.vue'
 import type { OpeningBill } from '@/features/opening/stock'
 import { otherInbound, otherOutbound } from '@/features/stock/otherMoves'
 import { overflow } from '@/features/stock/lossAndOverflow'
@@ -15,12 +17,13 @@ import { definition as order } from '@/pages/salesBills/salesOrder/salesOrder'
 import { loading } from '@/platform/dialogs'
 import { emitToTop } from '@/platform/events'
 import { pressBack, topPage } from '@/platform/stack'
-import { messages, open, settled, signIn } from '@/testing/phone'
+import { messages, open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill as Trade } from '@rules/bill/types'
+import type { BarcodeData } from '@rules/goods/record'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Component } from 'vue'
+import type { Component, Ref } from 'vue'
 import { changeBookState } from '../../access/books'
 import { startSession } from '../../access/users'
 import { createApp } from '../../app'
@@ -59,6 +62,13 @@ beforeEach(async () => {
   }
   await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send as typeof fetch)
 })
+
+interface UnknownBarcodes extends BarcodeHint {
+  choosing: Ref<boolean>
+  barcodes: Ref<string[]>
+  takeFirst(): string
+  create(data: BarcodeData): void
+}
 
 const scan = (...codes: string[]) => codes.forEach((code) => emitToTop('scanCodeByPda', { code }))
 
@@ -296,6 +306,23 @@ test('a bill is saved with all that was scanned before, also if a new one is sho
       .at(-1)!
       .lines.map(({ goodsName }) => goodsName),
   ).toEqual(['圆钉', '合页'])
+})
+
+test('unknown barcodes that are scanned one after another are all named, until each has its goods', async () => {
+  const { editor, goods } = await openDelivery()
+  Object.assign(editor.bill.value, { hmxCompanyId: '1', hmxStorehouseId: '1' })
+  const hint = await run<UnknownBarcodes>(UnknownBarcode)
+  goods.lists[0].hint.value = hint
+  scan('901', '902', '903')
+  await settled()
+  for (const left of [['901', '902', '903'], ['902', '903'], ['903']]) {
+    expect([hint.choosing.value, hint.barcodes.value]).toEqual([true, left])
+    hint.create({ barcode: hint.takeFirst() })
+    expect([hint.choosing.value, topPage.value!.params]).toEqual([false, { barCodeData: { barcode: left[0] } }])
+    pressBack()
+    await settled()
+  }
+  expect(hint.choosing.value).toBe(false)
 })
 
 /** Else the audit of a sale would ask for their cost. */

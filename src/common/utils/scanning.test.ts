@@ -51,9 +51,9 @@ test('goods that were scanned in vain several times are named with the number of
   const shown = () => [modal.value?.title, modal.value?.content]
   const naming = nameMissing('690')
   for (const barCode of ['690', '691', '690']) void nameMissing(barCode)
-  expect(shown()).toEqual(['扫描的商品没有加入', '请重新扫描：\n690'])
+  expect(shown()).toEqual(['扫描的商品没有加入', '请在单据上重新扫描：\n690'])
   modal.value!.answer(true)
-  await vi.waitFor(() => expect(shown()).toEqual(['还有扫描的商品没有加入', '请重新扫描：\n690（2次）\n691']))
+  await vi.waitFor(() => expect(shown()).toEqual(['还有扫描的商品没有加入', '请在单据上重新扫描：\n690（2次）\n691']))
   modal.value!.answer(true)
   await naming
   expect(modal.value).toBeUndefined()

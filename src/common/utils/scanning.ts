@@ -71,7 +71,7 @@ export async function nameMissing(barCode: string): Promise<void> {
   if (isNaming) return
   isNaming = true
   for (let title = '扫描的商品没有加入'; missing.length; title = '还有扫描的商品没有加入')
-    await showDialog({ title, content: `请重新扫描：\n${countScans(missing.splice(0))}` })
+    await showDialog({ title, content: `请在单据上重新扫描：\n${countScans(missing.splice(0))}` })
   isNaming = false
 }
 
