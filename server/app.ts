@@ -31,6 +31,11 @@ const successEnvelope = (result: unknown) =>
     ? envelope(true, 200, result.message, result.result)
     : envelope(true, 200, done, result ?? null)
 
+/** What comes with a request: its connection and, in a thread for long requests, what it had found out before. */
+interface Environment {
+  Bindings?: HttpBindings & Pick<Call, 'found'>
+}
+
 type Replacer = (key: string, value: unknown) => unknown
 
 const jsonType = { 'Content-Type': 'application/json' }
@@ -68,7 +73,7 @@ function memberFor(context: Context, { user, token, data }: Call) {
 /**
  * The address of a client. Behind a web server on this machine, that names it last among the addresses on the way.
  */
-function addressOf(context: Context<{ Bindings?: HttpBindings }>): string {
+function addressOf(context: Context<Environment>): string {
   const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '') ?? ''
   const isLocal = ['127.0.0.1', '::1'].includes(address)
   return (isLocal && context.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()) || address
@@ -128,7 +133,7 @@ function replyToFault(error: unknown): Reply {
   return jsonReply(envelope(false, 500, faultOfData(error) ?? '服务器出错了，请稍后重试'))
 }
 
-async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Route): Promise<Reply> {
+async function respond(context: Context<Environment>, route: Route): Promise<Reply> {
   const token = route.access === 'open' ? '' : (context.req.header('X-Access-Token') ?? '')
   const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
   const address = addressOf(context)
@@ -143,14 +148,14 @@ async function respond(context: Context<{ Bindings?: HttpBindings }>, route: Rou
     if (earlier) return jsonReply(earlier)
     const request = await readRequest(context, body)
     // Checks the session again, since it may have ended while the body was being received.
-    const call = { ...request, token, user: currentUser(), address } as Call
+    const call = { ...request, token, user: currentUser(), address, found: context.env?.found } as Call
     try {
       return await answer(context, route, call, key, mayMove)
     } catch (error) {
       if (!(error instanceof Moved)) throw error
-      const { otherThread, writes } = error
+      const { otherThread, writes, found } = error
       const bookId = call.member.hmxAccountBookId
-      const moved = await otherThread({ request: context.req.raw, body, address, bookId, writes })
+      const moved = await otherThread({ request: context.req.raw, body, address, bookId, writes, found })
       return moved ?? respondTo(body, false)
     }
   }

@@ -13,10 +13,10 @@ openDatabase(settings.dataFolder)
 const app = createApp('')
 
 async function answer(forwarded: ForwardedRequest): Promise<ForwardedReply> {
-  const { url, address, bookId, mayWrite, isBusy, ...request } = forwarded
+  const { url, address, bookId, found, mayWrite, isBusy, ...request } = forwarded
   if (mayWrite) refuseWritesTo('shared')
   else refuseWritesTo('shared', 'book')
-  const respond = async () => app.request(url, request, { incoming: { socket: { remoteAddress: address } } })
+  const respond = async () => app.request(url, request, { found, incoming: { socket: { remoteAddress: address } } })
   const response = await (isBusy ? occupyBook(bookId, respond) : respond())
   if (response.status === writeRefused) return (await response.text()) as Scope
   return readResponse(response)

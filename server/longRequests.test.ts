@@ -4,6 +4,8 @@ import { longestWait } from '../e2e/bench/result'
 import { connect } from '../e2e/client'
 import { Server } from '../e2e/server'
 import { enterBook, openDatabase } from './core/database'
+import { moveLongWorkTo, withinLimit } from './core/longWork'
+import { createBusiness } from './testing'
 
 test('while a request takes long, others are answered, and changes to its account book wait for it', async ({
   onTestFinished,
@@ -44,3 +46,18 @@ test('a very large request is answered, whether it changes an account book, crea
   expect(book).toMatchObject({ companyName: '新账套' })
   expect(await call('POST', '/elasticsearchOrder/queryByOrder', large)).toHaveProperty('records')
 }, 60_000)
+
+test('even a regular expression that would never end is broken off', () => {
+  const search = () => /^(?:a+)+$/.test(`${'a'.repeat(100)}b`)
+  expect(() => withinLimit(search, '内容太多')).toThrow('内容太多')
+  expect(withinLimit(() => 1, '内容太多')).toBe(1)
+})
+
+test.each([
+  ['POST /gptAnalysis/textAnalysis', { param: '灯泡2个' }],
+  ['POST /elasticsearch/aggregationsSearch', { goodsNameList: ['灯泡'] }],
+])('%s is answered in another thread', async (request, data) => {
+  const body = new TextEncoder().encode('{"success":true,"result":"answered there"}')
+  moveLongWorkTo(async () => ({ status: 200, headers: {}, body }))
+  expect(await createBusiness().ask(request, data)).toBe('answered there')
+})

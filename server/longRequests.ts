@@ -12,6 +12,7 @@ export interface ForwardedRequest {
   body?: Uint8Array<ArrayBuffer>
   address: string
   bookId: string
+  found?: string
   /** Whether the request may change the account book. */
   mayWrite: boolean
   /** Whether yet another thread is changing the account book. */
@@ -24,10 +25,10 @@ export type ForwardedReply = Reply | Scope
 const threads = (count: number) => workerThreads<ForwardedRequest, ForwardedReply>('longRequestWorker', count)
 const [read, change] = [threads(2), threads(2)]
 
-export const answerInOtherThread: OtherThread = async ({ request, body, address, bookId, writes }) => {
+export const answerInOtherThread: OtherThread = async ({ request, writes, ...moved }) => {
   const { url, method } = request
-  const sent = { url, method, headers: [...request.headers] as [string, string][], body, address, bookId }
-  let reply: ForwardedReply = writes ? 'book' : await read({ ...sent, mayWrite: false, isBusy: isBusy(bookId) })
-  if (reply === 'book') reply = await occupyBook(bookId, () => change({ ...sent, mayWrite: true, isBusy: false }))
+  const sent = { ...moved, url, method, headers: [...request.headers] as [string, string][] }
+  let reply: ForwardedReply = writes ? 'book' : await read({ ...sent, mayWrite: false, isBusy: isBusy(moved.bookId) })
+  if (reply === 'book') reply = await occupyBook(moved.bookId, () => change({ ...sent, mayWrite: true, isBusy: false }))
   return typeof reply === 'string' ? undefined : reply
 }

@@ -10,6 +10,8 @@ export interface Call {
   files?: Buffer[]
   /** The IP address of the client. */
   address?: string
+  /** What the request had found out before it was moved to this thread. */
+  found?: string
 }
 
 /** A request handler. Its result is sent in a JSON envelope, but a `Response` is sent as it is. */

@@ -1,3 +1,5 @@
+import { runInNewContext } from 'node:vm'
+import { Refusal } from './api'
 import type { Scope } from './versions'
 
 /**
@@ -15,6 +17,8 @@ export interface MovedRequest {
   bookId: string
   /** Whether it is known to change the account book. Otherwise it is tried while others may still do so. */
   writes: boolean
+  /** What it has found out so far, and need not look for again. */
+  found?: string
 }
 
 export interface Reply {
@@ -30,6 +34,8 @@ export type OtherThread = (moved: MovedRequest) => Promise<Reply | undefined>
 
 /** The number of milliseconds after which a request is moved. */
 const longestTurn = 400
+/** The number of milliseconds after which work in `withinLimit` is broken off. */
+const longestReading = 2000
 
 let otherThread: OtherThread | undefined
 let deadline = Infinity
@@ -43,6 +49,7 @@ export class Moved extends Error {
   constructor(
     readonly otherThread: OtherThread,
     readonly writes: boolean,
+    readonly found?: string,
   ) {
     super('The request goes on in another thread')
   }
@@ -51,6 +58,24 @@ export class Moved extends Error {
 /** Moves a request that changes the account book and is known to take long. */
 export function moveToOtherThread(): void {
   if (otherThread) throw new Moved(otherThread, true)
+}
+
+/** Moves a request that only reads the account book, and may take long without a query. */
+export function readInOtherThread(found?: string): void {
+  if (otherThread) throw new Moved(otherThread, false, found)
+}
+
+/**
+ * Runs a synchronous function, and refuses the request if that takes too long. Even a regular expression is broken off.
+ * Nothing in it may need its `finally`, which would not run: it must neither begin a transaction nor enter a book.
+ */
+export function withinLimit<T>(work: () => T, refusal: string): T {
+  try {
+    return runInNewContext('work()', { work }, { timeout: longestReading }) as T
+  } catch (error) {
+    const isTimeout = (Object(error) as { code?: string }).code === 'ERR_SCRIPT_EXECUTION_TIMEOUT'
+    throw isTimeout ? new Refusal(refusal) : error
+  }
 }
 
 /** Runs a synchronous function that is moved if it takes long. */

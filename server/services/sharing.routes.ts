@@ -8,6 +8,7 @@ import { allowedIf, open, Refusal, Success, text, type Call, type Routes } from 
 import { collection } from '../core/collection'
 import { findPicture, storePicture, storedPicture } from '../core/files'
 import { field, read, type Read } from '../core/input'
+import { readInOtherThread } from '../core/longWork'
 import { writeBillWorkbook } from './billWorkbook'
 import { isMerchant } from './merchant'
 
@@ -23,6 +24,7 @@ const sharedBill = { ...texts(sharedTexts), goodsList: lines, goodsList1: lines 
 async function excelExport(call: Call) {
   const kind = billKinds[billFor(call, 'share', text(call.data.id), sharedTypes).kind]
   if (!seesCosts(call.member)) throw new Refusal('未拥有成本价权限无法分享')
+  readInOtherThread()
   const bill = read(sharedBill, call.data) as SharedBill
   return (await writeBillWorkbook(bill, Boolean(kind.returned), findPicture(bill.clientAvatar))).toString('base64')
 }

@@ -15,18 +15,24 @@ const adverb = `(?:请|再|先|想|需|就|也|是|都)(?=${verb}|[给帮把准�
 const leadingFiller = new RegExp(
   String.raw`^(?:[\s,]|(?:${salutation}|${when}|${connective}|${adverb})(?:${verb})*|要|(?:${verb})+(?=[\s:\d]|$|${placeholder.source}))+`,
 )
+/** They are removed one by one, since an expression for all of them would try each way to divide them. */
 const trailingFiller = new RegExp(
   [
-    String.raw`[\s:、,x*×-]|数量|给我|过[来去]|也|那[种款个]|这[种款]|[吧啊呀哈了]|谢谢[你您]?|麻烦[你您]?|[一总]共|大概|大约|约|(?<=.)是|照旧|照常|至少|最少|差不多|多谢|辛苦了?|尽快|急用?`,
-    String.raw`的?(?:(?:给我|再|先|也|还|都)*[要来拿加补送]|再[发带])(?:个|一?[点些])?$`,
-    String.raw`(?<=.)(?<![送发寄])到\p{Script=Han}+$`,
+    String.raw`[\s:、,x*×-]+|数量|给我|过[来去]|也|那[种款个]|这[种款]|[吧啊呀哈了]|谢谢[你您]?|麻烦[你您]?|[一总]共|大概|大约|约|(?<=.)是|照旧|照常|至少|最少|差不多|多谢|辛苦了?|尽快|急用?`,
+    String.raw`的?(?:(?:给我|再|先|也|还|都)*[要来拿加补送]|再[发带])(?:个|一?[点些])?`,
+    String.raw`(?<=.)(?<![送发寄])到\p{Script=Han}+`,
     '快?(?:没有?|用完|卖完|不够)了?',
     '[还现在]*有(?:没有)?现?货?[吗嘛么没]|有没有现?货?|有的话|还[剩有]+[几多][个少]|什么价格?|(?<=[\\s,])我',
   ]
     .join('|')
-    .replace(/^(.*)$/s, '(?:$1)+$'),
+    .replace(/^.*$/s, '(?:$&)$'),
   'u',
 )
+
+function withoutTrailingFiller(words: string): string {
+  const rest = words.replace(trailingFiller, '')
+  return rest === words ? words : withoutTrailingFiller(rest)
+}
 
 /**
  * Before and after the full name of a goods in the book, which a placeholder stands for, more words can be removed
@@ -40,11 +46,7 @@ const afterName = new RegExp(
 
 /** Removes the filler words before and after a name. */
 export const withoutFiller = (words: string) =>
-  words
-    .replace(beforeName, '')
-    .replace(afterName, '')
-    .replace(leadingFiller, '')
-    .replace(trailingFiller, '')
+  withoutTrailingFiller(words.replace(beforeName, '').replace(afterName, '').replace(leadingFiller, ''))
     .replace(/^的/, '')
     .replace(/\s+/g, ' ')
     .trim()

@@ -1,5 +1,4 @@
 import { pinyin } from 'pinyin-pro'
-import { moveIfLong } from '../../core/longWork'
 import { memoize } from '../../core/memo'
 import { spokenFigure, valueOf } from './numerals'
 import { fold } from './nameMasking'
@@ -367,8 +366,6 @@ const mostCandidates = 10
 const mostGoodsOfOneTerm = 200
 /** How many goods are compared with a name. If more have all its words and sizes, it says too little. */
 const mostCompared = 500
-/** How many milliseconds all names of a request may take before it is moved to another thread. */
-const longestSearch = 300
 /** Longer names must be written exactly as that of the goods. */
 const longestName = 100
 
@@ -464,8 +461,6 @@ function candidatesFor<Goods extends SearchableGoods>(
 export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]): Matcher<Goods> {
   const index = indexFor(catalogue)
   const { byCode, products } = index
-  /** The index takes longest. It stays for later requests, so this one goes on here unless its own names take long, too. */
-  const deadline = performance.now() + longestSearch
 
   function search(name: string): Match<Goods> {
     const withCode = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
@@ -476,10 +471,7 @@ export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]):
     if (colourAlone.test(query.text)) return none
     const candidates = candidatesFor(query, index)
     const isTooVague = candidates.length > mostCompared
-    const scored = candidates.slice(0, mostCompared).map((entry) => {
-      if (performance.now() > deadline) moveIfLong()
-      return { entry, score: scoreOf(query, entry) }
-    })
+    const scored = candidates.slice(0, mostCompared).map((entry) => ({ entry, score: scoreOf(query, entry) }))
     const matches = scored.filter(({ score }) => score).sort((a, b) => b.score - a.score)
     const others = scored.filter(({ score }) => !score).map(({ entry }) => entry)
     const [best, second] = matches

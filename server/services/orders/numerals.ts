@@ -11,7 +11,8 @@ export const countingCharacters =
 
 /** At most six digits: longer ones are telephone and bill numbers. */
 export const writtenFigure = String.raw`(?<!\d|\d\.)\d{1,6}(?:\.\d+)?(?!\d)`
-export const spokenFigure = `(?:[一二两三四五六七八九十][${digits}两十百千万]*(?:点[${digits}]+)?|零点[${digits}]+|半)`
+/** At most as long as 九千九百九十九万九千九百九十九. */
+export const spokenFigure = `(?:[一二两三四五六七八九十][${digits}两十百千万]{0,14}(?:点[${digits}]{1,6})?|零点[${digits}]{1,6}|半)`
 export const figure = `(?:${writtenFigure}|${spokenFigure})`
 
 const digitOf = (character: string) => (character === '两' ? 2 : digits.indexOf(character))

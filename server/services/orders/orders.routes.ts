@@ -1,4 +1,3 @@
-import { setTimeout } from 'node:timers/promises'
 import { goodsState } from '@rules/states'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 import { inRequestTransaction } from '../../access/requestTransaction'
@@ -6,6 +5,7 @@ import { anyMember, Refusal, Success, text, type Call, type Routes } from '../..
 import { sql } from '../../core/database'
 import { storePicture, storedPicture } from '../../core/files'
 import { field, read } from '../../core/input'
+import { readInOtherThread, withinLimit } from '../../core/longWork'
 import { attributes } from '../../records/attributes'
 import { goods, shownGoods, units, type StoredGoods } from '../../records/goods'
 import { warehouses } from '../../records/warehouses'
@@ -19,6 +19,7 @@ import { readOrder, stylesOf } from './readOrder'
 const longestOrder = 2000
 const longestTextInPicture = 6000
 const mostRows = 300
+const tooLong = '识别时间太长，请把内容分成几段，分次识别'
 
 /** What is needed to find a goods by its name. */
 interface CatalogueEntry {
@@ -64,7 +65,6 @@ function catalogue(): CatalogueEntry[] {
 }
 
 function readRows(order: string, restore = (text: string, _names: string[]) => text): RecognisedRow[] {
-  // Before the goods are indexed, since after so long a time a query would move the request to another thread.
   const unitNames = units.find().map(({ unitName }) => text(unitName))
   const entries = catalogue()
   const withoutSpecs = entries.map((entry) => ({ ...entry, goodsName: entry.codes[0] }))
@@ -88,7 +88,8 @@ function readRows(order: string, restore = (text: string, _names: string[]) => t
   const codes = entries.flatMap((entry) => entry.codes)
   const styles = stylesOf(withoutSpecs)
   const vocabulary = { names, units: unitNames, codes, choices, styles, matchOf, usualPrices, scaleOf }
-  return readOrder(restore(order, names), vocabulary).map((row) => {
+  const rows = withinLimit(() => readOrder(restore(order, names), vocabulary), tooLong)
+  return rows.map((row) => {
     const { goods: matches, isSure } = matchOf(row.goodsName)
     // Colours and sizes of such goods are chosen on the bill. Until then, the remark keeps what the customer has
     // written.
@@ -108,18 +109,17 @@ function analysis(order: string, items: RecognisedRow[]) {
 }
 
 function analyseText({ data }: Call) {
+  readInOtherThread()
   const { param } = read({ param: field.text('订货内容', longestOrder) }, data)
   return analysis(param, readRows(param))
 }
 
 async function analysePicture(call: Call) {
-  const content = await textInPicture(storedPicture(text(call.data.imageUrl)))
+  const content = call.found ?? (await textInPicture(storedPicture(text(call.data.imageUrl))))
   if (!content.trim()) throw new Refusal('图片中没有找到文字')
   if (content.length > longestTextInPicture)
     throw new Refusal(`图片中的文字不能超过${longestTextInPicture}个字，请裁剪到商品区域后再试`)
-  // Indexing many goods takes as long as reading the order. Other requests are answered in between.
-  inRequestTransaction(call, () => goodsMatcher(catalogue()))
-  await setTimeout(10)
+  readInOtherThread(content)
   return analysis(
     content,
     inRequestTransaction(call, () => readRows(content, restoreBlanks)),
@@ -132,11 +132,13 @@ const search = {
 }
 
 function matchGoods({ data, member }: Call) {
+  readInOtherThread()
   const { goodsNameList, storehouseId } = read(search, data)
   const candidatesFor = candidateFinder(catalogue())
-  return goodsNameList.map((goodsName) => ({
+  const found = withinLimit(() => goodsNameList.map(candidatesFor), tooLong)
+  return goodsNameList.map((goodsName, index) => ({
     goodsName,
-    list: candidatesFor(goodsName).map(({ id }) => shownGoods(goods.get(id) as StoredGoods, member, storehouseId)),
+    list: found[index].map(({ id }) => shownGoods(goods.get(id) as StoredGoods, member, storehouseId)),
   }))
 }
 

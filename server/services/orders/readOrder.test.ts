@@ -83,6 +83,8 @@ test.each([
     ['可乐|1200|箱|45|急'],
   ],
   ['你好，在吗？明天10点到', []],
+  // Words that can be divided in many ways must not be tried in all of them.
+  [`${'没有了'.repeat(200)}，灯泡2个`, ['灯泡|2|个']],
   ['', []],
 ])('reads %j', (text, rows) => expect(read(text)).toEqual(rows))
 

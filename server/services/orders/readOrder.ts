@@ -75,7 +75,7 @@ const englishUnits: Record<string, string> = {
   meter: '米',
 }
 const countInEnglish = new RegExp(
-  String.raw`(?<=(\d+)\s*/?\s*)(${Object.keys(englishUnits).join('|')})(?:es|s)?(?![a-z])`,
+  String.raw`(?<=(\d+)\s*(?:/\s*)?)(${Object.keys(englishUnits).join('|')})(?:es|s)?(?![a-z])`,
   'gi',
 )
 
