@@ -116,6 +116,8 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   neededFor?: { productKey: string; pieces: number }[]
   /** Whether the user has confirmed a price below cost. */
   compulsory?: boolean
+  /** On a stock count: when the quantity was entered or last changed. */
+  countedTime?: string
 
   [extension: `extendField${number}`]: string | undefined
   [extension: `orderInfoExtendField${number}`]: string | undefined

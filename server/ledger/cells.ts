@@ -60,6 +60,13 @@ export const stockedCells = (goods: string, storehouse: string) =>
      GROUP BY storehouse, color, size HAVING sum(number) <> 0`,
   ).all(goods, storehouse) as CellStock[]
 
+/** The stock of all colours and sizes in a warehouse. */
+export const cellsInWarehouse = (storehouse: string) =>
+  sql(
+    `SELECT goods, color, size, sum(number) AS number FROM cell WHERE storehouse = ?
+     GROUP BY goods, color, size HAVING sum(number) <> 0`,
+  ).all(storehouse) as (CellStock & Pick<CellMove, 'goods'>)[]
+
 /** What this bill can take of each colour and size of a goods, in one warehouse or, without a warehouse, in all of them. */
 export function usableCellsOf(goods: string, storehouse: string, bill: string): CellStock[] {
   const figures = sql(

@@ -104,6 +104,11 @@ export const serialsIn = (goods: string, storehouse: string) =>
     storehouse,
   ) as StoredSerial[]
 
+export const serialsInWarehouse = (storehouse: string) =>
+  sql('SELECT goods, first FROM serial INDEXED BY serial_present WHERE storehouse = ? AND gone IS NULL').all(
+    storehouse,
+  ) as Pick<SerialMove, 'goods' | 'first'>[]
+
 /** The newest entry of a serial number that has been in stock, unless that piece has got another number since. */
 export const lastSerial = (goods: string, first: string) =>
   sql(

@@ -2,14 +2,14 @@ import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
 import type { Command } from '@/features/bill/definition'
 import { changeLine } from '@/features/lines/billLine'
-import { confirm, preAudit, type Count } from '@/features/stock/count'
+import { compareWithBooks, confirm, differenceOf, preAudit, type Count } from '@/features/stock/count'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import { modal } from '@/platform/dialogs'
 import { emitToTop } from '@/platform/events'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
-import { billStatus } from '@rules/bill/types'
+import { billStatus, preAudited } from '@rules/bill/types'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { watch, type Component } from 'vue'
 import { startSession } from '../../access/users'
@@ -17,6 +17,7 @@ import { createApp } from '../../app'
 import { settings } from '../../core/settings'
 import { stockOf } from '../../ledger/stock'
 import { bill, createBusiness, line } from '../../testing'
+import { bills } from '../bill/store'
 
 const { count, receipt, delivery } = billTypes
 type Editor = ReturnType<typeof useBill<Count>>
@@ -49,7 +50,7 @@ async function openShop() {
   }
   const later = () => vi.setSystemTime(Date.now() + 3_600_000)
   trade(receipt, 5)
-  return { nails, trade, later }
+  return { shop, partner, nails, trade, later }
 }
 
 /** Starts a count by scanning the nails this many times. */
@@ -91,9 +92,8 @@ const roads: Record<string, (editor: Editor) => Promise<Editor>> = {
 test.each(Object.entries(roads))(
   'a stock count that %s asks if its goods were sold since they were counted',
   async (_, take) => {
-    let [isAccepted, editor] = [false, {} as Editor]
-    const answer = (question: typeof modal.value) =>
-      question?.content?.includes('盘点期间') && question.answer(isAccepted)
+    let editor = {} as Editor
+    const answer = (question: typeof modal.value) => question?.content?.includes('盘点期间') && question.answer(false)
     onTestFinished(watch(modal, answer, { flush: 'sync' }))
     for (const isSold of [false, true]) {
       const { trade, later } = await openShop()
@@ -107,8 +107,9 @@ test.each(Object.entries(roads))(
       expect((await finish(editor)) === billStatus.saved, messages.join()).toBe(isSold)
       expect(messages.join().includes('盘点期间有出入库')).toBe(isSold)
     }
-    isAccepted = true
-    expect(await finish(editor)).toBeGreaterThan(billStatus.saved)
+    // Who counts the goods again is not asked again.
+    changeLine(editor.bill.value.lines[0], { number: 2 })
+    expect(await finish(editor), messages.join()).toBeGreaterThan(billStatus.saved)
   },
 )
 
@@ -121,4 +122,34 @@ test.each([0, 4])('a stock count corrects a book stock below zero: %s pieces are
   later()
   expect(await finish(editor, confirm), messages.join()).toBe(billStatus.audited)
   expect(stockOf(nails, '1').number).toBe(counted)
+})
+
+test('the loss of a count has its date, also if it is confirmed in the next year', async () => {
+  const { later } = await openShop()
+  vi.setSystemTime('2026-12-31T20:00+08:00')
+  const editor = await scanned(3)
+  await finish(editor)
+  for (let hour = 0; hour < 40; hour++) later()
+  await editor.updateOrder(confirm)
+  const [{ date }] = bills.find({ kinds: [billTypes.loss], status: [billStatus.audited] })
+  expect([date, editor.bill.value.date]).toEqual(['2026-12-31', '2026-12-31 20:00:00'])
+})
+
+test('one missing phone and another that is too many are both shown, before and after the pre-audit', async () => {
+  const { shop, partner } = await openShop()
+  const phones = shop.addGoods('手机', { specialFunctionType: '2' })
+  const numbered = (...numbers: string[]) => ({
+    serialNumberList: numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 })),
+  })
+  const received = shop.save(receipt, bill(partner, [line(phones, 2, 900, { side: 'in', ...numbered('A', 'B') })]))
+  shop.command(received.id, commandCodes.audit)
+  const found = { goodsId: phones, number: 2, unitId: '1', ...numbered('B', 'C') }
+  const count = { hmxStorehouseId: '1', hmxCheckOrderInfoList: [found] }
+  const editor = await openCount((await shop.ask('POST /hmxCheckOrder/hmxCheckOrder/add', count)).id)
+  await settled()
+  const { lines } = editor.bill.value
+  expect(compareWithBooks(lines)(lines[0])).toEqual({ missing: 1, surplus: 1 })
+  await editor.updateOrder(preAudit)
+  expect(differenceOf(editor.bill.value.lines[0])).toEqual({ missing: 1, surplus: 1 })
+  expect(editor.bill.value.status).toBe(preAudited)
 })

@@ -50,8 +50,8 @@ function inBooks({ id, record, each }: Goods): Pieces {
 
 /**
  * Counts a shop in which goods are sold and bought: each bill is saved, its goods move, and it is audited, all at random
- * times. One person counts everything, or two people count a shelf each. Who is asked does what the question says: he
- * audits the bills whose goods have moved, and counts the named goods again on all shelves.
+ * times. One person counts everything, or two people do. Who is asked does what the question says: he audits the bills
+ * whose goods have moved, and counts the named goods again.
  */
 async function countShop(seed: number, trades: number) {
   const { roll, pick } = seededRandom(seed)
@@ -100,52 +100,31 @@ async function countShop(seed: number, trades: number) {
   }
 
   const asked = new Set<string>()
-  const people = pick([[[0, 1]], [[0], [1]]])
-  for (const places of people) {
-    // Some save the first shelf, and add the pieces of the second one to these quantities later, as on the next day.
-    const isInParts = places.length > 1 && !roll(2)
-    const counted = new Map<Goods, Pieces>()
-    const look = (goods: Goods, places: number[]) =>
-      counted.set(goods, together(places.map((place) => goods.shelves[place])))
+  const people = pick([1, 2])
+  for (let person = 0; person < people; person++) {
+    const counted = new Map<Goods, { pieces: Pieces; countedTime: string }>()
+    const look = (goods: Goods) => counted.set(goods, { pieces: together(goods.shelves), countedTime: now() })
     const [opened, saved] = [roll(15), 20 + roll(40)]
-    const reopened = saved + 2 + roll(20)
-    const savedAgain = isInParts ? reopened + 2 + roll(20) : saved
-    const preAudited = savedAgain + pick([0, roll(20)])
-    let checkTime = ''
+    const preAudited = saved + pick([0, roll(20)])
     let count: { id: string; revision: number; orderInfoList: { id: string }[] }
     const content = () => ({
       hmxStorehouseId: '1',
-      checkTime,
-      hmxCheckOrderInfoList: stock.map((goods, index) => ({
-        ...lineOf(goods, counted.get(goods)!, 'in'),
-        id: count?.orderInfoList[index].id,
-        unitId: '1',
-      })),
+      hmxCheckOrderInfoList: stock.map((goods, index) => {
+        const { pieces, countedTime } = counted.get(goods)!
+        return { ...lineOf(goods, pieces, 'in'), id: count?.orderInfoList[index].id, unitId: '1', countedTime }
+      }),
     })
-    at(opened, () => (checkTime = now()))
-    const first = isInParts ? [places[0]] : places
-    for (const goods of stock) at(opened + 1 + roll(saved - opened), () => look(goods, first))
+    for (const goods of stock) at(opened + 1 + roll(saved - opened), () => look(goods))
     at(saved + 1, async () => (count = await shop.ask(`POST ${counts}/add`, content())))
-    const edit = async () => {
-      const { id, revision } = count
-      count = await shop.ask(`PUT ${counts}/edit`, { id, revision, ...content() })
-    }
-    if (isInParts) {
-      for (const goods of stock)
-        at(reopened + 1 + roll(savedAgain - reopened), () =>
-          counted.set(goods, together([counted.get(goods)!, goods.shelves[places[1]]])),
-        )
-      at(savedAgain + 1, () => edit())
-    }
     at(preAudited + 1, async () => {
-      const { id } = count
+      const { id, revision } = count
       const { code, message } = await shop.send(`GET ${counts}/preAudit`, { id, canAsk: '1' })
       if (code === refusalCodes.question) {
         const named = stock.filter(({ name }) => message.includes(name))
         named.forEach(({ name }) => asked.add(name))
         moved.forEach(audit)
-        named.forEach((goods) => look(goods, [0, 1]))
-        await edit()
+        named.forEach(look)
+        await shop.ask(`PUT ${counts}/edit`, { id, revision, ...content() })
         await shop.ask(`GET ${counts}/preAudit`, { id, compulsory: '1' })
       }
     })
@@ -160,7 +139,7 @@ async function countShop(seed: number, trades: number) {
   }
   const right = Object.fromEntries(stock.map(({ name, shelves }) => [name, present(together(shelves))]))
   const booked = Object.fromEntries(stock.map((goods) => [goods.name, present(inBooks(goods))]))
-  return { asked: [...asked], right, booked, isAlone: people.length === 1 }
+  return { asked: [...asked], right, booked, isAlone: people === 1 }
 }
 
 test('a stock count leaves what really lies there, whoever trades meanwhile, and asks nothing if nobody does', async () => {

@@ -8,10 +8,11 @@ import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { sql } from '../../core/database'
 import { field } from '../../core/input'
+import { now } from '../../core/time'
 import { fromUnits } from '../../ledger/units'
 import { quantityInStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../bill/actions'
-import { goodsNames } from '../bill/checks'
+import { checkDate, goodsNames } from '../bill/checks'
 import { audit, voidBill, runCommand, type Command } from '../bill/commands'
 import { findingsOf, presentFinding, withoutDifference, type Finding } from './counting'
 import { defineFamily, type CommandContext } from '../bill/family'
@@ -30,8 +31,13 @@ import { loss, overflow, type Difference } from './differences'
 
 export const { count } = billTypes
 
-export interface Count extends stock.StockBill {
-  /** When the count was begun or, later, pre-audited. A copy keeps it, as the time of its quantities. */
+interface CountedLine extends stock.CostedLine {
+  /** When the quantity was entered or last changed. Older versions have not noted it. */
+  countedTime?: string
+}
+
+export interface Count extends stock.StockBill<CountedLine> {
+  /** When the count was pre-audited. Older versions have noted before that when it was begun. */
   checkTime?: string
   /** The differences by goods id, as the pre-audit has found them. */
   findings?: Record<string, Finding>
@@ -65,17 +71,18 @@ function differingLines(bill: Count, findings: Record<string, Finding>, which: '
 }
 
 /**
- * The difference of each line in its unit, with its value at cost. Missing goods are negative. Empty before the
- * pre-audit.
+ * The difference of each line in its unit, with its value at cost. Missing goods are negative. `missing` is what is
+ * missing, though others may be surplus. Empty before the pre-audit.
  */
-export function differencesOf(bill: Count): Map<string, { number: number; value: number }> {
+export function differencesOf(bill: Count): Map<string, { number: number; missing: number; value: number }> {
   const { findings } = bill
   const lines = findings ? firstLines(bill) : []
   return new Map(
     lines.map(({ id, goodsId, unitScale }) => {
       const { cost, missing, surplus } = findings![goodsId]
       const pieces = accSubMoreParam([surplus.number, missing.number])
-      return [id, { number: round(pieces / unitScale, 6), value: round(accMul(cost, pieces), 2) }]
+      const [number, missingNumber] = [pieces, missing.number].map((figure) => round(figure / unitScale, 6))
+      return [id, { number, missing: missingNumber, value: round(accMul(cost, pieces), 2) }]
     }),
   )
 }
@@ -92,27 +99,35 @@ function checkCountedSerials(bill: StoredBill<Count>, findings: Record<string, F
 
 const lineOfBill = '(line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)'
 
+/** The time of a quantity. The pre-audit fixes all quantities of a count, and a copy keeps their times. */
+const timeOf = ({ countedTime }: CountedLine, { checkTime, createOrderDate }: Head<Count>) =>
+  checkTime ?? countedTime ?? createOrderDate
+
 /**
- * The counted goods of which nobody knows whether the quantity includes what other bills do: those that have moved, or got
- * another serial number, since the count was begun; those of bills that wait for their audit; and those of other counts
- * that are open, or were pre-audited since. A count and its copy have the same time, since one corrects the other.
+ * The counted goods of which nobody knows whether the quantity includes what other bills do: those that have moved, got
+ * another serial number, or were fixed by another count since their quantity was entered; and those of bills that wait for
+ * their audit. What a count generates moves nothing on the shelf.
  */
-function goodsInOtherBills({ id, hmxStorehouseId, checkTime, createOrderDate, lines }: StoredBill<Count>): string[] {
+function goodsInOtherBills(bill: StoredBill<Count>): string[] {
+  const counted = bill.lines.map((line) => [line.goodsId, timeOf(line, bill)])
   const rows = sql(
-    `SELECT goods FROM (
-       SELECT id FROM bill INDEXED BY bill_list
-       WHERE kind IN (${Object.keys(billKinds)}) AND status = ${billStatus.saved}
-       UNION SELECT bill FROM posting WHERE time > ?1
-     ) JOIN bill USING (id) JOIN line ON ${lineOfBill}
-     WHERE (side <> 'none' OR bill.kind = ${billTypes.serialAdjustment})
+    `WITH counted AS MATERIALIZED (SELECT value ->> 0 AS goods, value ->> 1 AS entered FROM json_each(?1)),
+     other AS MATERIALIZED (
+       SELECT id, 'open' AS moved FROM bill INDEXED BY bill_list
+       WHERE kind IN (${Object.keys(billKinds)}) AND kind <> ${count} AND status = ${billStatus.saved}
+       UNION ALL SELECT bill, time FROM posting WHERE time > (SELECT min(entered) FROM counted)
+       UNION ALL SELECT id, doc ->> 'checkTime' FROM bill JOIN bill_head USING (id)
+       WHERE kind = ${count} AND status IN (${preAudited}, ${billStatus.audited})
+     )
+     SELECT DISTINCT goods FROM other JOIN bill USING (id) JOIN line ON ${lineOfBill} JOIN counted USING (goods)
+     -- 'open' comes after all times.
+     WHERE moved > entered
+       AND (side <> 'none' OR bill.kind IN (${count}, ${billTypes.serialAdjustment}))
        AND (line.storehouse = ?2 OR bill.kind = ${billTypes.transfer} AND bill.storehouse = ?2)
-       AND NOT (bill.kind IN (${loss}, ${overflow}) AND category <> '' AND bill.status = ${billStatus.audited})
-     UNION SELECT goods FROM bill JOIN bill_head USING (id) JOIN line ON ${lineOfBill}
-     WHERE bill.kind = ${count} AND bill.storehouse = ?2 AND bill.id <> ?3 AND doc ->> '$.checkTime' IS NOT ?1
-       AND (bill.status IN (${billStatus.saved}, ${preAudited}) OR doc ->> '$.checkTime' > ?1)`,
-  ).all(checkTime ?? createOrderDate, hmxStorehouseId, id) as { goods: string }[]
+       AND NOT (bill.kind IN (${loss}, ${overflow}) AND category <> '')`,
+  ).all(JSON.stringify(counted), bill.hmxStorehouseId) as { goods: string }[]
   const inOthers = new Set(rows.map(({ goods }) => goods))
-  return [...new Set(lines.map(({ goodsId }) => goodsId))].filter((goodsId) => inOthers.has(goodsId))
+  return [...new Set(bill.lines.map(({ goodsId }) => goodsId))].filter((goodsId) => inOthers.has(goodsId))
 }
 
 function askAboutOtherBills(bill: StoredBill<Count>, { compulsory, canAsk }: Consent): void {
@@ -151,6 +166,7 @@ export const preAudit: Command<Count> = {
   allows: ({ status }) => status === billStatus.saved,
   run(bill, context) {
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
+    checkDate(bill, context.call)
     const findings = findingsOf(bill.lines)
     checkCountedSerials(bill, findings)
     askAboutOtherBills(bill, context.consent)
@@ -164,9 +180,10 @@ export const preAudit: Command<Count> = {
 const waiting = (generated: Count['generated'] = []) =>
   generated.map(({ id }) => bills.get<Difference>(id)!).filter(({ status }) => status === billStatus.saved)
 
-/** Writes the loss and the overflow bill, as far as there are differences. */
+/** Writes the loss and the overflow bill, as far as there are differences. They have the date of the count. */
 function generateBills(bill: StoredBill<Count>, context: CommandContext): NonNullable<Count['generated']> {
-  const { id, hmxStorehouseId, sysUserId, orderNumber } = bill
+  const { id, hmxStorehouseId, sysUserId, orderNumber, date } = bill
+  const isSupplement = date < context.time.slice(0, 10)
   const findings = { ...bill.findings }
   for (const line of bill.lines.filter(hasSerialNumbers))
     findings[line.goodsId] = presentFinding(findings[line.goodsId], line)
@@ -177,8 +194,8 @@ function generateBills(bill: StoredBill<Count>, context: CommandContext): NonNul
   return differences
     .filter(({ lines }) => lines.length)
     .map(({ kind, lines }) => {
-      const entered = { hmxStorehouseId, sysUserId, lines, remark: `由盘点单${orderNumber}生成`, count: id }
-      return { kind, id: storeBill<Difference>(kind, entered, context).id }
+      const head = { hmxStorehouseId, sysUserId, date, isSupplement, remark: `由盘点单${orderNumber}生成` }
+      return { kind, id: storeBill<Difference>(kind, { ...head, lines, count: id }, context).id }
     })
 }
 
@@ -226,11 +243,9 @@ export const confirm: Command<Count> = {
   },
 }
 
-const timeOf = ({ checkTime, createOrderDate }: Head<Count>) => checkTime ?? createOrderDate
-
 const headToReply = (head: Head<Count>, call: Call) => ({
   ...stock.stockHeadToReply(head, call, names),
-  checkTime: timeOf(head),
+  checkTime: head.createOrderDate,
   // With those that the user has voided. Without any, the phone would ask for new ones instead of the confirmation.
   plusOrMinusList: (head.generated ?? []).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
 })
@@ -240,13 +255,17 @@ function toReply(bill: StoredBill<Count>, call: Call) {
   const [lineToReply, mask] = [stock.costedLineConverter(bill.id, call), stock.costMask(call)]
   const differences = differencesOf(bill)
   function bookFields(line: stock.CostedLine) {
-    if (!bill.findings) return { preNumber: fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId)) }
+    const countedTime = timeOf(line, bill)
+    if (!bill.findings)
+      return { countedTime, preNumber: fromUnits(quantityInStock(line.goodsId, line.hmxStorehouseId)) }
     const { book, cost } = bill.findings[line.goodsId]
-    const { number, value } = differences.get(line.id) ?? { number: 0, value: 0 }
+    const { number, missing, value } = differences.get(line.id) ?? { number: 0, missing: 0, value: 0 }
     return {
+      countedTime,
       preNumber: book,
       costPrice: mask(roundUnitPrice(accMul(cost, line.unitScale), 2)),
       plusOrMinusNumber: number,
+      missingNumber: missing,
       plusOrMinusPrice: mask(value),
     }
   }
@@ -274,22 +293,24 @@ export default defineFamily<Count>({
   read: (data, kind) => ({
     bill: {
       ...stock.readStockHead(data, '盘点仓库', names),
-      checkTime: field.text('盘点时间')(data.checkTime),
-      lines: stock.readLines(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => stock.readCostedLine(sent, 'in')),
+      lines: stock.readLines<CountedLine>(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => ({
+        ...stock.readCostedLine(sent, 'in'),
+        countedTime: field.text('盘点时间')(sent.countedTime),
+      })),
     },
   }),
   compute(bill, context) {
-    const { checkTime, createOrderDate } = bill as StoredBill<Count>
+    const [{ createOrderDate }, latest] = [bill as StoredBill<Count>, now()]
     // 'in' makes the check of serial numbers treat them as newly entered ones.
     const entered = stock
       .allInWarehouse(bill.hmxStorehouseId, bill.lines)
       .map((line) => ({ ...line, side: 'in' as const }))
-    return {
-      ...bill,
+    const lines = stock.costedLines<CountedLine>(entered, context).map((line): CountedLine => {
+      const countedTime = line.countedTime || createOrderDate
       // The clock of the phone may be ahead.
-      checkTime: checkTime && checkTime < createOrderDate ? checkTime : createOrderDate,
-      lines: stock.costedLines<stock.CostedLine>(entered, context).map((line) => ({ ...line, side: 'none' })),
-    }
+      return { ...line, side: 'none', countedTime: countedTime < latest ? countedTime : latest }
+    })
+    return { ...bill, lines }
   },
   columns: stock.stockBillColumns,
   checkSave({ lines }) {

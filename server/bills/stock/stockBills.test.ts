@@ -157,10 +157,10 @@ test('a count sets the stock to the counted quantities, colours, sizes and seria
   )
   expect(billOrderStatus).toBe('1')
   expect(orderInfoList).toMatchObject([
-    { preNumber: 72, plusOrMinusNumber: -0.5, plusOrMinusPrice: -12 },
-    { preNumber: 72, plusOrMinusNumber: 0 },
-    { preNumber: 5, plusOrMinusNumber: 1 },
-    { preNumber: 2, plusOrMinusNumber: 0 },
+    { preNumber: 72, plusOrMinusNumber: -0.5, missingNumber: 0.5, plusOrMinusPrice: -12 },
+    { preNumber: 72, plusOrMinusNumber: 0, missingNumber: 0 },
+    { preNumber: 5, plusOrMinusNumber: 1, missingNumber: 1 },
+    { preNumber: 2, plusOrMinusNumber: 0, missingNumber: 1 },
   ])
 
   const { plusOrMinusList } = await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
@@ -600,9 +600,16 @@ describe('before the pre-audit, a phone that can ask names counted goods', () =>
     later()
     return () => void vi.useRealTimers()
   })
-  const count = (hmxStorehouseId = '1', checkTime = now()) =>
-    shop.ask(`POST ${counts}/add`, { hmxStorehouseId, checkTime, hmxCheckOrderInfoList: [sentLine(nails, 70)] })
+  const count = (hmxStorehouseId = '1', countedTime = now()) =>
+    shop.ask(`POST ${counts}/add`, {
+      hmxStorehouseId,
+      hmxCheckOrderInfoList: [sentLine(nails, 70, { countedTime })],
+    })
   const ask = ({ id }: { id: string }) => shop.send(`GET ${counts}/preAudit`, { id, canAsk: '1' })
+  const run = async ({ id }: { id: string }, ...actions: string[]) => {
+    for (const action of actions) await shop.ask(`GET ${counts}/${action}`, { id })
+    later()
+  }
   const sale = (hmxStorehouseId = '1') => {
     const lines = [line(nails, 2, 5, { hmxStorehouseId })]
     return shop.save(billTypes.delivery, bill(partner, lines, { isSupplement: false })).id
@@ -621,13 +628,25 @@ describe('before the pre-audit, a phone that can ask names counted goods', () =>
       },
     ],
     [
-      'they were sold while the page was open',
+      'they were sold between their entry and the save',
       true,
       async () => {
-        const opened = now()
+        const entered = now()
         later()
         shop.command(sale(), commandCodes.audit)
-        return count('1', opened)
+        return count('1', entered)
+      },
+    ],
+    [
+      'their quantity was corrected after the sale',
+      false,
+      async () => {
+        const { id, revision, orderInfoList } = await count()
+        later()
+        shop.command(sale(), commandCodes.audit)
+        later()
+        const hmxCheckOrderInfoList = [{ ...orderInfoList[0], number: 68, countedTime: now() }]
+        return shop.ask(`PUT ${counts}/edit`, { id, revision, hmxStorehouseId: '1', hmxCheckOrderInfoList })
       },
     ],
     [
@@ -647,16 +666,35 @@ describe('before the pre-audit, a phone that can ask names counted goods', () =>
       false,
       async () => (receive(nails, 5, 2, { hmxStorehouseId: '2' }), sale('2'), count()),
     ],
-    ['another count of them is open', true, async () => (await count(), later(), count())],
     [
-      'another count of them was confirmed meanwhile',
+      'another count of them was pre-audited before',
+      false,
+      async () => (await run(await count(), 'preAudit'), count()),
+    ],
+    [
+      'another count of them was pre-audited meanwhile',
       true,
       async () => {
         const [first, second] = [await count(), (later(), await count())]
         later()
-        for (const action of ['preAudit', 'audit']) await shop.ask(`GET ${counts}/${action}`, { id: first.id })
+        await run(first, 'preAudit')
         return second
       },
+    ],
+    [
+      'another count of them was voided meanwhile',
+      false,
+      async () => {
+        const [first, second] = [await count(), await count()]
+        later()
+        await run(first, 'cancel')
+        return second
+      },
+    ],
+    [
+      'the loss of their last count waits for its audit',
+      false,
+      async () => (await run(await count(), 'preAudit', 'buildPlusOrMinus'), count()),
     ],
   ])('if %s: %s', async (_, isAsked, begin) => {
     const counted = await begin()

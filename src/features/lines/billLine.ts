@@ -4,6 +4,7 @@ import { enterPrice, listPrice, priceLine, type PriceField } from '@/features/go
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { hasSerialNumbers } from '@rules/goods/record'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
+import { getTime } from '@/common/utils/dateFormatter'
 import { accMul, delcommafy } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@rules/goods/formula'
 import { changesForQuantity, openPart, pricesInUnit } from '@rules/bill/lineQuantities'
@@ -71,14 +72,16 @@ export function assignToLine<Line extends BillLine>(line: Line, values: Partial<
 }
 
 const terms = ['salePrice', 'discountRate', 'taxRate'] as const
+const quantityFields = ['number', 'unitScale', 'attributeOrderInfoRequest', 'serialNumberList'] as const
 
 /**
  * Assigns values and recomputes the amounts. Typed unit prices stay, unless price, discount or tax has changed. A material
- * whose quantity changes no longer follows its products.
+ * whose quantity changes no longer follows its products, and a counted quantity gets the time of its change.
  */
 export function changeLine<Line extends BillLine>(line: Line, changes: Partial<Line>): void {
   const changed = { ...line, ...changes }
   if (line.neededFor && changed.number !== line.number) line.neededFor = undefined
+  if (line.countedTime && quantityFields.some((field) => changed[field] !== line[field])) line.countedTime = getTime()
   const fixedPrices = terms.some((term) => changed[term] !== line[term]) ? changes : changed
   assignToLine(line, { ...changes, ...priceLine(changed, changed.number, fixedPrices) })
 }

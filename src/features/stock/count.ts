@@ -12,8 +12,8 @@ import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, preAudited, type BillLine } from '@rules/bill/types'
-import { accAdd, accMul } from '@rules/exact'
-import { hasSerialNumbers } from '@rules/goods/record'
+import { accAdd, accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
+import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { mayWrite } from './checks'
 import { costedPrintData } from './printData'
 import { goodsAtCost, quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
@@ -24,9 +24,13 @@ import { cellBillFields, noGoods, readStockHead, stockNames, writeStockHead, wri
 export interface CountedLine extends BillLine {
   /** The book stock of the goods, in basic units. */
   preNumber?: number
+  /** The same by colour and size or by serial number, if the goods has these. */
+  preDetails?: Record<string, number>
   /** Set by the pre-audit: the difference in the line's unit, and its value. */
   plusOrMinusNumber?: number
   plusOrMinusPrice?: number
+  /** What is missing, in the line's unit. With serial numbers, colours and sizes, others can be surplus. */
+  missingNumber?: number
 }
 
 export interface Count extends GoodsBill {
@@ -38,17 +42,46 @@ export interface Count extends GoodsBill {
 /** A status that only the page knows: pre-audited, and the loss and overflow bills exist or are not needed. */
 export const generated = 3
 
-export const outcomes = { equal: 0, missing: 1, surplus: 2 }
+/** The status of a line on the wire. 0 means that the count equals the books. */
+const lineStatus = { missing: 1, surplus: 2 }
 
-/** Returns a function that compares a line with the book stock. All lines of the same goods are added up. */
+/** Missing goods and surplus ones. With serial numbers, colours and sizes, a goods can have both. */
+export interface Difference {
+  missing: number
+  surplus: number
+}
+
+/** What the pre-audit has found, in the unit of the line. */
+export const differenceOf = ({ plusOrMinusNumber = 0, missingNumber }: CountedLine): Difference => {
+  const missing = missingNumber ?? Math.max(-plusOrMinusNumber, 0)
+  return { missing, surplus: accAdd(plusOrMinusNumber, missing) }
+}
+
+/** The counted pieces, by colour and size or by serial number if the books have them so. */
+function piecesOf(line: CountedLine): [detail: string, number: number][] {
+  const { number, unitScale, preDetails, attributeOrderInfoRequest, serialNumberList } = line
+  if (!preDetails) return [['', accMul(number, unitScale)]]
+  return hasColorSize(line)
+    ? attributeOrderInfoRequest.map((cell) => [`${cell.colorId}/${cell.sizeId}`, accMul(cell.number, unitScale)])
+    : serialNumberList.map(({ hmxSerialNumber1 = '' }) => [hmxSerialNumber1, 1])
+}
+
+/** Returns a function that compares a line with the book stock, in pieces. All lines of the same goods are added up. */
 export function compareWithBooks(lines: CountedLine[]) {
-  const sums = new Map<string, number>()
-  for (const { goodsId, number, unitScale } of lines)
-    sums.set(goodsId, accAdd(sums.get(goodsId), accMul(number, unitScale)))
-  return ({ goodsId, preNumber = 0 }: CountedLine) => {
-    const sumNumber = sums.get(goodsId) ?? 0
-    const differing = sumNumber > preNumber ? outcomes.surplus : outcomes.missing
-    return { sumNumber, status: sumNumber === preNumber ? outcomes.equal : differing }
+  const counted = new Map<string, Map<string, number>>()
+  for (const line of lines) {
+    const pieces = counted.get(line.goodsId) ?? new Map<string, number>()
+    counted.set(line.goodsId, pieces)
+    for (const [detail, number] of piecesOf(line)) pieces.set(detail, accAdd(pieces.get(detail), number))
+  }
+  return ({ goodsId, preNumber = 0, preDetails = { '': preNumber } }: CountedLine): Difference => {
+    const pieces = counted.get(goodsId) ?? new Map<string, number>()
+    const details = [...new Set([...pieces.keys(), ...Object.keys(preDetails)])]
+    const above = details.map((detail) => accSubMoreParam([pieces.get(detail), preDetails[detail]]))
+    return {
+      missing: accAddMoreParam(above.map((number) => Math.max(-number, 0))),
+      surplus: accAddMoreParam(above.map((number) => Math.max(number, 0))),
+    }
   }
 }
 
@@ -82,13 +115,16 @@ const readCountedLine = (wireLine: Wire): CountedLine => ({
   preNumber: figure(wireLine.preNumber),
   plusOrMinusNumber: optionalFigure(wireLine.plusOrMinusNumber),
   plusOrMinusPrice: optionalFigure(wireLine.plusOrMinusPrice),
+  missingNumber: optionalFigure(wireLine.missingNumber),
+  countedTime: text(wireLine.countedTime),
 })
 
 function read(reply: Wire): Count {
   const head = readStockHead(reply, names)
   const lines = records(reply.orderInfoList).map(readCountedLine)
   const plusOrMinusList = records<Count['plusOrMinusList'][number]>(reply.plusOrMinusList)
-  const isSettled = plusOrMinusList.length > 0 || lines.every(({ plusOrMinusNumber }) => plusOrMinusNumber === 0)
+  const isRight = ({ plusOrMinusNumber, missingNumber }: CountedLine) => plusOrMinusNumber === 0 && !missingNumber
+  const isSettled = plusOrMinusList.length > 0 || lines.every(isRight)
   return {
     ...head,
     lines,
@@ -99,18 +135,20 @@ function read(reply: Wire): Count {
   }
 }
 
-const noDifference = { plusOrMinusNumber: undefined, plusOrMinusPrice: undefined }
+const noDifference = { plusOrMinusNumber: undefined, plusOrMinusPrice: undefined, missingNumber: undefined }
+const { complete, ...listAtCost } = goodsAtCost(kind, 'in', '盘点仓库')
 
 export const count: StockDefinition<Count> = {
   kind,
   blank: () => ({ ...noGoods(), date: getTime(), plusOrMinusList: [] }),
-  copy: ({ date, lines }) => ({
-    date,
+  copy: ({ lines }) => ({
+    date: getTime(),
     plusOrMinusList: [],
     lines: lines.map((line) => copyLine(line, true, noDifference)),
   }),
   list: {
-    ...goodsAtCost(kind, 'in', '盘点仓库'),
+    ...listAtCost,
+    complete: (lines, goods) => complete(lines, goods).map((line) => ({ ...line, countedTime: getTime() })),
     // A full box and three pieces are scanned as they lie there.
     oneLinePerGoods: 'picked',
     quantities: quantitiesFrom(0),
@@ -127,14 +165,21 @@ export const count: StockDefinition<Count> = {
   read,
 
   write(bill, consent, stored, nameOf) {
-    const comparisonOf = compareWithBooks(bill.lines)
+    const comparedWithBooks = compareWithBooks(bill.lines)
     // A count can have thousands of lines, so they carry neither the units of their goods nor what was loaded.
-    const write = (line: CountedLine): Wire => ({
-      ...withoutFields(writeCostedLine(line, cellBillFields(kind.type, bill, 'out')), 'goodsManyNorms'),
-      ...writeSerials(line),
-      ...comparisonOf(line),
-      ...(hasSerialNumbers(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
-    })
+    const write = (line: CountedLine): Wire => {
+      const { missing, surplus } = comparedWithBooks(line)
+      return {
+        ...withoutFields(
+          writeCostedLine(line, cellBillFields(kind.type, bill, 'out')),
+          ...['goodsManyNorms', 'preDetails'],
+        ),
+        ...writeSerials(line),
+        sumNumber: accAddMoreParam([line.preNumber, surplus, -missing]),
+        status: missing ? lineStatus.missing : surplus && lineStatus.surplus,
+        ...(hasSerialNumbers(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
+      }
+    }
     const loaded = bill.id ? stored().lines : []
     return {
       ...writeStockHead(bill, names),

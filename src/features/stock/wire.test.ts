@@ -7,7 +7,7 @@ import { billStatus } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import { beforeEach, expect, test } from 'vitest'
 import { atNewCost, costAdjustment } from './costAdjustment'
-import { compareWithBooks, count, outcomes } from './count'
+import { compareWithBooks, count } from './count'
 import { loss, overflow } from './lossAndOverflow'
 import { otherInbound, otherOutbound } from './otherMoves'
 import { serialAdjustment } from './serialAdjustment'
@@ -175,13 +175,13 @@ test('a cost adjustment sends only the line whose cost has changed', () => {
 })
 
 test.for([
-  { numbers: [12], status: outcomes.equal },
-  { numbers: [11], status: outcomes.missing },
-  { numbers: [13], status: outcomes.surplus },
-  { numbers: [5, 7], status: outcomes.equal },
-])('$numbers cases of six are compared with a book stock of 72 pieces', ({ numbers, status }) => {
+  { numbers: [12], difference: { missing: 0, surplus: 0 } },
+  { numbers: [11], difference: { missing: 6, surplus: 0 } },
+  { numbers: [13], difference: { missing: 0, surplus: 6 } },
+  { numbers: [5, 7], difference: { missing: 0, surplus: 0 } },
+])('$numbers cases of six are compared with a book stock of 72 pieces', ({ numbers, difference }) => {
   const { lines } = count.read({ orderInfoList: numbers.map((number) => line('1', { number, preNumber: 72 })) })
-  expect(compareWithBooks(lines)(lines[0]).status).toBe(status)
+  expect(compareWithBooks(lines)(lines[0])).toEqual(difference)
 })
 
 test.for([
@@ -195,19 +195,20 @@ test.for([
   expect(count.read(reply).status).toBe(status)
 })
 
-test('the copy of a count is a new bill, without the counted serial numbers', () => {
+test('the copy of a count is a new bill, with the times of its quantities and without the serial numbers', () => {
   const numbered = line('2', { specialFunctionType: '2', serialNumberJson: '[{"hmxSerialNumber1":"A"}]' })
-  const checkTime = '2026-05-01 09:30:00'
-  const reply = { ...head, serialNumber: 'PDD1', checkTime, billOrderStatus: 5, orderInfoList: [line('1'), numbered] }
+  const countedTime = '2026-05-01 09:30:00'
+  const orderInfoList = [line('1', { countedTime }), numbered]
+  const reply = { ...head, serialNumber: 'PDD1', checkTime: countedTime, billOrderStatus: 5, orderInfoList }
   const copy = copyOf(count.read({ ...reply, plusOrMinusList: [{ id: 'x' }] }), count)
   expect(count.write(copy, {}, () => copy, nameOf)).toMatchObject({
     id: '',
     serialNumber: '',
-    checkTime,
+    checkTime: expect.not.stringContaining('2026-05'),
     billOrderStatus: -1,
     plusOrMinusList: [],
     hmxCheckOrderInfoList: [
-      { id: '', number: 2 },
+      { id: '', number: 2, countedTime },
       { id: '', number: 0, serialNumberList: [] },
     ],
   })
