@@ -32,9 +32,11 @@ export function usePickingTemplates(editor: ProductionEditor['editor']) {
     const { hmxStorehouseId, lines } = bill.value
     if (!answer[0]?.length) return showText('没有选择模板')
     if (!hmxStorehouseId) return showText('请先选择出库仓库！')
-    const before = lines.length
-    for (const template of answer[0]) lines.push(...pickingLines(template, lines, hmxStorehouseId))
-    lines.slice(before).forEach((line) => line.side === 'out' && readStock(line))
+    for (const template of answer[0]) {
+      const added = pickingLines(template, lines, hmxStorehouseId)
+      const first = lines.push(...added) - added.length
+      lines.slice(first).forEach((line) => line.side === 'out' && readStock(line))
+    }
   }
 
   /** Offers to add the materials for the products that have a template. */

@@ -159,13 +159,7 @@ test('materials follow the quantity of their products until their own is changed
   const forTables = readTemplate(template)
   const forChairs = { ...forTables, main: { ...forTables.main, goodsId: 'Y' } }
   const lines = [tables, more, chairs, line('C', 'out', 3)]
-  const quantities = () => lines.filter(({ side }) => side === 'out').map(piecesOf)
-  function change(product: BillLine, number: number) {
-    product.number = number
-    const products = new Map(lines.map((one) => [one.productKey ?? '', piecesOf(one)]))
-    for (const one of lines) if (one.neededFor) followProducts(one, products)
-    return quantities()
-  }
+  const change = (product: BillLine, number: number) => changeProduct(lines, product, number)
   addMaterials(lines, [tables], [forTables], 'W')
   // Each table needs 6 of A and 2 of B, which comes in two sizes. Nobody has asked for the materials of the other tables.
   expect(change(more, 8)).toEqual([3, 60, 20])
@@ -173,7 +167,7 @@ test('materials follow the quantity of their products until their own is changed
   expect(lines.at(-1)!.attributeOrderInfoRequest).toMatchObject([{ number: 4 }, { number: 4 }])
   // What several products need is on one line, except for colours and sizes.
   addMaterials(lines, [chairs], [forChairs], 'W')
-  expect(quantities()).toEqual([3, 54, 8, 10])
+  expect(materialsIn(lines)).toEqual([3, 54, 8, 10])
   expect(change(chairs, 1)).toEqual([3, 30, 8, 2])
   // The colours and sizes would be lost without a quantity.
   expect(change(chairs, 0)).toEqual([3, 24, 8, 2])
@@ -184,6 +178,38 @@ test('materials follow the quantity of their products until their own is changed
   )
   expect(change(tables, 1)).toEqual([3, 84, 2, 4])
 })
+
+/** Changes the quantity of a product, as on the bill, and returns the quantities of the materials. */
+function changeProduct(lines: BillLine[], product: BillLine, number: number): number[] {
+  product.number = number
+  const products = new Map(lines.map((one) => [one.productKey ?? '', piecesOf(one)]))
+  for (const one of lines) if (one.neededFor) followProducts(one, products)
+  return materialsIn(lines)
+}
+const materialsIn = (lines: BillLine[]) => lines.filter(({ side }) => side === 'out').map(piecesOf)
+
+test('who adds more by a template for a product counts its materials himself from then on', () => {
+  const lines: BillLine[] = []
+  for (const operationQuantity of [3, 1]) lines.push(...pickingLines({ ...template, operationQuantity }, lines, 'W'))
+  expect(changeProduct(lines, lines[0], 4)).toEqual([18, 6, 6, 2])
+})
+
+test.each(['from the offer', 'from the picker'])(
+  'the materials of a deleted product are replaced if they come again %s',
+  (road) => {
+    const lines = [line('A', 'out', 5)]
+    lines.push(...pickingLines({ ...template, operationQuantity: 3 }, lines, 'W'))
+    lines.splice(1, 1)
+    expect(materialsIn(lines)).toEqual([5, 18, 6])
+    if (road === 'from the picker') lines.push(...pickingLines({ ...template, operationQuantity: 2 }, lines, 'W'))
+    else {
+      const chosenAgain = line('X', 'none', 2)
+      lines.push(chosenAgain)
+      addMaterials(lines, [chosenAgain], [readTemplate(template)], 'W')
+    }
+    expect(accAddMoreParam(materialsIn(lines))).toBe(5 + 12 + 4)
+  },
+)
 
 test('the parts of a disassembly follow the goods for which they were added', () => {
   const [two, ...partsOfTwo] = disassemblyLines({ ...template, commitType: '1', quantity: 2 }, String)

@@ -60,7 +60,7 @@ const piecesIn = (item: TemplateItem) => toBasicUnits(item.count, scaleOf(item))
 /** The quantity of a line in basic units. */
 export const piecesOf = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
 
-/** The lines of the materials for `runs` runs of a template. From then on they follow these products. */
+/** The lines of the materials for `runs` runs of a template. From then on they follow these products, if there are any. */
 function materialLines(
   { main, materials }: Pick<Template, 'main' | 'materials'>,
   runs: number,
@@ -71,9 +71,19 @@ function materialLines(
   for (const product of products) product.productKey ||= randomKey()
   return materials.map((item) => {
     const pieces = piecesIn(item) / piecesIn(main)
-    const neededFor = products.map(({ productKey = '' }) => ({ productKey, pieces }))
+    const neededFor = products.length ? products.map(({ productKey = '' }) => ({ productKey, pieces })) : undefined
     return { ...lineFrom(item, runs, side, storehouseId), neededFor }
   })
+}
+
+const isNeededFor = ({ neededFor = [] }: BillLine, products: BillLine[]) =>
+  neededFor.some((need) => products.some(({ productKey }) => productKey === need.productKey))
+
+/** Removes the materials whose products have been deleted, as far as a template brings the same again. */
+function removeLeftOvers(lines: BillLine[], materials: TemplateItem[]): void {
+  const isLeftOver = (line: BillLine) =>
+    line.neededFor && !isNeededFor(line, lines) && materials.some(({ goodsId }) => goodsId === line.goodsId)
+  for (const line of lines.filter(isLeftOver)) lines.splice(lines.indexOf(line), 1)
 }
 
 /**
@@ -91,7 +101,8 @@ export function disassemblyLines(chosen: Wire, storehouseOf: (side: Side) => str
 
 /**
  * The lines that a chosen template adds to a picking: its materials, and its main goods if they are not among the products
- * yet. A material without quantity counts as 1. The products name the template, by which the server knows their cost.
+ * yet. Who adds more for a product that is there counts its materials himself from then on: they no longer follow it. A
+ * material without quantity counts as 1. The products name the template, by which the server knows their cost.
  */
 export function pickingLines(chosen: Wire, lines: BillLine[], storehouseId: string): BillLine[] {
   const { id: templateId, main, ...template } = readTemplate(chosen)
@@ -99,13 +110,18 @@ export function pickingLines(chosen: Wire, lines: BillLine[], storehouseId: stri
   const materials = template.materials.map((one) => ({ ...one, count: one.count || 1 }))
   const present = lines.filter(({ side, goodsId }) => side === 'none' && goodsId === main.goodsId)
   const added = present.length || !main.goodsId ? [] : [lineFrom(main, runs, 'none', storehouseId)]
-  const products = [...present, ...added]
-  for (const product of products) product.templateId = templateId
-  return [...added, ...materialLines({ main, materials }, runs, products, 'out', storehouseId)]
+  for (const product of [...present, ...added]) product.templateId = templateId
+  for (const line of lines) if (isNeededFor(line, present)) line.neededFor = undefined
+  removeLeftOvers(lines, materials)
+  return [...added, ...materialLines({ main, materials }, runs, added, 'out', storehouseId)]
 }
 
 /** Adds the materials for the products, according to their templates. Increases those already on the bill. */
 export function addMaterials(lines: BillLine[], products: BillLine[], templates: Template[], storehouseId: string) {
+  removeLeftOvers(
+    lines,
+    templates.flatMap(({ materials }) => materials),
+  )
   for (const template of templates) {
     const own = products.filter(({ goodsId }) => goodsId === template.main.goodsId)
     // Products that are counted by colour and size may have no quantity yet.
