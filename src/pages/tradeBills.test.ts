@@ -56,6 +56,11 @@ test.each<[TradeDefinition, Partial<TradeBill>, string?]>([
   [delivery, { hmxStorehouseId: '' }, '出货仓库不能为空，请选择！'],
   [delivery, { lines: [] }, '商品不能为空，请选择商品！'],
   [delivery, { lines: [line(1), line(1, 'out', { number: 0 })] }, '第2个商品数量不能为0！'],
+  [
+    delivery,
+    { lines: ['手机', '相机'].map((goodsName) => line(1, 'out', { goodsName, specialFunctionType: '2' })) },
+    '请补充手机，相机的序列号',
+  ],
   [delivery, { rebate: 81 }, '整单优惠金额不能大于合计金额'],
   [delivery, { rebate: 10, paid: 75 }, '本次收款金额不能大于应付金额'],
   [delivery, { paid: 50 }, '本次收款金额不为0时账户信息不能为空'],
@@ -153,7 +158,7 @@ test.each<[string, TradeDefinition, number, (line: Wire) => Wire, Wire, object]>
     { number: 19, unit_id: 'piece', unitScale: 1, allPrice: 158.33 },
   ],
   ['no quantity if everything is delivered', delivery, 5, sold, { notDeliverNumber: 0 }, { number: 0 }],
-  ['no quantity for goods with serial numbers', delivery, 5, sold, { specialFunctionType: '2' }, { number: 0 }],
+  ['goods without their serial numbers', delivery, 5, sold, { specialFunctionType: '2' }, { number: 10 }],
   [
     'the price of a transfer',
     delivery,

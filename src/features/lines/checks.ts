@@ -5,6 +5,7 @@ import { declined, type Check } from '@/features/bill/definition'
 import { nameInList } from '@/features/goods/names'
 import { showDialog } from '@/platform/dialogs'
 import type { BillLine, Side, WithPartner } from '@rules/bill/types'
+import { hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsBill } from './definition'
 
 export const hasGoods: Check<GoodsBill> = ({ lines }) => !lines.length && '商品不能为空，请选择商品！'
@@ -16,6 +17,12 @@ export const linesHaveQuantity =
     const empty = lines.filter((line) => !side || line.side === side).findIndex(({ number }) => !(number > 0))
     return empty >= 0 && messageFor(empty + 1)
   }
+
+/** Names the goods whose serial numbers are missing: those that were called in come without them. */
+export const hasSerials: Check<GoodsBill> = ({ lines }) => {
+  const missing = lines.filter((line) => hasSerialNumbers(line) && !line.serialNumberList.length)
+  return missing.length > 0 && `请补充${missing.map(nameInList).join('，')}的序列号`
+}
 
 /** Asks before goods without a price are saved. `price` names it. Gifts have none, and goods on the other side may. */
 export const pricesAccepted =

@@ -1,6 +1,6 @@
 import { seesCosts } from '@/common/utils/permissions'
 import type { Check } from '@/features/bill/definition'
-import { linesHaveQuantity, hasGoods } from '@/features/lines/checks'
+import { hasGoods, hasSerials, linesHaveQuantity } from '@/features/lines/checks'
 import { billAmounts, type BillAmounts } from '@rules/bill/amounts'
 import type { BillKind } from '@rules/bill/kinds'
 import type { TradeBill } from '@rules/bill/types'
@@ -35,7 +35,7 @@ export const moneyChecks = (kind: BillKind, paid: string, due: string): TradeChe
 export const depositChecks = (kind: BillKind) => moneyChecks(kind, '预付定金', '应付金额')
 export const hasPaymentAccount = hasAccount('请选择付款账户！')
 
-export const goodsChecks = [hasGoods, linesHaveQuantity()]
+export const goodsChecks = [hasGoods, hasSerials, linesHaveQuantity()]
 
 /**
  * Checks of the freight and of the amount that the carrier collects or pays. `words` names the amounts in the messages:
@@ -76,6 +76,7 @@ export const differenceChecks = (kind: BillKind, paid: string, due: string): Tra
 /** Both lists of an exchange need goods, and each line a quantity. `ending` is the end of the message. */
 export const exchangeChecks = (ending: string): TradeCheck[] => [
   ({ lines }) => new Set(lines.map(({ side }) => side)).size < 2 && '请选择换入、换出商品',
+  hasSerials,
   linesHaveQuantity((place) => `第${place}个换入商品数量不能为0${ending}`, 'in'),
   linesHaveQuantity((place) => `第${place}个换出商品数量不能为0${ending}`, 'out'),
 ]

@@ -98,10 +98,10 @@ async function takeProposedTerms(line: BillLine, kind: BillKind, hmxStorehouseId
 
 /** Converts the lines of a bill of this kind for the one that calls them in. */
 export function asCalledIn(definition: TradeDefinition, { type }: BillKind, lines: BillLine[]): BillLine[] {
-  const [{ side, serials }] = definition.lists
+  const [{ side }] = definition.lists
   const isExecuted = executedBy[type] === definition.kind.type
   return lines.map((line) =>
-    copyLine(line, Boolean(serials), {
+    copyLine(line, false, {
       side,
       callDocumentId: line.id,
       calledRebate: isExecuted ? (line.passthrough?.rebateLeft as BillLine['calledRebate']) : undefined,
