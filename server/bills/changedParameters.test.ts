@@ -132,6 +132,19 @@ test('a phone that stays on its bill page audits what it saves only as long as t
   expect(await enter()).toBe(billStatus.saved)
 })
 
+test('who wants to be asked before each save is asked about a price of 0 only once', async () => {
+  const { id, call, addGoods, addPartner, save, setParameter } = createBusiness()
+  const saved = save(billTypes.receipt, bill(addPartner('甲厂'), [line(addGoods('钉子'), 5, 0, { side: 'in' })]))
+  setParameter('prompt_on_save', '1')
+  await signIn(call.user, startSession(call.user.id), id, async (url, init) => app.request(String(url), init))
+  type Page = { editor: BillEditor<Trade> }
+  const { page } = billKinds[billTypes.receipt]
+  const { editor } = await open<Page>(page, { id: saved.id }, TradeBill, { definition: receipt }, [Inside, {}])
+  await editor.confirmSave()
+  const asked = [/确定要保存当前单据吗/, /钉子.采购单价为0, 是否继续保存/, /修改成功/]
+  expect(messages).toEqual(asked.map((text) => expect.stringMatching(text)))
+})
+
 test('an order for a warehouse that is newer than the open page can be delivered', async () => {
   const { editor, enterOrder, callIn } = await openDelivery()
   const hmxStorehouseId = warehouses.add({ storehouseName: '新仓', disableStatus: '1' }).id

@@ -38,12 +38,12 @@ async function saveOnServer<B extends Bill>(
 ): Promise<boolean> {
   const { kind, requests, checks } = definition
   const { bill, locked, usable, parts, words } = editor
-  if (locked.value || !usable.value || !(await passes(checks))) return false
+  if (locked.value || !usable.value) return false
   const saving = bill.value
-  // A scan may have changed the bill while the dialog was open.
-  const confirmedByUser = async () =>
-    (await showDialog(confirmation('确定要保存当前单据吗？'))) && bill.value === saving && passes(checks)
-  if (!confirmed && sysConfig().prompt_on_save && !(await confirmedByUser())) return false
+  const asks = !confirmed && sysConfig().prompt_on_save
+  if (asks && !(await showDialog(confirmation('确定要保存当前单据吗？')))) return false
+  // Only now, since a scan may have changed the bill while the dialog was open.
+  if (bill.value !== saving || !(await passes(checks))) return false
   const { id, draft } = saving
   const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
   async function send(consent: Consent) {
