@@ -67,7 +67,7 @@ function memberFor(context: Context, { user, token, data }: Call) {
   const member = membership(user.id, bookId || sessionBook(token))
   if (!member) throw new Refusal('您不在该账套中，请重新选择账套')
   // What a page does not show, it does not change.
-  return context.req.header('Costs-Hidden') ? { ...member, hidesCosts: true } : member
+  return context.req.header('Costs-Hidden') === '1' ? { ...member, hidesCosts: true } : member
 }
 
 /**

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { readdirSync, statSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -70,7 +71,7 @@ test('a server that is killed while saving loses no confirmed bill and posts non
   expect(movements).toMatchObject({ moves: audited.length * lines.length, pieces })
 }, 60_000)
 
-test('a first start on a taken port makes no sample business, so that the next one still prints its password', async ({
+test('a first start on a taken port makes no sample business, so that the next one still prints its password. Its files are for its user only', async ({
   onTestFinished,
 }) => {
   const folder = await mkdtemp(join(tmpdir(), 'stockbook-'))
@@ -92,4 +93,8 @@ test('a first start on a taken port makes no sample business, so that the next o
   }
   expect(await output((other.address() as AddressInfo).port)).toMatch('is taken')
   expect(await output(0)).toMatch(/Sign in with \d+ and the password \S+/)
+
+  const files = readdirSync(folder, { recursive: true }) as string[]
+  expect(files).toContain('stockbook.db')
+  expect(files.filter((file) => statSync(join(folder, file)).mode & 0o077)).toEqual([])
 }, 120_000)

@@ -1,10 +1,12 @@
 import { billKinds } from '@rules/bill/kinds'
 import { blankTradeBill } from '@rules/bill/blank'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { hiddenFigure } from '@rules/exact'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { members } from './access/books'
 import { allPermissions } from '@rules/menus'
-import { routes } from './app'
+import { startSession } from './access/users'
+import { createApp, routes } from './app'
 import { changeStatus } from './bills/bill/commands'
 import { families } from './bills/families'
 import { saveBill } from './bills/bill/saving'
@@ -168,3 +170,18 @@ test('a session expires, and a member who has left or is disabled loses access a
   expect((await shop.send(request)).message).toBe('Token失效，请重新登录')
 })
 afterEach(() => void vi.useRealTimers())
+
+test.each([
+  ['1', hiddenFigure],
+  ['0', 0],
+])('a page that sends Costs-Hidden: %s gets the cost %s', async (hidden, costPrice) => {
+  const shop = createBusiness()
+  const id = shop.addGoods('面霜', { goodsWarnings: [] })
+  const headers = {
+    'X-Access-Token': startSession(shop.call.user.id),
+    'AccountBook-Id': shop.id,
+    'Costs-Hidden': hidden,
+  }
+  const reply = await createApp('').request(`/api/hmxGoods/hmxGoods/queryById?id=${id}`, { headers })
+  expect(await reply.json()).toMatchObject({ result: { costPrice } })
+})

@@ -11,6 +11,9 @@ import { createSample, ownerPhone } from './sample/sample'
 import { settings } from './core/settings'
 import { answerInOtherThread } from './longRequests'
 
+// All files and folders that the server makes are readable only for its own user.
+process.umask(0o077)
+
 try {
   openDatabase(settings.dataFolder)
 } catch (error) {

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { Refusal } from '../core/api'
+import { rateLimit } from '../core/limits'
 import { elapsed } from '../core/time'
 import { drawDigits } from './captchaPicture'
 
@@ -13,13 +14,15 @@ interface Captcha {
 }
 
 const captchas = new Map<string, Captcha>()
-const mostKept = 1000
 const lifetime = 10 * 60_000
+/** For each IP address, so that nobody keeps the server busy with pictures. */
+const drawn = rateLimit(100, lifetime)
 
-export function drawCaptcha(key: string): Promise<string> {
+export function drawCaptcha(key: string, address = ''): Promise<string> {
+  if (!drawn.take(address)) throw new Refusal('获取图形验证码的次数过多，请10分钟后再试')
+  for (const [oldKey, { expires }] of captchas) if (expires < elapsed()) captchas.delete(oldKey)
   const digits = String(randomInt(10_000)).padStart(4, '0')
   captchas.set(key, { digits, expires: elapsed() + lifetime })
-  if (captchas.size > mostKept) captchas.delete(captchas.keys().next().value!)
   return drawDigits(digits)
 }
 

@@ -66,7 +66,8 @@ export function logOperation({ user, member, operation = {}, address = '' }: Cal
     operationModule: groupOf(object) ?? '系统设置',
     operationObject: object,
     operationType: type,
-    operationContent: [type + object, text(subject)].filter(Boolean).join('：').slice(0, longestContent),
+    // By characters, since an emoji has a length of two.
+    operationContent: [...[type + object, text(subject)].filter(Boolean).join('：')].slice(0, longestContent).join(''),
     costs,
     ipAddress: address,
   })

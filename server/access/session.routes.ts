@@ -82,7 +82,7 @@ async function registerOrReset(purpose: 'register' | 'reset', call: Call): Promi
   inRequestTransaction(call, () => {
     checkAccount(purpose, phone)
     const { id } = users.first({ phone }) ?? users.add({ phone, realname: phone, password: hash })
-    setPassword(id, hash)
+    setPassword(id, hash, call.address)
     call.user = users.change(id, { madeIn: undefined })
     noteOperation(call, { object: '登录密码' })
   })
@@ -93,13 +93,15 @@ async function changePassword(call: Call): Promise<void> {
   if (!(await isPassword(user, text(data.oldPassword), address))) throw new Refusal('旧密码不正确')
   const hash = await hashPassword(newPassword(data.password), address)
   noteOperation(call, { object: '登录密码' })
-  inRequestTransaction(call, () => setPassword(user.id, hash))
+  inRequestTransaction(call, () => setPassword(user.id, hash, address))
 }
 
 export default {
   'POST /sys/login': open(signIn),
   'GET /sys/logout': signedIn(({ token }) => endSession(token)),
-  'GET /sys/randomImage/:key': open(({ data }) => drawCaptcha(field.text('图形验证码', 40)(data.key))),
+  'GET /sys/randomImage/:key': open(({ data, address }) =>
+    drawCaptcha(field.text('图形验证码', 40)(data.key), address),
+  ),
   'POST /sys/smsMessageNew': open(requestCode),
 
   [`POST ${account}/register`]: open((call) => registerOrReset('register', call).then(() => '注册成功')),

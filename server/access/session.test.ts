@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from '../app'
 import { createBusiness, phoneOf, signUp } from '../testing'
 import { createBook } from './books'
+import { drawCaptcha } from './captcha'
 import { isPassword, sessionUser, users } from './users'
 
 // Returns the digits instead of a picture of them.
@@ -105,6 +106,22 @@ test('after ten wrong passwords, even simultaneous ones, the correct one is refu
   await Promise.all(guesses)
   vi.advanceTimersByTime(15 * 60_000)
   await signIn('secret1')
+})
+
+test('neither wrong passwords nor pictures without number from one address keep anybody else from signing in', async () => {
+  await register('secret1', await askForCode(1))
+  const user = users.first({ phone })!
+  const picture = await readPicture()
+  for (let count = 0; count < 11; count++) await isPassword(user, 'guess', '10.0.0.1').catch(String)
+  await expect(isPassword(user, 'secret1', '10.0.0.1')).rejects.toThrow('次数过多')
+  expect(await isPassword(user, 'secret1', '10.0.0.2')).toBe(true)
+
+  const draw = () => drawCaptcha(String(Math.random()), '10.0.0.1')
+  for (let count = 0; count < 100; count++) await draw()
+  expect(draw).toThrow('次数过多')
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.advanceTimersByTime(61_000)
+  await sendCode(2, picture)
 })
 
 test('an unknown phone number is refused in the same words as a known one, also after many attempts', async () => {

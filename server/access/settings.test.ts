@@ -219,6 +219,9 @@ test('the operation log has an entry for each change, none for reading or refuse
   await shop.ask('PUT /fieldshowsetting/hmxAccountBookFieldShowSetting/edit', layout)
   expect((await log()).records[0]).toMatchObject({ operationContent: '修改显示设置：商品信息' })
 
+  await shop.ask(`POST ${partner}/add`, { companyName: `${'福'.repeat(192)}🍀满园` })
+  expect((await log()).records[0]).toMatchObject({ operationContent: `新增往来单位：${'福'.repeat(192)}🍀` })
+
   const cost = { hmxGoodsId: shop.addGoods('面霜'), hmxStorehouseId: '1', cosrPrice: 30 }
   await shop.ask('POST /hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct', [cost])
   expect((await log()).records[0]).toMatchObject({ operationContent: '录入成本价：面霜 30.00' })

@@ -58,6 +58,7 @@ export async function hashPassword(password: string, address = ''): Promise<stri
   return `${salt.toString('hex')}:${hash.toString('hex')}`
 }
 
+/** Counted for each phone number at each IP address, so that nobody locks out somebody else. */
 const passwordAttempts = rateLimit(10, 15 * 60_000)
 
 /**
@@ -70,11 +71,12 @@ export const isPassword = (
   address = '',
 ): Promise<boolean> =>
   queueFor(address, async () => {
-    if (!passwordAttempts.take(phone)) throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
+    if (!passwordAttempts.take(`${phone} ${address}`))
+      throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
     const [salt, hash] = stored.split(':').map((part) => Buffer.from(part, 'hex'))
     const computed = await computeHash(password, salt)
     const isCorrect = hash !== undefined && timingSafeEqual(computed, hash)
-    if (isCorrect) passwordAttempts.renew(phone)
+    if (isCorrect) passwordAttempts.renew(`${phone} ${address}`)
     return isCorrect
   })
 
@@ -113,8 +115,9 @@ export function useBook(userId: string, token: string, accountBookId: string): v
 export const endSession = (token: string) => sessions.remove({ token: hashToken(token) })
 
 /** Stores a new password, and ends all sessions of the user. */
-export function setPassword(userId: string, hash: string): void {
-  passwordAttempts.renew(users.change(userId, { password: hash }).phone)
+export function setPassword(userId: string, hash: string, address = ''): void {
+  const { phone } = users.change(userId, { password: hash })
+  passwordAttempts.renew(`${phone} ${address}`)
   sessions.remove({ userId })
 }
 
