@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  describePieces,
   getAttributeOrderInfoRequest,
   getBasicUnitId,
   getGoodsImage,
@@ -29,6 +30,8 @@ test('colours and sizes with a quantity or an id get a row; the rows of a copy h
   expect(getAttributeOrderInfoRequest(null)).toEqual([])
 })
 
+const cell = (sizeName: string, number: number | string) => ({ sizeId: sizeName, sizeName, number })
+
 test('if a colour and size occurs twice, the first one counts', () => {
   const again = { colorId: 'red', sizeList: [{ sizeId: 'S', number: 9 }] }
   expect(getUpdateSpecialColorSize({ goodsId: 'g1', list: [red, again] })).toEqual([
@@ -36,6 +39,23 @@ test('if a colour and size occurs twice, the first one counts', () => {
     { goodsId: 'g1', colorId: 'red', sizeId: 'M', number: 0, id: 'c2' },
   ])
 })
+
+test.each([
+  [
+    {
+      attributeOrderInfoRequest: getUpdateSpecialColorSize({
+        goodsId: '1',
+        list: [
+          { colorId: '1', colorName: '米白', sizeList: [cell('M', 0), cell('L', 2), cell('XL', 4)] },
+          { colorId: '2', colorName: '黑', sizeList: [cell('M', '1.00')] },
+        ],
+      }),
+    },
+    '米白 L 2、XL 4；黑 M 1',
+  ],
+  [{ serialNumberList: [{ hmxSerialNumber1: 'A1', hmxSerialNumber2: 'A2' }, { hmxSerialNumber1: 'B1' }] }, 'A1/A2 B1'],
+  [{ attributeOrderInfoRequest: [], serialNumberList: [{}] }, ''],
+])('the pieces of %j', (line, text) => expect(describePieces(line)).toBe(text))
 
 const goodsManyNorms = [
   { id: 'u1', unit: '个', scale: '1' },

@@ -10,6 +10,7 @@ export interface UnitRow {
 
 interface SizeCell {
   sizeId: string
+  sizeName?: string
   number?: number | string
   useNumber?: number | string
   openNumber?: number
@@ -18,6 +19,7 @@ interface SizeCell {
 
 interface ColorEntry {
   colorId: string
+  colorName?: string
   sizeList?: SizeCell[] | null
 }
 
@@ -26,6 +28,8 @@ export interface ColorSizeRow {
   goodsId: string
   colorId: string
   sizeId: string
+  colorName?: string
+  sizeName?: string
   number?: number | string
   useNumber?: number | string
   /** The open quantity, on a line that other bills fulfil, such as that of an order. */
@@ -42,17 +46,19 @@ interface GoodsColors {
 const isEntered = ({ number, id }: SizeCell) => Number(number) > 0 || Boolean(id)
 
 const cellsOf = (colors?: ColorEntry[] | null) =>
-  (colors ?? []).flatMap(({ colorId, sizeList }) =>
-    (sizeList ?? []).filter(isEntered).map((size) => ({ colorId, ...size })),
+  (colors ?? []).flatMap(({ colorId, colorName, sizeList }) =>
+    (sizeList ?? []).filter(isEntered).map((size) => ({ colorId, colorName, ...size })),
   )
 
 /** The colour and size rows of a loaded bill. For a copied bill they lose their ids, to be saved as new rows. */
 export const getAttributeOrderInfoRequest = (goods?: GoodsColors[] | null, copy = false): ColorSizeRow[] =>
   (goods ?? []).flatMap((line) =>
-    cellsOf(line.attributeList).map(({ colorId, sizeId, number, useNumber, openNumber, id }) => ({
+    cellsOf(line.attributeList).map(({ colorId, sizeId, colorName, sizeName, number, useNumber, openNumber, id }) => ({
       goodsId: line.id,
       colorId,
       sizeId,
+      colorName,
+      sizeName,
       number,
       useNumber,
       openNumber,
@@ -63,11 +69,29 @@ export const getAttributeOrderInfoRequest = (goods?: GoodsColors[] | null, copy 
 /** The colour and size rows from the result of the colour and size dialog, without duplicates. */
 export function getUpdateSpecialColorSize({ goodsId, list }: { goodsId: string; list: ColorEntry[] }): ColorSizeRow[] {
   const rows = new Map<string, ColorSizeRow>()
-  for (const { colorId, sizeId, number, id } of cellsOf(list)) {
+  for (const { colorId, sizeId, colorName, sizeName, number, id } of cellsOf(list)) {
     const key = `${colorId} ${sizeId}`
-    if (!rows.has(key)) rows.set(key, { goodsId, colorId, sizeId, number: number || 0, id })
+    if (!rows.has(key)) rows.set(key, { goodsId, colorId, sizeId, colorName, sizeName, number: number || 0, id })
   }
   return [...rows.values()]
+}
+
+interface Pieces {
+  attributeOrderInfoRequest?: ColorSizeRow[]
+  serialNumberList?: { hmxSerialNumber1?: string; hmxSerialNumber2?: string }[]
+}
+
+/** Tells the pieces of a line: its quantities by colour and size, as in "米白 M 2、L 3；黑 M 1", or its serial numbers. */
+export function describePieces({ attributeOrderInfoRequest = [], serialNumberList = [] }: Pieces): string {
+  const colors = new Map<string, string[]>()
+  for (const { colorName, sizeName, number } of attributeOrderInfoRequest)
+    if (colorName && Number(number))
+      colors.set(colorName, [...(colors.get(colorName) ?? []), `${sizeName} ${Number(number)}`])
+  const serials = serialNumberList.map(({ hmxSerialNumber1, hmxSerialNumber2 }) =>
+    [hmxSerialNumber1, hmxSerialNumber2].filter(Boolean).join('/'),
+  )
+  const texts = [...colors].map(([color, sizes]) => `${color} ${sizes.join('、')}`)
+  return [...texts, serials.filter(Boolean).join(' ')].filter(Boolean).join('；')
 }
 
 interface LineUnit {

@@ -6,6 +6,7 @@ import type { Collection } from '../core/collection'
 import { changedSince, field, onlyTyped, read, readSent, type Description } from '../core/input'
 import { memoize } from '../core/memo'
 import { now } from '../core/time'
+import { attributeName } from './attributes'
 import { goods, goodsOfLine, units, type StoredGoods } from './goods'
 import { createdBy, refuseOutdated, withNextRevision, type Master } from './masters'
 import { accountOpening, moneyAccounts } from './moneyAccounts'
@@ -28,18 +29,22 @@ const stockMenu = '期初库存'
 
 type Bill = NonNullable<ReturnType<typeof openingBills.get>>
 type Line = NonNullable<ReturnType<typeof openingLines.get>>
+type NameReader = (id: string) => string
 
 /** The quantities by colour and size in the form that pages read: a goods with its colours, each with its sizes. */
-const attributesOf = ({ goodsId, cells }: Pick<OpeningLine, 'goodsId' | 'cells'>) => ({
+const attributesOf = ({ goodsId, cells }: Pick<OpeningLine, 'goodsId' | 'cells'>, nameOf: NameReader) => ({
   id: goodsId,
   attributeList: [...new Set(cells.map(({ colorId }) => colorId))].map((colorId) => ({
     colorId,
-    sizeList: cells.filter((cell) => cell.colorId === colorId),
+    colorName: nameOf(colorId),
+    sizeList: cells
+      .filter((cell) => cell.colorId === colorId)
+      .map((cell) => ({ ...cell, sizeName: nameOf(cell.sizeId) })),
   })),
 })
 
 /** A line as pages read it. */
-function shownLine({ cells, serials, ...line }: Line, unitName: (id: string) => string) {
+function shownLine({ cells, serials, ...line }: Line, unitName: NameReader, nameOfAttribute: NameReader) {
   const record = goods.get(line.goodsId) as StoredGoods
   const { goodsName, goodsNumber, goodsManyNorms, specialFunctionType } = record
   const unit = goodsManyNorms.find(({ id }) => id === line.unitId)
@@ -56,7 +61,7 @@ function shownLine({ cells, serials, ...line }: Line, unitName: (id: string) => 
     goodsCode: text(unit?.barCode),
     norms: text(unit?.specs),
     ...(assist && { assistScale: assist.scale, assistNumber: fixed(zsNumber / Number(assist.scale), 2) }),
-    attributeGoodsResponse: [attributesOf({ goodsId: line.goodsId, cells })],
+    attributeGoodsResponse: [attributesOf({ goodsId: line.goodsId, cells }, nameOfAttribute)],
     serialNumberList: serials,
   }
 }
@@ -65,6 +70,7 @@ function shownLine({ cells, serials, ...line }: Line, unitName: (id: string) => 
 function shownBill(bill: Bill, lines: Line[], { book, member }: Call) {
   const hiddenCosts = seesCosts(member) ? {} : { costPrice: hiddenFigure, stockPrice: hiddenFigure }
   const unitName = memoize((id) => text(units.get(id)?.unitName))
+  const nameOfAttribute = memoize((id) => attributeName(id))
   return {
     revision: 0,
     ...bill,
@@ -72,7 +78,7 @@ function shownBill(bill: Bill, lines: Line[], { book, member }: Call) {
     orderNumber: `QCKC${bill.id.padStart(6, '0')}`,
     status: book.opened ? billStatus.audited : billStatus.saved,
     hmxStorehouseId_dictText: warehouses.get(bill.hmxStorehouseId)?.storehouseName,
-    infoList: lines.map((line) => Object.assign(shownLine(line, unitName), hiddenCosts)),
+    infoList: lines.map((line) => Object.assign(shownLine(line, unitName, nameOfAttribute), hiddenCosts)),
   }
 }
 

@@ -3,13 +3,14 @@ export const a4 = { width: 595.28, height: 841.89 }
 
 const quality = 0.9
 
-/** Writes a PDF with one full-width picture on each page. The PDF library is loaded on first use only. */
+/** Writes a PDF with one picture on each page, full-width unless it is too high. The PDF library is loaded on first use only. */
 export async function writePdf(pictures: AsyncIterable<HTMLCanvasElement>): Promise<Blob> {
   const { jsPDF } = await import('jspdf')
   const pdf = new jsPDF({ unit: 'pt', format: 'a4', compress: true }).deletePage(1)
   for await (const picture of pictures) {
-    const height = (picture.height * a4.width) / picture.width
-    pdf.addPage().addImage(picture.toDataURL('image/jpeg', quality), 'JPEG', 0, 0, a4.width, height)
+    const scale = Math.min(a4.width / picture.width, a4.height / picture.height)
+    const [width, height] = [picture.width * scale, picture.height * scale]
+    pdf.addPage().addImage(picture.toDataURL('image/jpeg', quality), 'JPEG', 0, 0, width, height)
   }
   return pdf.output('blob')
 }

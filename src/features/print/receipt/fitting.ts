@@ -27,7 +27,7 @@ export function wrap(text: string, width: number, size?: number): string[] {
   for (const word of words.flatMap((word) => (widthOf(word, size) > width ? [...word] : word))) {
     const line = lines.at(-1)!
     if (word === '\n') lines.push('')
-    else if (line && widthOf(line + word, size) > width) lines.push(word)
+    else if (line && widthOf(line + word, size) > width) lines.push(word.trim())
     else lines[lines.length - 1] += word
   }
   return lines
