@@ -1,7 +1,7 @@
 import { closingStates, closingTexts, voidedClosingState } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
-import { billStatus, execution } from '@rules/bill/types'
+import { billStatus, execution, preAudited } from '@rules/bill/types'
 import { browse } from '../bills/bill/actions'
 import { families } from '../bills/families'
 import type { Call, Routes } from '../core/api'
@@ -56,7 +56,7 @@ function byOutstanding(call: Call, ofOrders: boolean): Basis['scope'] {
 /** The statuses to list. A requested status is listed even if it would be hidden. */
 function statusesShown({ status }: ReportQuery, showsReversed: boolean, showsVoided: boolean) {
   const hidden = [!showsReversed && billStatus.reversed, !showsVoided && billStatus.voided]
-  return status ?? Object.values(billStatus).filter((one) => !hidden.includes(one))
+  return status ?? [...Object.values(billStatus), preAudited].filter((one) => !hidden.includes(one))
 }
 
 const switchesOfLists = { isShowRedFlag: field.flag('显示红冲单据'), isShowCancelFlag: field.flag('显示作废单据') }

@@ -1,6 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
-import { billStatus, execution } from '@rules/bill/types'
+import { billStatus, execution, preAudited } from '@rules/bill/types'
 import { pageOf, type Routes } from '../core/api'
 import type { Filters } from './query'
 import { unsettled, viewable } from './billList'
@@ -30,7 +30,9 @@ const audited = { status: [billStatus.audited] }
 const path = 'GET /home/home/todayNeedDo'
 
 export default {
-  [`${path}/getUnCheckedByPage`]: todoList(Object.keys(billKinds).map(Number), { status: [billStatus.saved] }),
+  [`${path}/getUnCheckedByPage`]: todoList(Object.keys(billKinds).map(Number), {
+    status: [billStatus.saved, preAudited],
+  }),
   [`${path}/getUnSentByPage`]: todoList(billGroups.orders, { ...audited, execution: [execution.open] }),
   [`${path}/getUnPayedByPage`]: todoList(billGroups.sales, audited, [unsettled]),
   [`${path}/getUnPaymentByPage`]: todoList(billGroups.purchases, audited, [unsettled]),

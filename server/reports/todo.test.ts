@@ -1,3 +1,7 @@
+import { domainTabs } from '@/features/documents/domains'
+import { todoTabs } from '@/features/documents/todo'
+import { toAudit, todoDomains } from '@/features/documents/waitingStates'
+import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
@@ -42,4 +46,22 @@ test('the to-do lists contain each bill until it is audited, delivered and paid'
   expect(await shop.ask(orders, { createTime_begin: '', closingStatus: 0, orderStatus: 5 })).toMatchObject({ total: 0 })
   expect(await shop.ask(sales, { createTime_begin: '', orderState: 5, performState: 0 })).toMatchObject({ total: 0 })
   expect(await shop.ask(sales, { outTime_begin: '', closingStatus: 0 })).toMatchObject({ total: 0 })
+})
+
+test('stock counts are waiting until they are confirmed, and the lists of stock bills have them', async () => {
+  const { ask, addGoods } = createBusiness()
+  const { path } = billKinds[billTypes.count]
+  const hmxCheckOrderInfoList = [{ goodsId: addGoods('钉子'), number: 2, unitId: '1' }]
+  const [first, second] = [1, 2].map(() => ask(`POST ${path}/add`, { hmxStorehouseId: '1', hmxCheckOrderInfoList }))
+  await ask(`GET ${path}/preAudit`, { id: (await second).id })
+  expect(await ask(`${todo}/getUnCheckedByPage`, all)).toMatchObject({ total: 2 })
+
+  const waiting = todoTabs(todoDomains.stock, toAudit, true).at(-1)!
+  const known = domainTabs(3, true).at(-1)!
+  for (const { request, target } of [{ ...waiting, ...waiting.sourceAfter!(undefined, false) }, known]) {
+    const { records } = await ask(`${request.method} ${request.path}`, request.fixed as object)
+    expect(records.map(target)).toMatchObject(
+      [await second, await first].map(({ id }) => [billKinds[billTypes.count].page, { id }]),
+    )
+  }
 })

@@ -3,6 +3,7 @@ import type { ReportRow } from '@/features/report/definition'
 import { billTypes } from '@rules/bill/numbers'
 import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
 import {
+  countRecords,
   disassembleRecords,
   lossRecords,
   otherIn,
@@ -40,6 +41,7 @@ export function domainTabs(domain: number, opening: boolean, list: TradeList = (
       ...masked([transferRecords(typeParams(billTypes.transfer)), lossRecords, overflowRecords]),
       disassembleRecords,
       serialNumberRecords,
+      countRecords,
     ],
     [domains.adjustments.type]: masked([
       fundChanges(fundItem('billType'), typeParams(billTypes.fundsRaised)),

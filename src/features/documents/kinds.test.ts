@@ -16,7 +16,6 @@ const tabs = [
 
 /** These are found in statements, cash reports and the stock reports instead. */
 const withoutList = [
-  billTypes.count,
   billTypes.collection,
   billTypes.payment,
   billTypes.carrierCollection,

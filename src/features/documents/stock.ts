@@ -163,9 +163,9 @@ export const otherInOutRecords = ({ type, label, detail }: OtherKind): DocumentT
   target: (record) => recordPage(detail, record),
 })
 
-export const serialNumberRecords: DocumentTab = {
-  label: '序列调整',
-  ...billSearch(billTypes.serialAdjustment),
+const wholeBills = (type: number, label: string): DocumentTab => ({
+  label,
+  ...billSearch(type),
   bar: [widerDates, storehouse('storehouseId'), staff('sysUserId')],
   summary: (record) => ({
     date: dateOf(record).slice(0, 10),
@@ -175,8 +175,11 @@ export const serialNumberRecords: DocumentTab = {
       ['经手人', textOf(record, 'sysUserId_dictText')],
     ],
   }),
-  target: ({ id }) => [billKinds[billTypes.serialAdjustment].page, { id }],
-}
+  target: ({ id }) => [billKinds[type].page, { id }],
+})
+
+export const serialNumberRecords = wholeBills(billTypes.serialAdjustment, '序列调整')
+export const countRecords = wholeBills(billTypes.count, '盘点记录')
 
 export const costAdjustRecords: DocumentTab = {
   label: '成本调整',

@@ -21,9 +21,9 @@ import {
 import { amountTotal, count, firstFigure, plainYuan, rowAmounts, textOf, dateOf, type RowSummary } from './rows'
 import {
   costOrderType,
+  countRecords,
   otherIn,
   otherOut,
-  type OtherKind,
   otherInOutRecords,
   recordKeys,
   shortGoodsSearch,
@@ -185,11 +185,10 @@ function stockToDo(type: number, label: string, lines: Source & Partial<Document
   return unaudited(tab, { billTypeId: type, billOrderType: billOrderType ?? '' })
 }
 
-function otherToDo(kind: OtherKind): DocumentTab {
-  const { type } = kind
+function wholeBills(type: number, records: DocumentTab): DocumentTab {
   const bills = billQuery({ billTypeId: type })
   const status = { ...stockStatus, fields: (choice?: Choice) => ({ billStatus: choice?.value ?? saved }) }
-  const tab = { ...otherInOutRecords(kind), ...bills, ...stockRows }
+  const tab = { ...records, ...bills, ...stockRows }
   return unaudited({ ...tab, bar: [daysWithTime(), storehouse('storehouseId'), status] }, { billTypeId: type })
 }
 
@@ -220,7 +219,8 @@ const stockToDos = () => [
     storehouseLines(billTypes.costAdjustment, costOrderType),
     costOrderType,
   ),
-  ...[otherIn, otherOut].map(otherToDo),
+  ...[otherIn, otherOut].map((kind) => wholeBills(kind.type, otherInOutRecords(kind))),
+  wholeBills(billTypes.count, countRecords),
 ]
 
 function adjustmentToDos() {

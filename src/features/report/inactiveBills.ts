@@ -1,6 +1,6 @@
 import { closingStates, closingTexts } from '@rules/bill/amounts'
 import { executionTexts, getOrderStatusText } from '@rules/bill/status'
-import { billStatus, execution } from '@rules/bill/types'
+import { billStatus, execution, preAudited } from '@rules/bill/types'
 import type { ReportRow } from './definition'
 
 /**
@@ -9,7 +9,7 @@ import type { ReportRow } from './definition'
  */
 
 const { saved, voided, reversed } = billStatus
-const inactiveTexts = new Set([saved, voided, reversed].map(getOrderStatusText))
+const inactiveTexts = new Set([saved, preAudited, voided, reversed].map(getOrderStatusText))
 const progressTexts = new Set([
   ...Object.values(closingStates).map((state) => closingTexts[state]),
   ...[execution.open, execution.completed].map((state) => executionTexts[state]),
