@@ -6,6 +6,7 @@ import TradeBill from '@/features/trade/TradeBill.vue'
 import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import { emitToTop } from '@/platform/events'
+import FinishedGoods from '@/pages/productionManage/finishedProductWarehousing/finishedProductWarehousing.vue'
 import { noteForegroundReturn } from '@/platform/page'
 import { topPage } from '@/platform/stack'
 import { delays } from '@/platform/timing'
@@ -195,3 +196,19 @@ async function openDelivery() {
   }
   return { editor, partner, enterOrder, callIn }
 }
+
+test('who may not enter costs cannot let a product come in without one', async () => {
+  const { id, addGoods, hire, save } = createBusiness()
+  const { finishedGoods } = billTypes
+  const saved = save(finishedGoods, bill('', [line(addGoods('木凳'), 4, 0, { side: 'in', isPriceTyped: false })]))
+  const { user } = hire({ [billKinds[finishedGoods].menu]: ['view', 'verify'] })
+  const send = (url: unknown, init?: RequestInit) => app.request(String(url), init) as Promise<Response>
+  await signIn(user, startSession(user.id), id, send)
+  type Page = { editor: BillEditor }
+  const { editor } = await open<Page>(billKinds[finishedGoods].page, { id: saved.id }, FinishedGoods, {}, [Inside, {}])
+  await editor.onToExamine()
+  await settled()
+
+  expect(messages).toEqual(['木凳没有成本单价，请由可查看成本价的人员录入'])
+  expect(topPage.value!.path).not.toContain('CostPriceInput')
+})

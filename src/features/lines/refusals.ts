@@ -2,12 +2,14 @@ import { nature } from '@rules/goods/choices'
 import { postAction } from '@/common/http/interface'
 import { allowsNegativeStock, loadParameters } from '@/common/utils/accountBooks'
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
+import { seesCosts } from '@/common/utils/permissions'
 import { showText } from '@/common/utils/toast'
 import type { Command, EditorPart } from '@/features/bill/definition'
 import { askForConsent, type Answer, type Refusals } from '@/features/bill/confirmations'
 import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
-import { refusalCodes } from '@rules/bill/numbers'
+import { delays } from '@/platform/timing'
+import { commandCodes, refusalCodes } from '@rules/bill/numbers'
 import type { BillLine, Side } from '@rules/bill/types'
 import { delcommafy, hiddenFigure } from '@rules/exact'
 
@@ -59,8 +61,18 @@ export const readCosts = (lines: Pick<BillLine, 'goodsId' | 'hmxStorehouseId'>[]
 export function useCostCheck(lines: () => BillLine[], checked: CostChecked): EditorPart {
   const page = usePage()
 
-  /** Opens the page on which the user enters missing costs or accepts a cost of 0. */
+  /**
+   * Opens the page on which the user enters missing costs or accepts a cost of 0. Who may not enter costs cannot let goods
+   * come in without one: they would be worth nothing.
+   */
   async function askCosts(linesWithoutCost: BillLine[], commandCode: number): Promise<Answer> {
+    const comesIn = commandCode === commandCodes.audit && linesWithoutCost[0].side === 'in'
+    if (comesIn && !seesCosts())
+      return showText(
+        `${linesWithoutCost[0].goodsName}没有成本单价，请由可查看成本价的人员录入`,
+        null,
+        delays.noticeToast,
+      )
     const list = linesWithoutCost.map((line) => ({ ...line, ...bookFields(), passthrough: undefined }))
     const input = '/pages/common/CostPriceInput'
     const answer = await page.openForResult<[unknown, number, boolean]>(
