@@ -196,7 +196,7 @@ test('while a search is typed above the keyboard, the goods have the room of the
   expect(await page.locator('.entry:visible').nth(1).innerText()).toMatch(/^2\n/)
 })
 
-test('the quantity in the cart can be overwritten', async ({ phone }) => {
+test('the quantity in the cart can be overwritten, and a long one is not cut', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_select')
   await phone.press('加入')
@@ -207,6 +207,9 @@ test('the quantity in the cart can be overwritten', async ({ phone }) => {
   await quantity.pressSequentially('12', { delay: 60 })
   await phone.press('增加')
   expect(await quantity.inputValue()).toBe('13')
+  await quantity.fill('1250000.25')
+  await quantity.press('Enter')
+  await expect.poll(() => quantity.evaluate((input) => input.scrollWidth - input.clientWidth)).toBe(0)
 })
 
 test('opening balances are saved as entered, even if a line was not confirmed', async ({ phone }) => {
