@@ -4,7 +4,7 @@ import { defineSchema, sql } from '../core/database'
 
 /**
  * The serial numbers in each warehouse, with the postings with which they came in (`came`) and left (`gone`). A piece
- * can have two numbers: the first identifies it, the second is only kept.
+ * can have two numbers. Each stands for it, but here it is always named by the first.
  */
 
 defineSchema(`
@@ -14,6 +14,7 @@ defineSchema(`
     came INTEGER NOT NULL, gone INTEGER
   );
   CREATE INDEX IF NOT EXISTS serial_number ON serial (goods, first);
+  CREATE INDEX IF NOT EXISTS serial_second ON serial (goods, second) WHERE second <> '';
   CREATE INDEX IF NOT EXISTS serial_present ON serial (goods, storehouse, first) WHERE gone IS NULL;
   CREATE INDEX IF NOT EXISTS serial_came ON serial (came);
   CREATE INDEX IF NOT EXISTS serial_gone ON serial (gone);
@@ -34,8 +35,9 @@ export interface SerialMove {
 }
 
 /** A serial number that is in stock. */
-interface StockedSerial {
+export interface StockedSerial {
   id: string
+  first: string
   storehouse: string
   /** The saved bill that has reserved it. */
   holder: string | null
@@ -43,11 +45,17 @@ interface StockedSerial {
 
 const holder = '(SELECT bill FROM serial_hold h WHERE h.goods = serial.goods AND h.first = serial.first) AS holder'
 
-/** Finds a serial number if it is in stock. */
-export const findSerialInStock = (goods: string, first: string) =>
+/** The id of the newest entry that has a number as its first, else of the newest that has it as its second one. */
+const idOfNumber = (condition = '') =>
+  `coalesce((SELECT max(id) FROM serial WHERE goods = ?1 AND first = ?2 ${condition}),
+     (SELECT max(id) FROM serial WHERE goods = ?1 AND second = ?2 AND second <> '' ${condition}))`
+
+/** Finds the piece with this number, its first or its second, if it is in stock. */
+export const findSerialInStock = (goods: string, number: string) =>
   sql(
-    `SELECT CAST(id AS TEXT) AS id, storehouse, ${holder} FROM serial WHERE goods = ? AND first = ? AND gone IS NULL`,
-  ).get(goods, first) as StockedSerial | undefined
+    `SELECT CAST(id AS TEXT) AS id, first, storehouse, ${holder} FROM serial
+     WHERE id = ${idOfNumber('AND gone IS NULL')}`,
+  ).get(goods, number) as StockedSerial | undefined
 
 export function moveSerials(posting: number, moves: SerialMove[]): void {
   const remove = sql('UPDATE serial SET gone = ? WHERE goods = ? AND first = ? AND gone IS NULL')
@@ -105,16 +113,25 @@ export const serialsIn = (goods: string, storehouse: string) =>
   ) as StoredSerial[]
 
 export const serialsInWarehouse = (storehouse: string) =>
-  sql('SELECT goods, first FROM serial INDEXED BY serial_present WHERE storehouse = ? AND gone IS NULL').all(
+  sql('SELECT goods, first, second FROM serial INDEXED BY serial_present WHERE storehouse = ? AND gone IS NULL').all(
     storehouse,
-  ) as Pick<SerialMove, 'goods' | 'first'>[]
+  ) as Pick<SerialMove, 'goods' | 'first' | 'second'>[]
 
-/** The newest entry of a serial number that has been in stock, unless that piece has got another number since. */
-export const lastSerial = (goods: string, first: string) =>
+/**
+ * The newest entry of the piece that has been in stock with this number, its first or its second, unless it has got
+ * another number since.
+ */
+export const lastSerial = (goods: string, number: string) =>
   sql(
-    `SELECT ${fields} FROM serial WHERE id = (SELECT max(id) FROM serial WHERE goods = ? AND first = ?)
+    `SELECT ${fields} FROM serial WHERE id = ${idOfNumber()}
      AND NOT EXISTS (SELECT 1 FROM posting WHERE id = serial.gone AND kind = ${billTypes.serialAdjustment})`,
-  ).get(goods, first) as StoredSerial | undefined
+  ).get(goods, number) as StoredSerial | undefined
+
+/** The goods of which a piece has, or had, this number. */
+export function goodsOfSerial(number: string): string | undefined {
+  const found = sql("SELECT goods FROM serial WHERE first = ?1 OR (second = ?1 AND second <> '') ORDER BY id DESC")
+  return (found.get(number) as { goods: string } | undefined)?.goods
+}
 
 export const serialWithId = (id: string) =>
   (sql(`SELECT ${fields} FROM serial WHERE id = ?`).all(id) as StoredSerial[]).at(0)

@@ -6,6 +6,7 @@ import { noteOperation } from '../access/operations'
 import { refuseStoppedGoods } from '../bills/bill/stopped'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { changedSince, field, onlyTyped, type Field } from '../core/input'
+import { goodsOfSerial } from '../ledger/serials'
 import { inCategory } from './categories'
 import { goods, goodsCategories, isUsed, shownGoods, units, goodsWithBarCode, type StoredGoods } from './goods'
 import { goodsExtensions, priceFields } from './goodsInput'
@@ -115,8 +116,11 @@ export default {
   [`GET ${path}/queryById`]: anyMember(({ data, member }) => shownGoods(existing(data.id), member)),
   [`GET ${path}/queryByBarCode`]: anyMember(({ data, member }) => {
     // Goods that replace stopped ones can have their barcode.
-    const all = goodsWithBarCode(text(data.barCode))
+    const code = text(data.barCode)
+    const all = goodsWithBarCode(code)
     const found = all.find((one) => isOffered(goodsState, one)) ?? all.at(0)
+    const numbered = found ? undefined : goods.get(goodsOfSerial(code))
+    if (numbered) throw new Refusal(`${code}是${text(numbered.goodsName)}的序列号`)
     if (found && data.billType) refuseStoppedGoods(found.id, Number(text(data.billType)))
     return found ? shownGoods(found, member, text(data.storehouseId)) : '没有找到该条形码的商品'
   }),

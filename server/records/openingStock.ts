@@ -162,13 +162,16 @@ function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsC
   return line
 }
 
-/** Refuses serial numbers that occur twice in the opening stock of a goods, all warehouses together. */
+/** Refuses pieces that occur twice in the opening stock of a goods, by either number, all warehouses together. */
 function refuseRepeatedSerials(goods: StoredGoods): void {
-  const numbers = openingLines
-    .find({ goodsId: goods.id })
-    .flatMap(({ serials }) => serials.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
-  const seen = new Set<string>()
-  const repeated = numbers.filter((number) => seen.has(number) || !seen.add(number))
+  const pieces = openingLines.find({ goodsId: goods.id }).flatMap(({ serials }) => serials)
+  const secondNumbers = pieces.map(
+    ({ hmxSerialNumber1: first, hmxSerialNumber2: second }) => second !== first && second,
+  )
+  const seen = new Set<string | false>(secondNumbers)
+  const repeated = pieces
+    .map((piece) => piece.hmxSerialNumber1)
+    .filter((number) => seen.has(number) || !seen.add(number))
   if (!repeated.length) return
   const errors = repeated.map((number) => ({
     errorMessage: `商品[${goods.goodsName}]序列号1[${number}]在期初库存中重复`,

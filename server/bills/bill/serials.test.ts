@@ -100,6 +100,33 @@ test('a piece that comes back under its first number keeps its second one and it
   expect(second()).toEqual([['T2', '有划痕']])
 })
 
+test('each of its two numbers stands for a phone, on every bill', () => {
+  const phone = { hmxSerialNumber1: 'S1', hmxSerialNumber2: 'T1' }
+  const phones = () => ['1', '2'].map((place) => serialsIn(drill, place).map((one) => one.hmxSerialNumber1))
+  audit('in', ['S1'], { serialNumberList: [phone] })
+  audit('out', ['T1'])
+  expect(phones()).toEqual([[], []])
+  expect(refusal(() => save('in', ['T1', 'S1']))).toEqual(repeated('S1', '在单据中重复'))
+  audit('in', ['T1'])
+  expect(serialsIn(drill, '1')).toMatchObject([phone])
+  for (const number of ['S1', 'T1']) expect(refusal(() => save('in', [number]))).toEqual(repeated('S1', '已在库存中'))
+  const another = [{ hmxSerialNumber1: 'S2', hmxSerialNumber2: 'T1' }]
+  expect(refusal(() => save('in', ['S2'], { serialNumberList: another }))).toEqual(repeated('S1', '已在库存中'))
+  const moved = [numbered(['T1']), numbered(['T1'], { side: 'in', hmxStorehouseId: '2' })]
+  business.command(business.save(delivery, bill(partner, moved), {}).id, commandCodes.audit, {})
+  expect(phones()).toEqual([[], ['S1']])
+
+  const unknown = [{ hmxSerialNumber1: 'S3', hmxSerialNumber2: 'T3' }, { hmxSerialNumber1: 'T3' }]
+  expect(refusal(() => save('in', ['S3', 'T3'], { serialNumberList: unknown }))).toEqual(repeated('T3', '在单据中重复'))
+})
+
+test('who scans a serial number as a barcode learns whose it is', async () => {
+  audit('in', ['S1'], { serialNumberList: [{ hmxSerialNumber1: 'S1', hmxSerialNumber2: 'T1' }] })
+  const scan = (barCode: string) => business.ask('GET /hmxGoods/hmxGoods/queryByBarCode', { barCode })
+  for (const number of ['S1', 'T1']) await expect(scan(number)).rejects.toThrow(`${number}是电钻的序列号`)
+  for (const unknown of ['S2', '']) expect(await scan(unknown)).toBe('没有找到该条形码的商品')
+})
+
 test('a mistyped number that is corrected on the saved bill does not bring along the second one of the wrong piece', () => {
   const pieces = ['1', '2'].map((one) => ({
     hmxSerialNumber1: `S${one}`,

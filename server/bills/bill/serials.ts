@@ -5,7 +5,14 @@ import { defineSchema, sql } from '../../core/database'
 import { daysAgo } from '../../core/time'
 import { refuseUnavailableSerials } from '../../ledger/takingBack'
 import { insert } from '../../ledger/rows'
-import { findSerialInStock, lastSerial, serialWithId, type SerialMove, type StoredSerial } from '../../ledger/serials'
+import {
+  findSerialInStock,
+  lastSerial,
+  serialWithId,
+  type SerialMove,
+  type StockedSerial,
+  type StoredSerial,
+} from '../../ledger/serials'
 import { warehouseName } from '../../records/warehouses'
 import { goodsName } from './checks'
 
@@ -28,40 +35,43 @@ export function storeNamedSerials(bill: string, moves: SerialMove[]): void {
 type SerialLine = { id: string } & Partial<Pick<BillLine, 'side' | 'goodsId' | 'serialNumberList'>>
 
 /**
- * The line with the second numbers and remarks that its leaving pieces have now. Their receipt may have been corrected
- * since the bill was saved.
+ * The line with the numbers and remarks that its leaving pieces have now. Their receipt may have been corrected since the
+ * bill was saved.
  */
 export function withPresentSerials<Line extends SerialLine>(line: Line): Line {
   const { side, goodsId, serialNumberList = [] } = line
   if (side !== 'out' || !serialNumberList.length) return line
   const present = serialNumberList.map((serial) => {
-    const { hmxSerialNumber2, hmxSerialNumberRemark } = lastSerial(goodsId!, text(serial.hmxSerialNumber1)) ?? serial
-    return { ...serial, hmxSerialNumber2, hmxSerialNumberRemark }
+    const piece = lastSerial(goodsId!, text(serial.hmxSerialNumber1)) ?? serial
+    const { hmxSerialNumber1, hmxSerialNumber2, hmxSerialNumberRemark } = piece
+    return { ...serial, hmxSerialNumber1, hmxSerialNumber2, hmxSerialNumberRemark }
   })
   return { ...line, serialNumberList: present }
 }
 
 const { serialsRepeated } = refusalCodes
 
-function refuseRepeated(moves: SerialMove[], whereOf: (move: SerialMove) => string): void {
-  if (!moves.length) return
-  const list = moves.map((move) => ({
-    errorMessage: `商品[${goodsName(move.goods)}]序列号1[${move.first}]${whereOf(move)}`,
+function refuseRepeated(pieces: (Pick<SerialMove, 'goods' | 'first'> & { where: string })[]): void {
+  if (!pieces.length) return
+  const list = pieces.map(({ goods, first, where }) => ({
+    errorMessage: `商品[${goodsName(goods)}]序列号1[${first}]${where}`,
   }))
   throw new Refusal(JSON.stringify(list), serialsRepeated)
 }
 
-const keyOf = ({ goods, first }: SerialMove) => `${goods}/${first}`
+/** The numbers of a piece, with its goods. */
+const numbersOf = ({ goods, first, second }: SerialMove) =>
+  [...new Set([first, second])].filter(Boolean).map((number) => [goods, number] as const)
+const key = (goods: string, number: string) => `${goods}/${number}`
 
-/** Refuses a bill that names a serial number twice in the same direction. */
+/** Refuses a bill that names a piece twice in the same direction, be it once by its first and once by its second number. */
 export function refuseRepeatedSerials(moves: SerialMove[]): void {
-  const leaving = new Set<string>()
-  const arriving = new Set<string>()
-  const repeated = moves.filter((move) => {
-    const seen = move.leaves ? leaving : arriving
-    return seen.size === seen.add(keyOf(move)).size
+  const repeated = [true, false].flatMap((leaves) => {
+    const pieces = moves.filter((move) => move.leaves === leaves)
+    const seen = new Set(pieces.flatMap((piece) => numbersOf(piece).slice(1)).map((number) => key(...number)))
+    return pieces.filter(({ goods, first }) => seen.size === seen.add(key(goods, first)).size)
   })
-  refuseRepeated(repeated, () => '在单据中重复')
+  refuseRepeated(repeated.map((move) => ({ ...move, where: '在单据中重复' })))
 }
 
 /**
@@ -74,6 +84,13 @@ function overflowWith(serial: string): string | undefined {
      WHERE serial.id = ? AND bill.kind = ${billTypes.overflow} AND category <> ''`,
   )
   return (overflow.get(serial) as { number: string } | undefined)?.number
+}
+
+/** Where a piece is that should come into `storehouse`. In the wrong one, it can be transferred if one knows from where. */
+function whereIs({ id, storehouse: present }: StockedSerial, storehouse: string): string {
+  if (present !== storehouse) return `已在${warehouseName(present)}库存中`
+  const overflow = overflowWith(id)
+  return overflow ? `已在库存中：盘点后由${overflow}报溢。请先反审并修改该单据或报损该序列号。` : '已在库存中'
 }
 
 /** A missing piece was probably stolen if its sale has not been entered after this many days. */
@@ -96,8 +113,8 @@ export function serialsMissedByCounts(goods: string, storehouse: string): Stored
 
 /**
  * Outgoing serial numbers must be in their warehouse, and not be reserved by another bill unless this one takes reserved
- * goods. Incoming ones must not be in stock yet, unless the bill also takes them out. What a customer brings back for an
- * exchange cannot be the piece that he gets.
+ * goods. No number of an incoming piece may be in stock yet, unless the bill also takes it out. What a customer brings back
+ * for an exchange cannot be the piece that he gets.
  */
 export function checkSerials(
   moves: SerialMove[],
@@ -108,19 +125,21 @@ export function checkSerials(
 
   const isAvailable = ({ goods, storehouse, first }: SerialMove) => {
     const serial = findSerialInStock(goods, first)
-    return serial?.storehouse === storehouse && (takesReserved || [null, id].includes(serial.holder))
+    return (
+      serial?.first === first &&
+      serial.storehouse === storehouse &&
+      (takesReserved || [null, id].includes(serial.holder))
+    )
   }
   const unavailable = moves.filter((move) => move.leaves && !isAvailable(move))
   refuseUnavailableSerials(unavailable, goodsName)
 
-  const leaving = new Set(moves.filter(({ leaves }) => leaves && kind !== billTypes.salesExchange).map(keyOf))
-  const staysInStock = (move: SerialMove) => !leaving.has(keyOf(move)) && findSerialInStock(move.goods, move.first)
-  const alreadyInStock = moves.filter((move) => !move.leaves && staysInStock(move))
-  // A piece that was found in the wrong warehouse can be transferred, if one knows from where.
-  refuseRepeated(alreadyInStock, ({ goods, storehouse, first }) => {
-    const present = findSerialInStock(goods, first)!
-    if (present.storehouse !== storehouse) return `已在${warehouseName(present.storehouse)}库存中`
-    const overflow = overflowWith(present.id)
-    return overflow ? `已在库存中：盘点后由${overflow}报溢。请先反审并修改该单据或报损该序列号。` : '已在库存中'
+  const leavingPieces = moves.filter(({ leaves }) => leaves && kind !== billTypes.salesExchange)
+  const leaving = new Set(leavingPieces.flatMap(numbersOf).map((number) => key(...number)))
+  const alreadyInStock = moves.flatMap((move) => {
+    const numbers = move.leaves ? [] : numbersOf(move).filter((number) => !leaving.has(key(...number)))
+    const present = numbers.map((number) => findSerialInStock(...number)).find(Boolean)
+    return present ? { goods: move.goods, first: present.first, where: whereIs(present, move.storehouse) } : []
   })
+  refuseRepeated(alreadyInStock)
 }

@@ -42,17 +42,20 @@ const cellsOf = (line: MovingLine): CellMove[] =>
     number: signOf(line) * basicUnits({ number: Number(number), unitScale: line.unitScale }),
   }))
 
-/** The serial numbers of a line. A known piece keeps its second number and its remark, unless others are entered. */
+/**
+ * The serial numbers of a line. One number is enough to name a known piece. It keeps its numbers and its remark, unless
+ * others are entered.
+ */
 const serialsOf = (line: MovingLine): SerialMove[] =>
   line.serialNumberList.map((serial) => {
-    const first = text(serial.hmxSerialNumber1)
-    const known = lastSerial(line.goodsId, first)
+    const [entered, second] = [text(serial.hmxSerialNumber1), text(serial.hmxSerialNumber2)]
+    const known = lastSerial(line.goodsId, entered)
     return {
       ...goodsAndWarehouse(line),
       line: line.id,
       leaves: line.side === 'out',
-      first,
-      second: text(serial.hmxSerialNumber2) || text(known?.hmxSerialNumber2),
+      first: second ? entered : (known?.hmxSerialNumber1 ?? entered),
+      second: second || text(known?.hmxSerialNumber2),
       remark: text(serial.hmxSerialNumberRemark) || text(known?.hmxSerialNumberRemark),
     }
   })

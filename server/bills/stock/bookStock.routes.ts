@@ -8,14 +8,14 @@ import { quantitiesInWarehouse } from '../../ledger/stock'
 import { usableWarehouse } from '../../records/warehouses'
 import { count } from './counts'
 
-/** The book quantities of a warehouse, for a stock count; `details` by colour and size or by serial number. */
+/** The book quantities of a warehouse, for a stock count; `details` by colour and size or by serial numbers. */
 function bookQuantities(call: Call) {
   const storehouseId = field.required(usableWarehouse(call), '请选择仓库')(call.data.storehouseId)
   const details: Record<string, Record<string, number>> = {}
   const add = (goods: string, detail: string, number: number) => ((details[goods] ??= {})[detail] = number)
   for (const { goods, color, size, number } of cellsInWarehouse(storehouseId))
     add(goods, `${color}/${size}`, fromUnits(number))
-  for (const { goods, first } of serialsInWarehouse(storehouseId)) add(goods, first, 1)
+  for (const { goods, first, second } of serialsInWarehouse(storehouseId)) add(goods, `${first}/${second}`, 1)
   const rows = quantitiesInWarehouse(storehouseId)
   return Object.fromEntries(
     rows.map(({ goods, number }) => [goods, { opNumber: fromUnits(number), details: details[goods] }]),

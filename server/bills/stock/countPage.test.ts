@@ -141,9 +141,11 @@ test('one missing phone and another that is too many are both shown, before and 
   const numbered = (...numbers: string[]) => ({
     serialNumberList: numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 })),
   })
-  const received = shop.save(receipt, bill(partner, [line(phones, 2, 900, { side: 'in', ...numbered('A', 'B') })]))
+  const boxes = numbered('A', 'B')
+  Object.assign(boxes.serialNumberList[1], { hmxSerialNumber2: 'B2' })
+  const received = shop.save(receipt, bill(partner, [line(phones, 2, 900, { side: 'in', ...boxes })]))
   shop.command(received.id, commandCodes.audit)
-  const found = { goodsId: phones, number: 2, unitId: '1', ...numbered('B', 'C') }
+  const found = { goodsId: phones, number: 2, unitId: '1', ...numbered('B2', 'C') }
   const count = { hmxStorehouseId: '1', hmxCheckOrderInfoList: [found] }
   const editor = await openCount((await shop.ask('POST /hmxCheckOrder/hmxCheckOrder/add', count)).id)
   await settled()

@@ -1,5 +1,6 @@
 import { accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
+import type { SerialNumber } from '@rules/goods/types'
 import { list, text } from '../../core/api'
 import { stockedCells, type CellStock } from '../../ledger/cells'
 import { fromUnits, sumUnits, basicUnits } from '../../ledger/units'
@@ -71,9 +72,11 @@ function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, spec
 function bySerials(lines: GoodsLine[]) {
   const counted = lines.flatMap(({ serialNumberList }) => serialNumberList)
   const inStock = serialsIn(lines[0].goodsId, lines[0].hmxStorehouseId)
-  function without(serials: Pieces['serialNumberList'], others: Pieces['serialNumberList']): Pieces {
-    const excluded = new Set(others.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
-    const serialNumberList = serials.filter(({ hmxSerialNumber1 }) => !excluded.has(hmxSerialNumber1))
+  const numbersOf = ({ hmxSerialNumber1, hmxSerialNumber2 }: SerialNumber) =>
+    [hmxSerialNumber1, hmxSerialNumber2].filter(Boolean)
+  function without(serials: SerialNumber[], others: SerialNumber[]): Pieces {
+    const excluded = new Set(others.flatMap(numbersOf))
+    const serialNumberList = serials.filter((serial) => !numbersOf(serial).some((number) => excluded.has(number)))
     return { ...withoutDetails(serialNumberList.length), serialNumberList }
   }
   return { missing: without(inStock, counted), surplus: without(counted, inStock) }

@@ -15,7 +15,8 @@ test.each([
 test.each([
   [[entryOf('A1')], undefined],
   [[entryOf('a')], 'a'],
-  [[entryOf('b')], undefined],
+  [[entryOf('b')], 'b'],
+  [[entryOf('c', 'c')], undefined],
   [[entryOf('c', 'b')], 'b'],
   [[entryOf('c'), entryOf('d'), entryOf('c')], 'c'],
 ])('adding %j to the existing numbers a and b is checked for repeated numbers', (added, repeat) => {

@@ -35,15 +35,13 @@ export function entriesOf({ serialNumberList, serialNumberJson }: NumberedLine):
   }))
 }
 
+/** Both numbers of an entry. Each stands for the piece. */
+const numbersOf = (entry: SerialEntry) => [...new Set(numberFields.map((field) => entry[field]))].filter(Boolean)
+
 /** The first added number that the other entries already contain, or that was added twice. */
 export function findRepeat(others: SerialEntry[], added: SerialEntry[]): string | undefined {
-  for (const field of numberFields) {
-    const seen = new Set(others.map((entry) => entry[field]))
-    for (const { [field]: number } of added) {
-      if (number && seen.has(number)) return number
-      seen.add(number)
-    }
-  }
+  const seen = new Set(others.flatMap(numbersOf))
+  return added.flatMap(numbersOf).find((number) => seen.size === seen.add(number).size)
 }
 
 type Checks = [wrong: boolean, message: string][]

@@ -24,7 +24,7 @@ import { cellBillFields, noGoods, readStockHead, stockNames, writeStockHead, wri
 export interface CountedLine extends BillLine {
   /** The book stock of the goods, in basic units. */
   preNumber?: number
-  /** The same by colour and size or by serial number, if the goods has these. */
+  /** The same by colour and size or by both serial numbers of a piece, joined by a slash, if the goods has these. */
   preDetails?: Record<string, number>
   /** Set by the pre-audit: the difference in the line's unit, and its value. */
   plusOrMinusNumber?: number
@@ -61,9 +61,10 @@ export const differenceOf = ({ plusOrMinusNumber = 0, missingNumber }: CountedLi
 function piecesOf(line: CountedLine): [detail: string, number: number][] {
   const { number, unitScale, preDetails, attributeOrderInfoRequest, serialNumberList } = line
   if (!preDetails) return [['', accMul(number, unitScale)]]
-  return hasColorSize(line)
-    ? attributeOrderInfoRequest.map((cell) => [`${cell.colorId}/${cell.sizeId}`, accMul(cell.number, unitScale)])
-    : serialNumberList.map(({ hmxSerialNumber1 = '' }) => [hmxSerialNumber1, 1])
+  if (hasColorSize(line))
+    return attributeOrderInfoRequest.map((cell) => [`${cell.colorId}/${cell.sizeId}`, accMul(cell.number, unitScale)])
+  const pieces = new Map(Object.keys(preDetails).flatMap((piece) => piece.split('/').map((number) => [number, piece])))
+  return serialNumberList.map(({ hmxSerialNumber1 = '' }) => [pieces.get(hmxSerialNumber1) ?? hmxSerialNumber1, 1])
 }
 
 /** Returns a function that compares a line with the book stock, in pieces. All lines of the same goods are added up. */
