@@ -519,8 +519,10 @@ const stemOf = ({ goodsName }: SearchableGoods) => goodsName.split(' ')[0]
  * this one, then its other sizes and colours, in case the match is wrong. For an ambiguous name the list is empty, since
  * the page selects the first goods.
  */
-export function candidateFinder<Goods extends SearchableGoods>(catalogue: Goods[]): (name: string) => Goods[] {
-  const matchOf = goodsMatcher(catalogue)
+export function candidateFinder<Goods extends SearchableGoods>(
+  catalogue: Goods[],
+  matchOf = goodsMatcher(catalogue),
+): (name: string) => Goods[] {
   const sameStem = new Map<string, Goods[]>()
   for (const goods of catalogue) addTo(sameStem, stemOf(goods), goods)
   return (name) => {

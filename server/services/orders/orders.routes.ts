@@ -6,10 +6,10 @@ import { sql } from '../../core/database'
 import { storePicture, storedPicture } from '../../core/files'
 import { field, read } from '../../core/input'
 import { readInOtherThread, withinLimit } from '../../core/longWork'
-import { attributes } from '../../records/attributes'
+import { attributes, attributesOf } from '../../records/attributes'
 import { goods, shownGoods, units, type StoredGoods } from '../../records/goods'
 import { warehouses } from '../../records/warehouses'
-import { candidateFinder, goodsMatcher } from './matching'
+import { candidateFinder, choicesIn, goodsMatcher, type Match } from './matching'
 import { restoreBlanks } from './nameMasking'
 import { textInPicture } from './pictures'
 import { readOrder, stylesOf } from './readOrder'
@@ -64,6 +64,25 @@ function catalogue(): CatalogueEntry[] {
   return entries
 }
 
+/**
+ * The colour and the size that a name surely means: those that it contains beside the name of the goods, or else the only
+ * one that the goods has. Undefined if one of them is not known.
+ */
+function colorSizeIn(name: string, { goods: [match], isSure }: Match<CatalogueEntry>) {
+  if (!isSure || !match.choices.length) return undefined
+  const { id: goodsId, specialFunctionColorId, specialFunctionSizeId } = goods.get(match.id) as StoredGoods
+  const offered = [specialFunctionColorId, specialFunctionSizeId].map((ids) => attributesOf(ids))
+  // 小白鞋 L names no colour.
+  const [named, inOwnName] = [name, match.goodsName].map((text) => choicesIn(text, match))
+  const [color, size] = offered.map((values, index) => {
+    if (named[index] === inOwnName[index]) return values.length === 1 ? values[0] : undefined
+    return values.find(({ attributeValue }) => attributeValue === named[index])
+  })
+  if (!color || !size) return undefined
+  const [colorName, sizeName] = [color.attributeValue, size.attributeValue]
+  return { goodsId, colorId: color.id, colorName, sizeId: size.id, sizeName }
+}
+
 function readRows(order: string, restore = (text: string, _names: string[]) => text): RecognisedRow[] {
   const unitNames = units.find().map(({ unitName }) => text(unitName))
   const entries = catalogue()
@@ -90,10 +109,10 @@ function readRows(order: string, restore = (text: string, _names: string[]) => t
   const vocabulary = { names, units: unitNames, codes, choices, styles, matchOf, usualPrices, scaleOf }
   const rows = withinLimit(() => readOrder(restore(order, names), vocabulary), tooLong)
   return rows.map((row) => {
-    const { goods: matches, isSure } = matchOf(row.goodsName)
-    // Colours and sizes of such goods are chosen on the bill. Until then, the remark keeps what the customer has
-    // written.
-    const isChosenOnBill = isSure && matches[0].choices.length && !matches[0].goodsName.startsWith(row.goodsName)
+    const match = matchOf(row.goodsName)
+    const [{ choices, goodsName }] = match.isSure ? match.goods : [{ choices: [], goodsName: '' }]
+    // Unless both are known, colour and size are chosen on the bill. The remark keeps what the customer has written.
+    const isChosenOnBill = choices.length && !goodsName.startsWith(row.goodsName) && !colorSizeIn(row.goodsName, match)
     return isChosenOnBill ? { ...row, remark: `${row.goodsName} ${row.remark}`.trim() } : row
   })
 }
@@ -134,10 +153,13 @@ const search = {
 function matchGoods({ data, member }: Call) {
   readInOtherThread()
   const { goodsNameList, storehouseId } = read(search, data)
-  const candidatesFor = candidateFinder(catalogue())
+  const entries = catalogue()
+  const matchOf = goodsMatcher(entries)
+  const candidatesFor = candidateFinder(entries, matchOf)
   const found = withinLimit(() => goodsNameList.map(candidatesFor), tooLong)
   return goodsNameList.map((goodsName, index) => ({
     goodsName,
+    colorSize: colorSizeIn(goodsName, matchOf(goodsName)),
     list: found[index].map(({ id }) => shownGoods(goods.get(id) as StoredGoods, member, storehouseId)),
   }))
 }

@@ -58,23 +58,36 @@ test.each([
   expect(rows).toEqual(expected)
 })
 
-/** Each row of the order as its remark, which keeps the colour and the size until the user chooses them, and quantity. */
+/**
+ * The rows of an order, each as its colour, size and quantity. Where one of them is missing, the user chooses them on the
+ * bill, and the remark keeps what the order says.
+ */
+async function readColorSizes({ ask }: ReturnType<typeof createBusiness>, param: string): Promise<string[]> {
+  const { items } = await ask('POST /gptAnalysis/textAnalysis', { param })
+  const goodsNameList = items.map(({ goodsName }: RecognisedRow) => goodsName)
+  const matches = await ask('POST /elasticsearch/aggregationsSearch', { goodsNameList, storehouseId: '' })
+  return items.map(({ remark, quantity }: RecognisedRow, index: number) => {
+    const { colorName = '', sizeName = '' } = matches[index].colorSize ?? {}
+    return `${[colorName, sizeName, remark].filter(Boolean).join(' ')}*${quantity}`
+  })
+}
+
 test.each([
-  ['工作服军绿 165 170各5套', ['工作服军绿 165*5', '工作服军绿 170*5']],
-  ['工作服 藏青 M L各10', ['工作服 藏青 M*10', '工作服 藏青 L*10']],
-  ['工作服军绿165、170各5套，藏青165 10套', ['工作服军绿165*5', '工作服军绿170*5', '工作服藏青165*10']],
-  ['工作服藏青：170×3，165×5；军绿：170×2', ['工作服藏青 170*3', '工作服藏青 165*5', '工作服军绿 170*2']],
-  ['工作服军绿\n165 3\n170 5', ['工作服军绿165*3', '工作服军绿170*5']],
-  ['工作服军绿165-167各3套', ['工作服军绿165*3', '工作服军绿166*3', '工作服军绿167*3']],
-  ['工作服军绿M2 L3，藏青L10套', ['工作服军绿M*2', '工作服军绿L*3', '工作服藏青L*10']],
-  ['工作服军绿 M:3 L:6', ['工作服军绿 M*3', '工作服军绿 L*6']],
-  ['工作服军绿 M/3 L/6', ['工作服军绿 M*3', '工作服军绿 L*6']],
-  ['工作服军绿 M码-3 L码-6', ['工作服军绿 M码*3', '工作服军绿 L码*6']],
-  ['工作服军绿M 2套，工作服藏青L改成XL的4套', ['工作服军绿M*2', '工作服藏青XL*4']],
-  ['工作服军绿M一百套', ['工作服军绿M*100']],
-  ['工作服军绿M码L码各5套', ['工作服军绿M码*5', '工作服军绿L码*5']],
-  ['工作服军绿165/2 170/5，藏青165 3套，不要军绿', ['工作服藏青165*3', '工作服军绿165 2*', '工作服军绿170 5*']],
-  ['工作服军绿165 2套，藏青165 3套，总共5套 260', ['工作服军绿165*2', '工作服藏青165*3']],
+  ['工作服军绿 165 170各5套', ['军绿 165*5', '军绿 170*5']],
+  ['工作服 藏青 M L各10', ['藏青 M*10', '藏青 L*10']],
+  ['工作服军绿165、170各5套，藏青165 10套', ['军绿 165*5', '军绿 170*5', '藏青 165*10']],
+  ['工作服藏青：170×3，165×5；军绿：170×2', ['藏青 170*3', '藏青 165*5', '军绿 170*2']],
+  ['工作服军绿\n165 3\n170 5', ['军绿 165*3', '军绿 170*5']],
+  ['工作服军绿165-167各3套', ['军绿 165*3', '军绿 166*3', '军绿 167*3']],
+  ['工作服军绿M2 L3，藏青L10套', ['军绿 M*2', '军绿 L*3', '藏青 L*10']],
+  ['工作服军绿 M:3 L:6', ['军绿 M*3', '军绿 L*6']],
+  ['工作服军绿 M/3 L/6', ['军绿 M*3', '军绿 L*6']],
+  ['工作服军绿 M码-3 L码-6', ['军绿 M*3', '军绿 L*6']],
+  ['工作服军绿M 2套，工作服藏青L改成XL的4套', ['军绿 M*2', '藏青 XL*4']],
+  ['工作服军绿M一百套', ['军绿 M*100']],
+  ['工作服军绿M码L码各5套', ['军绿 M*5', '军绿 L*5']],
+  ['工作服军绿165/2 170/5，藏青165 3套，不要军绿', ['藏青 165*3', '军绿 165 2*', '军绿 170 5*']],
+  ['工作服军绿165 2套，藏青165 3套，总共5套 260', ['军绿 165*2', '藏青 165*3']],
 ])('in %j, each colour and size that is chosen on the bill has its own quantity', async (param, expected) => {
   const shop = createBusiness()
   const [colours, sizes] = [
@@ -88,17 +101,18 @@ test.each([
   )
   const choices = { specialFunctionColorId: colours.join(), specialFunctionSizeId: sizes.join() }
   shop.addGoods('涤棉工作服', { goodsWarnings: [], ...choices })
-  const { items } = await shop.ask('POST /gptAnalysis/textAnalysis', { param })
-  expect(items.map(({ remark, quantity }: RecognisedRow) => `${remark}*${quantity}`)).toEqual(expected)
+  expect(await readColorSizes(shop, param)).toEqual(expected)
 })
 
 test.each([
-  ['8801黑XL5件', ['羽绒服8801 黑XL*5']],
-  ['8801 黑 L 5 XXL 3，6602#白L2件', ['羽绒服8801 黑 L*5', '羽绒服8801 黑 XXL*3', '长款卫衣 白L*2']],
-  ['要卫衣6602白色L、2XL各一件，8801黑2件', ['长款卫衣 白色L*1', '长款卫衣 白色2XL*1', '羽绒服8801 黑*2']],
+  ['8801黑XL5件', ['黑色 XL*5']],
+  ['8801 黑 L 5 XXL 3，6602#白L2件', ['黑色 L*5', '黑色 2XL*3', '白色 L*2']],
+  ['要卫衣6602白色L、2XL各一件，8801黑2件', ['白色 L*1', '白色 2XL*1', '羽绒服8801 黑*2']],
   // The white in the name is no colour.
-  ['小白鞋灰L2件，白L3件，小白鞋灰L改成5件', ['小白鞋灰L*5', '小白鞋白L*3']],
-  ['羽绒服黑L 2XL各3件 89元', ['羽绒服黑L*3', '羽绒服黑2XL*3']],
+  ['小白鞋灰L2件，白L3件，小白鞋灰L改成5件', ['灰色 L*5', '小白鞋白L*3']],
+  ['小白鞋L2件', ['小白鞋L*2']],
+  ['围巾白3条，围巾2条', ['白色 均码*3', '*2']],
+  ['羽绒服黑L 2XL各3件 89元', ['黑色 L*3', '黑色 2XL*3']],
 ])('in %j, the style number before a colour or size stands for the goods', async (param, expected) => {
   const shop = createBusiness()
   const idsOf = (values: string[], attributeType: string) =>
@@ -113,8 +127,8 @@ test.each([
   shop.addGoods('羽绒服8801', choices)
   shop.addGoods('小白鞋', choices)
   shop.addGoods('长款卫衣', { ...choices, goodsNumber: '6602' })
-  const { items } = await shop.ask('POST /gptAnalysis/textAnalysis', { param })
-  expect(items.map(({ remark, quantity }: RecognisedRow) => `${remark}*${quantity}`)).toEqual(expected)
+  shop.addGoods('围巾', { ...choices, specialFunctionSizeId: idsOf(['均码'], '2') })
+  expect(await readColorSizes(shop, param)).toEqual(expected)
 })
 
 test('a price after several colours and sizes of a goods is that of all that have none', async () => {

@@ -130,6 +130,11 @@ test.each([
   ['boxes of twelve', { number: 12, unitScale: 12, useNumber: 67 }, { number: 5, unitScale: 12 }],
   ['less than a box', { number: 1, unitScale: 12, useNumber: 7 }, { number: 0, unitScale: 12 }],
   ['no stock', { number: 1, useNumber: -2 }, { number: 0 }],
+  [
+    'one colour and size',
+    { number: 5, useNumber: 3, attributeOrderInfoRequest: [{ goodsId: '1', colorId: '2', sizeId: '3', number: 5 }] },
+    { number: 3, attributeOrderInfoRequest: [{ colorId: '2', number: 3 }] },
+  ],
   ['a service', { number: 5, useNumber: 0, goodsNatureId: '2' }, { number: 5 }],
 ])('a quantity is reduced to the usable stock, except for services: %s', (_case, fields, left) => {
   const sold = line({ goodsManyNorms: unitsOf(6).reverse(), ...fields })

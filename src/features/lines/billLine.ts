@@ -135,7 +135,10 @@ export function reduceToStock(line: BillLine): boolean {
   const steps = line.unitScale === 1 ? 100 : 1
   // Rounds down, since rounding to the nearest could exceed the stock.
   const usable = Math.floor((Math.max(line.useNumber ?? 0, 0) / line.unitScale) * steps + 1e-6) / steps
-  if (isShort) changeLine(line, { number: usable })
+  // Which of several colours and sizes are missing, the user has to tell.
+  const [cell, ...others] = line.attributeOrderInfoRequest
+  const cells = cell && !others.length && { attributeOrderInfoRequest: [{ ...cell, number: usable }] }
+  if (isShort) changeLine(line, { number: usable, ...cells })
   return isShort
 }
 

@@ -3,6 +3,7 @@ import { newLine, priceLine } from '@/features/goods/pickedLine'
 import { takeTrackedTerms, type GoodsPickerParams } from '@/features/goods/picking'
 import { accAddMoreParam, typedNumber } from '@/common/utils/numbers'
 import { inGoodsUnit, namesPrice } from './orderedUnit'
+import type { ColorSizeRow } from '@rules/goods/goodsLine'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import type { RecognisedRow } from '@rules/recognisedOrder'
 
@@ -20,10 +21,13 @@ type Candidate = Goods & { selectNumber?: RecognisedRow['quantity'] }
 export interface Match {
   goodsName: string
   list?: Goods[] | null
+  /** The colour and the size that the name surely contains, with the goods to which they belong. */
+  colorSize?: ColorSizeRow
 }
 
 /** A row of the order with the goods that match it. `activeIdx` is the selected one. */
-export interface MatchEntry extends Pick<CorrectedRow, 'goodsName' | 'quantity' | 'unit' | 'price' | 'goodsRemark'> {
+export interface MatchEntry
+  extends Pick<CorrectedRow, 'goodsName' | 'quantity' | 'unit' | 'price' | 'goodsRemark'>, Pick<Match, 'colorSize'> {
   list: Candidate[]
   selectNumber: RecognisedRow['quantity']
   activeIdx: number
@@ -84,8 +88,10 @@ export function lineOf(
   const line = newLine(goods, { selectNumber, hmxStorehouseId, specialColorSize }, unit, bid)
   const salePrice = namesPrice(entry) ? typedNumber(goods.retailPrice) : line.salePrice
   const discountRate = typedNumber(dr) || 100
+  const colorSize = entry.colorSize?.goodsId === goods.id && { ...entry.colorSize, number: selectNumber }
   return {
     ...line,
+    ...(colorSize && { attributeOrderInfoRequest: [colorSize] }),
     ...priceLine({ ...line, salePrice, discountRate }, selectNumber),
     goodsRemark,
     isPriceTyped: namesPrice(entry),

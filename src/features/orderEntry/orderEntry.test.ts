@@ -137,6 +137,13 @@ test('a price for another unit is converted for each goods that the user may cho
   expect([0, 1].map((activeIdx) => lineOf({ ...matched, activeIdx })!.salePrice)).toEqual([60, 120])
 })
 
+test('the colour and the size that the order names are those of its goods only', () => {
+  const colorSize = { goodsId: '7', colorId: '1', colorName: '军绿', sizeId: '2', sizeName: 'L' }
+  const matched = entryOf({ goodsName: '工作服军绿L', list: [hammer, { ...hammer, id: '8' }], colorSize }, row)
+  expect(lineOf(matched)).toMatchObject({ attributeOrderInfoRequest: [{ ...colorSize, number: 2 }] })
+  expect(lineOf({ ...matched, activeIdx: 1 })!.attributeOrderInfoRequest).toBeUndefined()
+})
+
 test('a row without a match has no line and no quantity until the user selects goods', () => {
   const failed = entry({ quantity: 5 }, [])
   expect([failed.manualSelection, lineOf(failed)]).toEqual([true, undefined])
