@@ -65,7 +65,17 @@ const total = (title: string, capitalsTitle: string, figure: string, capitals: s
   total: [`${title}：${figure}`, `${capitalsTitle}：${capitals} ${figure}`],
 })
 
-const rowsOf = (lines: SharedLine[]) => lines.map((line) => ({ line }))
+const emptyLine = Object.fromEntries(sharedColumns.map(({ field }) => [field, ''])) as SharedLine
+
+/**
+ * The rows of each line. A specification with many serial numbers goes on in further rows, since neither a page nor a row of
+ * a spreadsheet is high enough for it.
+ */
+const rowsOf = (lines: SharedLine[]): SharedRow[] =>
+  lines.flatMap((line) => {
+    const [norms = '', ...more] = String(line.norms ?? '').match(/\S(?:.{0,399}(?=\s|$)|.{0,399})/gs) ?? []
+    return [{ ...line, norms }, ...more.map((rest) => ({ ...emptyLine, norms: rest }))].map((row) => ({ line: row }))
+  })
 
 export function sharedRows(bill: SharedBill, isExchange: boolean): SharedRow[] {
   const first = rowsOf(bill.goodsList)

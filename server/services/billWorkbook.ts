@@ -5,6 +5,8 @@ import { Refusal } from '../core/api'
 /** Writes a shared bill as a spreadsheet. The libraries are only loaded when first needed. */
 
 const pixelsPerCharacter = 7
+/** In points. Spreadsheet programs refuse more. */
+const highestRow = 409
 const logoBox = { width: 120, height: 50 }
 const bordered = { borderStyle: 'thin', borderColor: '#999999', wrap: true } as const
 
@@ -17,12 +19,12 @@ const text = (value: string | number, style: CellObject = {}): CellObject => ({
   ...style,
 })
 
-/** A cell with a number, formatted like the text that the phone sent. */
-function figure(shown: string | number): CellObject {
+/** A cell with a number, formatted like the text that the phone sent. Any other text stays one. */
+function figure(shown: string | number, style: CellObject = {}): CellObject {
   const [, whole, fraction = ''] = /^(-?\d[\d,]*)(\.\d+)?$/.exec(String(shown)) ?? []
-  if (!whole) return text(shown, { ...bordered, align: 'right' })
+  if (!whole) return text(shown, { ...style, align: 'right' })
   const format = (whole.includes(',') ? '#,##0' : '0') + fraction.replace(/\d/g, '0')
-  return { ...bordered, value: Number(whole.replaceAll(',', '') + fraction), format, alignVertical: 'center' }
+  return { ...style, value: Number(whole.replaceAll(',', '') + fraction), format, alignVertical: 'center' }
 }
 
 /** The height of a row in which these texts wrap, by the widths of their cells. Not all programs work it out. */
@@ -33,20 +35,26 @@ function heightFor(texts: (string | number)[], widths: number[]): number {
     // Several lines are not filled to the end, because words and figures are not divided.
     return lines > 1 ? Math.ceil(lines * 1.15) : 1
   })
-  return 3 + 15 * Math.max(...lineCounts)
+  return Math.min(highestRow, 3 + 15 * Math.max(...lineCounts))
 }
 
 /** A row of texts, each in a merged cell of the given number of columns. */
-function mergedRow(texts: string[], spans: number[], style?: CellObject): Row {
+function mergedRow(texts: string[], spans: number[], style?: CellObject, cell = text): Row {
   const starts = spans.map((_, index) => spans.slice(0, index).reduce((sum, span) => sum + span, 0))
   const widths = spans.map((span, index) =>
     sharedColumns.slice(starts[index], starts[index] + span).reduce((sum, { width }) => sum + width, 0),
   )
   const height = heightFor(texts, widths)
   return spans.flatMap((columnSpan, index) => [
-    text(texts[index], { columnSpan, wrap: true, height, ...style }),
+    cell(texts[index], { columnSpan, wrap: true, height, ...style }),
     ...Array(columnSpan - 1).fill(null),
   ])
+}
+
+/** Totals, each with its amount in a cell of its own. The second amount stands below those of the lines. */
+function totalRow(totals: string[]): Row {
+  const texts = totals.flatMap((total) => /^(\D+?) *(-?\d[\d,]*(?:\.\d+)?)$/.exec(total)?.slice(1) ?? [total, ''])
+  return mergedRow([...texts, ''], [2, 1, 4, 1, 1], { ...bordered, fontWeight: 'bold' }, figure)
 }
 
 function lineRow(line: SharedLine): Row {
@@ -54,23 +62,49 @@ function lineRow(line: SharedLine): Row {
     sharedColumns.map(({ field }) => line[field]),
     sharedColumns.map(({ width }) => width),
   )
-  return sharedColumns.map((column) => ({
-    ...('figure' in column ? figure(line[column.field]) : text(line[column.field], bordered)),
-    height,
-  }))
+  const style = { ...bordered, height }
+  const [, ...columns] = sharedColumns
+  return [
+    figure(line.bianhao, { ...style, align: 'center' }),
+    ...columns.map((column) => ('figure' in column ? figure : text)(line[column.field], style)),
+  ]
 }
+
+/** The rows above the lines, which are printed on each page. */
+const titleRows = 4
 
 const rowsOf = (bill: SharedBill, isExchange: boolean): Row[] => [
   mergedRow([bill.companyName], [9], { fontSize: 18, fontWeight: 'bold', align: 'center', height: 42 }),
   mergedRow([bill.clientText, bill.clientPhone, bill.orderNumber], [3, 3, 3]),
   mergedRow([bill.clientAddress, `单据日期：${bill.billDate}`], [6, 3]),
   sharedColumns.map(({ title }) => text(title, { ...bordered, fontWeight: 'bold', align: 'center' })),
-  ...sharedRows(bill, isExchange).map((row) =>
-    'line' in row ? lineRow(row.line) : mergedRow(row.total, [3, 6], { ...bordered, fontWeight: 'bold' }),
-  ),
+  ...sharedRows(bill, isExchange).map((row) => ('line' in row ? lineRow(row.line) : totalRow(row.total))),
   mergedRow([`备注：${bill.remark}`], [9], bordered),
   ...sharedFoot(bill).map((sides) => mergedRow(sides, [6, 3])),
 ]
+
+const sheet = 'Sheet1'
+
+/** Prints the sheet one page wide, and repeats its titles. */
+const pageLayout = {
+  files: {
+    transform: {
+      'xl/worksheets/sheet{id}.xml': {
+        transform: (content: string) =>
+          content
+            .replace(/<worksheet[^>]*>/, '$&<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>')
+            .replace('<pageSetup ', '$&fitToWidth="1" fitToHeight="0" '),
+      },
+      'xl/workbook.xml': {
+        transform: (content: string) =>
+          content.replace(
+            '<definedNames/>',
+            `<definedNames><definedName name="_xlnm.Print_Titles" localSheetId="0">${sheet}!$$1:$$${titleRows}</definedName></definedNames>`,
+          ),
+      },
+    },
+  },
+}
 
 /** The logo as a scaled picture. One that cannot be read is omitted. */
 async function logoImages(file: string) {
@@ -94,5 +128,6 @@ export async function writeBillWorkbook(bill: SharedBill, isExchange: boolean, l
   const { default: write } = await import('write-excel-file/node')
   const columns = sharedColumns.map(({ width }) => ({ width: width / pixelsPerCharacter }))
   const images = logoFile ? await logoImages(logoFile) : []
-  return write(rowsOf(bill, isExchange), { columns, images, orientation: 'landscape' }).toBuffer()
+  const options = { sheet, columns, images, orientation: 'landscape' } as const
+  return write(rowsOf(bill, isExchange), options, { features: [pageLayout] }).toBuffer()
 }

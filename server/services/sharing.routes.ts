@@ -18,7 +18,12 @@ const mayShare = ({ member }: Call) => mayInSomeBill(member, 'share')
 
 const texts = (names: readonly string[]) =>
   Object.fromEntries(names.map((name) => [name, field.text('单据内容', 2000)]))
-const lines = field.list('商品明细', field.record('商品', texts(sharedColumns.map((column) => column.field))))
+const line = {
+  ...texts(sharedColumns.map((column) => column.field)),
+  // With all serial numbers of the line.
+  norms: field.text('规格型号', 400_000),
+}
+const lines = field.list('商品明细', field.record('商品', line))
 const sharedBill = { ...texts(sharedTexts), goodsList: lines, goodsList1: lines }
 
 async function excelExport(call: Call) {

@@ -37,12 +37,17 @@ function contentOf(workbook: Buffer): string {
 }
 
 test('a shared spreadsheet contains names as text and amounts as numbers', async () => {
-  const goodsList = [{ bianhao: 1, goodsCode: '007', goodsName: '=1+1<b>\u0007', allPrice: '1,234.50' }]
+  const norms = Array.from({ length: 200 }, (_, index) => `860123456789${index + 100}`).join(' ')
+  const goodsList = [{ bianhao: 1, goodsCode: '007', goodsName: '=1+1<b>\u0007', allPrice: '1,234.50', norms }]
   const sent = { id: sell(5), goodsList, allPrice: '1,234.50', allPriceChinese: '壹仟', clientAvatar: '/etc/passwd' }
   const content = contentOf(Buffer.from(await shop.ask(excelExport, sent), 'base64'))
-  for (const part of ['>007<', '=1+1&lt;b&gt; <', '<v>1234.5</v>', '合计金额：壹仟 1,234.50'])
+  for (const part of ['>007<', '=1+1&lt;b&gt; <', '>合计金额：壹仟<', '860123456789299<'])
     expect(content).toContain(part)
+  for (const cell of ['A5', 'H5', 'C13', 'H13'])
+    expect(content).toMatch(new RegExp(`r="${cell}" s="\\d+"><v>(1|1234.5)</v>`))
   expect(content).not.toContain('<f>')
+  expect(content).toContain('fitToWidth="1" fitToHeight="0"')
+  expect(content).toContain('localSheetId="0">Sheet1!$1:$4<')
 })
 
 test('a logo with so many pixels that it would take hundreds of MB is refused', async () => {
