@@ -12,6 +12,8 @@ import PrintSet from '@/pages/printSet/printSet.vue'
 import SystemConfig from '@/pages/system_config/system_config.vue'
 import type { Entry } from '@/features/settings/ParameterRow.vue'
 import OpeningStock from '@/pages/opening/qichukucun.vue'
+import BillLogistics from '@/features/trade/BillLogistics.vue'
+import { noLogistics } from '@/features/trade/requestParts'
 import TradePage from '@/features/trade/TradeBill.vue'
 import { definition as receipt } from '@/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 import { definition as delivery } from '@/pages/salesBills/salesDelivery/salesDelivery'
@@ -47,10 +49,11 @@ import { answer, emitToTop } from '@/platform/events'
 import { navigateBack, navigateTo, openPages, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { loading, mayLeave, toast } from '@/platform/dialogs'
+import { delays } from '@/platform/timing'
 import { messages, open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill } from '@rules/bill/types'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { Component, Ref } from 'vue'
 import { changeBookState, createBook, parameter, roles } from './access/books'
 import { sql } from './core/database'
@@ -130,6 +133,23 @@ test('a payment cannot be split before the accounts are there', async () => {
   broken = ''
   const later = await split()
   expect([later.total.value, later.actions.value]).toMatchObject([15, [{ disabled: false }]])
+})
+
+test('freight that is typed before the accounts are there is paid from the default one', async () => {
+  delays.askAgain = 1
+  lost = '/hmxBank/listNoPage'
+  const { editor, setFreight } = await open<{ editor: BillEditor<TradeBill>; setFreight(price: number): void }>(
+    '/pages/salesBills/salesDelivery/salesDelivery',
+    {},
+    TradePage,
+    { definition: delivery },
+    [BillLogistics, { carried: '物流代收' }],
+  )
+  editor.bill.value.logistics = noLogistics()
+  setFreight(45)
+  lost = ''
+  await vi.waitFor(() => expect(editor.bill.value.logistics!.accounts).toMatchObject([{ price: 45 }]))
+  expect(editor.bill.value.logistics!.expressPayStatus).toBe(true)
 })
 
 test('a settlement never lists the open bills of another partner', async () => {
