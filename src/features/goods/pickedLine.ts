@@ -90,10 +90,13 @@ const inUnit = ({ id, unit, scale, specs, barCode }: GoodsUnit) => ({
   goodsCode: barCode ?? '',
 })
 
-/** Changes the unit of the line, with the retail price of that unit. */
-export const changeUnit = (line: GoodsLine, unit: GoodsUnit) => ({
+/** The list from which prices are proposed. In opening stock a price is a cost, so a selling price is none. */
+const listFor = (bid?: string): UnitPrice => (bid === 'opening' ? 'presetBidPrice' : 'retailPrice')
+
+/** Changes the unit of the line, with the list price of that unit. */
+export const changeUnit = (line: GoodsLine, unit: GoodsUnit, bid?: string) => ({
   ...inUnit(unit),
-  ...priceLine({ ...line, salePrice: listPrice(line.goodsManyNorms, unit) }, line.selectNumber),
+  ...priceLine({ ...line, salePrice: listPrice(line.goodsManyNorms, unit, listFor(bid)) }, line.selectNumber),
   isPriceTyped: false,
 })
 
@@ -113,9 +116,9 @@ export function listPrice(units: GoodsUnit[], unit: GoodsUnit, price: UnitPrice 
   return delcommafy(unit[price]) ? asUnitPrice(listed) : listed
 }
 
-/** The price with which a new line starts: the retail price or, on a purchase, the preset one if there is one. */
+/** The price with which a new line starts: the list price or, on a purchase, the preset one if there is one. */
 const firstPrice = (units: GoodsUnit[], unit: GoodsUnit, bid?: string) =>
-  (bid === 'purchase' && listPrice(units, unit, 'presetBidPrice')) || listPrice(units, unit)
+  (bid === 'purchase' && listPrice(units, unit, 'presetBidPrice')) || listPrice(units, unit, listFor(bid))
 
 /** Creates a line for a goods, in the default unit unless another is passed. */
 export function newLine(

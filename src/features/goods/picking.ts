@@ -15,8 +15,8 @@ export interface GoodsPickerParams {
   hmxOutStorehouseId?: string
   /** The bill's partner. */
   cid?: string
-  /** The kind of bill, for the tracked prices. In a cost adjustment (cbtzd), colours and sizes are not counted. */
-  bid?: 'sales' | 'purchase' | 'cprkd' | 'cbtzd' | 'production'
+  /** The kind of bill, for the proposed prices. In a cost adjustment (cbtzd), colours and sizes are not counted. */
+  bid?: 'sales' | 'purchase' | 'cprkd' | 'cbtzd' | 'production' | 'opening'
   /** The goods go back to the partner, or come back from him. */
   isReturned?: boolean
   /** Lines have no discount of their own. That of the last bill is deducted from the proposed price. */
@@ -130,7 +130,7 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
 
   function chooseUnit(line: GoodsLine, id: string) {
     const unit = line.goodsManyNorms.find((row) => row.id === id)!
-    Object.assign(line, changeUnit(line, unit))
+    Object.assign(line, changeUnit(line, unit, params.bid))
     track(line, true)
   }
 

@@ -1,4 +1,6 @@
-import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
+import { changeUnit as changeLineUnit, newLine } from '@/features/goods/pickedLine'
+import { hiddenFigure } from '@rules/exact'
+import type { Goods, GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { setSysConfig } from '@/common/utils/session'
 import { beforeEach, expect, test } from 'vitest'
 import {
@@ -81,22 +83,20 @@ test('the amount of an opening line is the same in pieces as in boxes', () => {
 })
 
 test.each([
-  ['the preset purchase price', { presetBidPrice: 1.5, retailPrice: 2 }, {}, 1.5],
-  [
-    'the preset purchase price of all pieces in a box',
-    { presetBidPrice: 1.5, retailPrice: 2 },
-    { unit_id: '盒', unitScale: 12 },
-    18,
-  ],
-  ['none, if there is only a selling price', { retailPrice: 2 }, {}, 0],
-  ['the typed price', { presetBidPrice: 1.5, retailPrice: 2 }, { salePrice: 1.8, isPriceTyped: true }, 1.8],
-])('the proposed cost of an opening line is %s', (_, prices, picked, costPrice) => {
-  const goodsManyNorms = [
-    { ...unit('个', 1), ...prices },
-    { ...unit('盒', 12), retailPrice: 2 },
-  ]
-  const goods = { goodsManyNorms, unit_id: '个', unitScale: 1, selectNumber: 1, salePrice: 2, ...picked } as GoodsLine
-  expect(openingLine(goods)).toMatchObject({ costPrice })
+  ['the preset purchase price', { presetBidPrice: 1.5, retailPrice: 2 }, [1.5, 18]],
+  ['none, if there is only a selling price', { retailPrice: 2 }, [0, 0]],
+  ['left to the server, if purchase prices are hidden', { presetBidPrice: hiddenFigure }, [hiddenFigure, hiddenFigure]],
+])('the proposed cost of opening stock, in pieces and in boxes, is %s', (_, prices, costs) => {
+  const box = { ...unit('盒', 12), retailPrice: 20 }
+  const goods = { goodsName: '螺丝', goodsManyNorms: [{ ...unit('个', 1), ...prices }, box] } as unknown as Goods
+  const picked = newLine(
+    goods,
+    { selectNumber: 1, hmxStorehouseId: '1', specialColorSize: false },
+    undefined,
+    'opening',
+  )
+  const inBoxes = { ...picked, ...changeLineUnit(picked, box, 'opening') }
+  expect([picked, inBoxes].map((line) => openingLine(line).costPrice)).toEqual(costs)
 })
 
 test('a typed amount is ignored if the quantity is 0', () => {
@@ -158,7 +158,7 @@ test('a stored bill is sent back with unknown fields and hidden costs as receive
 
 type Stock = Record<string, [goodsId: string, number: number]>
 
-test.each<[string, typed: Stock, present: Stock, joined: Stock]>([
+test.each<[string, typed: Stock, present: Stock, joined: Stock, shared?: string]>([
   [
     'added other goods',
     { a: ['1', 3], '': ['2', 5] },
@@ -166,11 +166,17 @@ test.each<[string, typed: Stock, present: Stock, joined: Stock]>([
     { a: ['1', 3], '': ['2', 5], b: ['3', 7] },
   ],
   ['corrected what is unchanged here', { a: ['1', 3] }, { a: ['1', 4] }, { a: ['1', 4] }],
-  ['corrected the same line', { a: ['1', 8] }, { a: ['1', 4] }, { a: ['1', 8] }],
-  ['corrected a line that was deleted here', {}, { a: ['1', 4] }, {}],
-  ['chosen the same goods', { a: ['1', 3], '': ['2', 5] }, { a: ['1', 3], b: ['2', 7] }, { a: ['1', 3], b: ['2', 5] }],
-  ['deleted the line and chosen its goods again', { a: ['1', 8] }, { b: ['1', 4] }, { b: ['1', 8] }],
-])('opening stock, where somebody else has %s meanwhile', (_, typed, present, joined) => {
+  ['corrected the same line', { a: ['1', 8] }, { a: ['1', 4] }, { a: ['1', 8] }, '1 4.00个'],
+  ['corrected a line that was deleted here', {}, { a: ['1', 4] }, {}, '1 4.00个'],
+  [
+    'chosen the same goods',
+    { a: ['1', 3], '': ['2', 5] },
+    { a: ['1', 3], b: ['2', 7] },
+    { a: ['1', 3], b: ['2', 5] },
+    '2 7.00个',
+  ],
+  ['deleted the line and chosen its goods again', { a: ['1', 8] }, { b: ['1', 4] }, { b: ['1', 8] }, '1 4.00个'],
+])('opening stock, where somebody else has %s meanwhile', (_, typed, present, joined, shared) => {
   const lines = (stock: Stock) =>
     Object.entries(stock).map(([id, [goodsId, number]]) => ({
       ...screws(number, 2),
@@ -178,5 +184,8 @@ test.each<[string, typed: Stock, present: Stock, joined: Stock]>([
       goodsId,
       goodsName: goodsId,
     }))
-  expect(joinLines(lines({ a: ['1', 3] }), lines(typed), lines(present))).toEqual(lines(joined))
+  expect(joinLines(lines({ a: ['1', 3] }), lines(typed), lines(present))).toEqual({
+    lines: lines(joined),
+    shared: shared ? [shared] : [],
+  })
 })

@@ -7,7 +7,7 @@ import { getUserInfoName } from '@/common/utils/session'
 import { getTodayDate, formatHMS } from '@/common/utils/dateFormatter'
 import { fixed, hiddenFigure, round } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
-import { priceInUnit, priceOfUnit } from '@rules/goods/units'
+import { priceInUnit } from '@rules/goods/units'
 
 /** The opening stock bill (期初库存单): the stock of one warehouse when the account book is opened. */
 
@@ -112,17 +112,9 @@ export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
 
 export const setRemark = (line: OpeningLine, remark: string) => void (line.remark = remark)
 
-/**
- * The proposed cost of picked goods: the price typed in the picker, else the preset purchase price. A selling price is no
- * cost, so it stays empty without one, and the user is asked about it when he opens the account book. If purchase prices are hidden from him, the
- * server proposes the cost.
- */
-function proposedCost({ salePrice, isPriceTyped, unit_id, goodsManyNorms }: GoodsLine): Figure {
-  const unit = goodsManyNorms.find(({ id }) => id === unit_id)
-  if (!unit || isPriceTyped) return salePrice
-  if (goodsManyNorms.some(({ presetBidPrice }) => presetBidPrice === hiddenFigure)) return hiddenFigure
-  return priceOfUnit(goodsManyNorms, unit, 'presetBidPrice')
-}
+/** Unless somebody has typed a cost, the server proposes one to users who may not see purchase prices. */
+const isProposedByServer = ({ isPriceTyped, goodsManyNorms }: GoodsLine) =>
+  !isPriceTyped && goodsManyNorms.some(({ presetBidPrice }) => presetBidPrice === hiddenFigure)
 
 /** Creates a line from picked or scanned goods. */
 export function openingLine(goods: GoodsLine): OpeningLine {
@@ -143,7 +135,7 @@ export function openingLine(goods: GoodsLine): OpeningLine {
     arrivalNumber: 0,
     notArrivalNumber: formatFour(goods.selectNumber),
     zsNumber: 0,
-    costPrice: proposedCost(goods),
+    costPrice: isProposedByServer(goods) ? hiddenFigure : goods.salePrice,
     stockPrice: 0,
     remark: goods.goodsRemark ?? '',
     attributeOrderInfoRequest: goods.attributeOrderInfoRequest ?? [],
@@ -216,7 +208,7 @@ export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentB
 
 /**
  * Joins the lines that the user has typed with those that others have saved since the page has `read` the bill. What both
- * have changed stays as typed.
+ * have changed stays as typed; `shared` names these goods with the quantities of the others.
  */
 export function joinLines(read: OpeningLine[], typed: OpeningLine[], present: OpeningLine[]) {
   const before = new Map(read.map((line) => [line.id, JSON.stringify(line)]))
@@ -230,7 +222,12 @@ export function joinLines(read: OpeningLine[], typed: OpeningLine[], present: Op
     const theirs = place < 0 ? now.get(line.id) : added.splice(place, 1)[0]
     return isAsRead(line) ? (theirs ?? []) : { ...line, id: theirs?.id }
   })
-  return [...kept, ...added]
+  const lines = [...kept, ...added]
+  const overruled = present.filter((line) => !isAsRead(line) && !lines.includes(line))
+  return {
+    lines,
+    shared: overruled.map(({ goodsName, number, unit }) => `${goodsName} ${formatNumber(number)}${unit}`),
+  }
 }
 
 /** A hidden cost is sent back as received, so that the server does not take it for 0. */

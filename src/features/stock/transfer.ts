@@ -11,7 +11,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
-import { roundUnitPrice } from '@rules/goods/units'
+import { priceInUnit, roundUnitPrice } from '@rules/goods/units'
 import { hasQuantities, mayWrite } from './checks'
 import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
@@ -94,10 +94,14 @@ export const transfer: StockDefinition<Transfer> = {
         const line = startAtCost(bill, { ...atCost(picked, goods[index]), allotPrice })
         return { ...line, ...priceFor(bill, line) }
       }),
-    // Another unit has its list price. On a transfer at the same price, a delivery that calls in the line sells at it.
+    // Another unit has its list price, but a price that differs from the proposed one was typed, and is converted. On a
+    // transfer at the same price, a delivery that calls in the line sells at it.
     inUnit(line, unit, bill) {
       const cost = costOfUnit(line, unit.scale)
-      const allotPrice = listedPrice(line, unit.id) || cost
+      const isProposed = line.allotPrice === (listedPrice(line, line.unit_id) || unitCost(line))
+      const allotPrice = isProposed
+        ? listedPrice(line, unit.id) || cost
+        : priceInUnit(line.allotPrice, line.unitScale, Number(unit.scale))
       return { allotPrice, salePrice: changesPrice(bill) ? allotPrice : cost }
     },
   },

@@ -138,12 +138,12 @@ test.each([
   ['2', { allotPrice: 5, salePrice: 5 }],
 ])('the price of a line after its unit was changed, on a transfer of type %s', (commitType, prices) => {
   const units = [{ ...goodsManyNorms[0], retailPrice: 5 }, goodsManyNorms[1]]
-  const wire = line('1', { goodsManyNorms: units, costPrice: 6, allotPrice: 24 })
+  const wire = line('1', { goodsManyNorms: units, costPrice: 6, allotPrice: 30 })
   const bill = transfer.read({ ...head, commitType, allotOrderInfoList: [wire] })
   expect(transfer.list.inUnit!(bill.lines[0], units[0] as GoodsUnit, bill)).toEqual(prices)
 })
 
-test('on a transfer at another price, a box has its list price, whatever was typed for a piece', () => {
+test('on a transfer at another price, a box has its list price, but a price typed for a piece is converted', () => {
   const [piece, box] = [
     { ...goodsManyNorms[0], retailPrice: 3 },
     { ...goodsManyNorms[1], retailPrice: 15 },
@@ -160,7 +160,7 @@ test('on a transfer at another price, a box has its list price, whatever was typ
     return transfer.list.inUnit!(bill.lines[0], box, bill)
   }
   expect(inBoxes(3)).toMatchObject({ allotPrice: 15 })
-  expect(inBoxes(2)).toMatchObject({ allotPrice: 15 })
+  expect(inBoxes(2)).toMatchObject({ allotPrice: 12 })
 })
 
 test('a cost adjustment sends only the line whose cost has changed', () => {
