@@ -45,3 +45,24 @@ test('if the server cannot be reached, the user is told so, and can sign in once
   await phone.enter(owner, samplePassword)
   await phone.shows('pages/home/home')
 })
+
+test('a new user is told who has his SMS code, or that it was sent', async ({ phone }) => {
+  const { page } = phone
+  let result: object | null = { isSent: false }
+  await page.route('**/smsMessageNew', (route) => route.fulfill({ json: { success: true, code: 200, result } }))
+  const askForCode = async () => {
+    await phone.press('注册')
+    await phone.shows('pages/login/register')
+    await page.getByPlaceholder('请输入您的手机号码').last().fill('+86 139 0000 0000')
+    await page.getByPlaceholder('请输入图形验证码').fill('1234')
+    const request = page.waitForRequest('**/smsMessageNew')
+    await phone.press('获取验证码')
+    expect((await request).postDataJSON()).toMatchObject({ mobile: '13900000000' })
+  }
+  await askForCode()
+  await page.getByPlaceholder('请向管理服务器的人索取').waitFor()
+  await page.goBack()
+  result = null
+  await askForCode()
+  await page.getByText('发送成功').waitFor()
+})

@@ -64,12 +64,14 @@ const codeRequest = {
   captcha: field.text('图形验证码'),
 }
 
-function requestCode({ data }: Call): void {
+function requestCode({ data }: Call) {
   const { mobile, smsMode, checkKey, captcha } = read(codeRequest, data)
   const purpose = purposes[smsMode]
   useCaptcha(checkKey, captcha, `${purpose}:${mobile}`)
   checkAccount(purpose, mobile)
   sendCode(purpose, mobile)
+  // The code is only printed, and the page tells the user so.
+  return { isSent: false }
 }
 
 const accountFields = { phone: phoneNumber, password: newPassword, smsCode: field.text('短信验证码') }

@@ -53,7 +53,7 @@ test('a captcha becomes invalid after a wrong answer, and is valid for only one 
   await expect(sendCode(1, 'no')).rejects.toThrow('图形验证码错误')
   await expect(sendCode(1, failedCaptcha)).rejects.toThrow('图形验证码错误')
   const captcha = await readPicture()
-  await sendCode(1, captcha)
+  expect(await sendCode(1, captcha)).toEqual({ isSent: false })
   vi.advanceTimersByTime(61_000)
   await sendCode(1, captcha)
   await expect(sendCode(1, captcha, '13600000002')).rejects.toThrow('图形验证码错误')

@@ -4,4 +4,5 @@ import { postAction, type Data, type Reply } from './interface'
 export const login = <T>(data: Data): Promise<Reply<T>> => postAction('/sys/login', data)
 export const register = (data: Data) => postAction<string>('/accountbookinfo/hmxAccountBook/register', data)
 export const changePwd = (data: Data) => postAction('/accountbookinfo/hmxAccountBook/changePwdByCode', data)
-export const smsMessage = (data: Data) => postAction('/sys/smsMessageNew', data)
+/** A server that sends no messages says so with `isSent`. */
+export const smsMessage = (data: Data) => postAction<{ isSent?: boolean } | null>('/sys/smsMessageNew', data)
