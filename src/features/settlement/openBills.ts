@@ -79,7 +79,7 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
     (line) => (line.check ? line.thisPrice : 0),
   )
 
-  const { mayOverwrite, noteAllocation } = overwriting(() => bill.value.lines.map((line) => line.thisPrice))
+  const { mayOverwrite, noteAllocation } = overwriting(bill, ({ lines }) => lines.map((line) => line.thisPrice))
 
   function mayUse(tool: 'auto' | 'refresh', name: string): boolean {
     if (!locked.value) activeBtn.value = tool
