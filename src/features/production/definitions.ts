@@ -2,7 +2,7 @@ import { sysConfig } from '@/common/utils/session'
 import { chosen, firstChecks, inPeriod, mayEdit, mayEnter } from '@/features/bill/checks'
 import { declined, type Check } from '@/features/bill/definition'
 import { confirmation } from '@/features/bill/statusCommands'
-import { linesHaveQuantity, hasGoods } from '@/features/lines/checks'
+import { hasGoods, hasSerials, linesHaveQuantity } from '@/features/lines/checks'
 import { atPrice } from '@/features/lines/linesAtCost'
 import type { LineList } from '@/features/lines/definition'
 import { showDialog } from '@/platform/dialogs'
@@ -85,7 +85,7 @@ const incomingList = (kind: BillKind) =>
 
 /** The common part of both definitions. */
 const incomingBill = {
-  checks: [...firstChecks, chosen('hmxStorehouseId', '入库仓库'), hasGoods],
+  checks: [...firstChecks, chosen('hmxStorehouseId', '入库仓库'), hasGoods, hasSerials],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
 } satisfies Partial<ProductionDefinition>
 

@@ -44,6 +44,12 @@ test.each<[string, Source<ProductionBill>, Wire, object]>([
     { unfinishCount: 5, ...sizes(undefined, undefined) },
     { number: 0 },
   ],
+  [
+    'the planned quantity also without serial numbers',
+    planToReceipt,
+    { unfinishCount: 4, specialFunctionType: '2' },
+    { number: 4 },
+  ],
   ['the whole picked quantity', pickingToReturn, { unfinishCount: 4 }, { number: 10, side: 'in' }],
 ])('production calls in %s', (_case, source, sourceLine, called) => {
   storage.set('account_book_id', 'B')

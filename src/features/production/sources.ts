@@ -1,6 +1,6 @@
 import type { Source } from '@/features/bill/callIn'
 import { figure, records, text, type Wire } from '@/features/bill/wire'
-import { changeLine, copyLine } from '@/features/lines/billLine'
+import { copyLine } from '@/features/lines/billLine'
 import { isLoaded, readLine } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
@@ -31,7 +31,7 @@ function calledInLine(sourceLine: Wire, side: Side, changes: Partial<BillLine> =
   const line = readLine({ ...sourceLine, salePrice: priceOf(sourceLine) }, side)
   const prices = line.isGive ? plainPrices(0) : {}
   const unlinked = { templateId: undefined, neededFor: undefined, isGive: false }
-  return copyLine(line, side !== 'none', { callDocumentId: line.id, ...unlinked, ...prices, ...changes })
+  return copyLine(line, false, { callDocumentId: line.id, ...unlinked, ...prices, ...changes })
 }
 
 const partnerOf = (source: Wire) => ({
@@ -98,10 +98,8 @@ export const planToReceipt: Source<ProductionBill> = {
 /** Converts a line of a picking into a line of a material return. It keeps the serial numbers of the picked pieces. */
 function returnedLine(picked: Wire, remark: string): BillLine {
   const line = calledInLine(withPlainPrices(picked), 'in', { remark })
-  const { number, serialNumberList } = readLine(picked, 'out')
-  const serials = serialNumberList.filter(isLoaded).map((serial) => ({ ...serial, id: undefined }))
-  if (serials.length) changeLine(line, { number, serialNumberList: serials })
-  return line
+  const serials = readLine(picked, 'out').serialNumberList.filter(isLoaded)
+  return { ...line, serialNumberList: serials.map((serial) => ({ ...serial, id: undefined })) }
 }
 
 /** Calls pickings into a material return. The number of the picking is noted in each line, not in the head. */
