@@ -164,6 +164,16 @@ test.for(refusedBills)('a bill is refused with %s', ([, lineFields, billFields, 
   expect(() => save(receipt, sent, {})).toThrow(message)
 })
 
+test.each([receipt, billTypes.overflow, billTypes.purchaseOrder])(
+  'bill type %s is refused with lines that only together are too large',
+  (kind) => {
+    const { addGoods, addPartner, save } = createBusiness()
+    const screws = addGoods('螺丝')
+    const sent = bill(addPartner('厂家'), [line(screws, 6e8, 0.01, incoming), line(screws, 6e8, 0.01, incoming)])
+    expect(() => save(kind, sent, {})).toThrow('单据各行的数量或原价合计不能大于1000000000')
+  },
+)
+
 test.for([
   ['partner', '/hmxCompany/hmxCompany', '2'],
   ['carrier', '/hmxExpress/hmxExpress', '2'],

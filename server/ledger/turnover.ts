@@ -66,10 +66,15 @@ export interface TurnoverLine extends Omit<Turnover, 'cost'> {
 
 const salesKinds = Object.values(billKinds).flatMap(({ type, trade }) => (trade === 'sells' ? type : []))
 
+/** Refuses a bill whose lines add up to more than the sums of reports can hold. The figures are in ledger units. */
+export function refuseLargeSum(figures: number[]): void {
+  if (sumUnits(figures, Math.abs) > toUnits(largestFigure))
+    throw new Refusal(`单据各行的数量或原价合计不能大于${largestFigure}，请检查数量和单价`)
+}
+
 export function insertTurnover({ date, kind, bill, partner, handler }: PostingHead, lines: TurnoverLine[]): void {
   for (const field of ['number', 'given', 'list', 'giftPrice'] as const)
-    if (sumUnits(lines, (line) => Math.abs(line[field])) > toUnits(largestFigure))
-      throw new Refusal(`单据各行的数量或原价合计不能大于${largestFigure}，请检查数量和单价`)
+    refuseLargeSum(lines.map((line) => line[field]))
   lines.forEach((line) => insert('turnover', { ...line, date, kind, bill, partner, handler, cost: 0 }))
 }
 

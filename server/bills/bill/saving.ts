@@ -8,6 +8,8 @@ import { now } from '../../core/time'
 import { reserve, shortInStock, shortInUsableCells, shortInUsableStock } from '../../ledger/shortage'
 import type { Posting } from '../../ledger/postings'
 import { holdersOf } from '../../ledger/stock'
+import { refuseLargeSum } from '../../ledger/turnover'
+import { toUnits } from '../../ledger/units'
 import { markUsed } from '../../records/goods'
 import { billFor, headFor, requireBillRight, refuseOutdatedBill } from './access'
 import { checkDate, checkParties, goodsName, nameWithCells, refuseShort } from './checks'
@@ -97,6 +99,8 @@ export function storeBill<B extends AnyBill>(
   const bill: StoredBill = { ...computed, ...amountsOf(columns), creditAccepted: consent.compulsoryCredit }
 
   checkDate(bill, call)
+  for (const field of ['number', 'list'] as const)
+    refuseLargeSum(columns.lines.map((line) => toUnits(line[field] ?? 0)))
   family.checkSave?.(bill, context)
   const posting = family.posting(bill)
   const { entries = [], serials = [] } = posting
