@@ -1,5 +1,5 @@
 import { visibleCost } from '@/common/utils/numbers'
-import { text, type Wire } from '@/features/bill/wire'
+import { figure, records, text, type Wire } from '@/features/bill/wire'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { executionTexts } from '@rules/bill/status'
@@ -49,11 +49,22 @@ export const salesOrders: SourceKind = {
   lines: 'hmxSaleOrderInfoList',
 }
 
+const planLines = 'hmxProductionPlanInfoList'
+
+/** Whether receipts have completed the plan. One that was completed by hand does not open again without them. */
+const isReceived = (plan: Wire) =>
+  text(plan.performState) === String(execution.completed) &&
+  records(plan[planLines]).every(({ unfinishCount }) => !figure(unfinishCount))
+
 export const plans: SourceKind = {
   ...ordered,
   kind: billKinds[billTypes.plan],
   key: 'productionPlanPage',
-  lines: 'hmxProductionPlanInfoList',
+  lines: planLines,
+  refusal(chosen) {
+    const refusal = ordered.refusal(chosen)
+    return refusal && chosen.some(isReceived) ? `${refusal}。反审最后一张成品入库单，计划会重新打开` : refusal
+  },
 }
 
 export const pickings: SourceKind = {

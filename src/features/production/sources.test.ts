@@ -2,6 +2,7 @@ import type { Source } from '@/features/bill/callIn'
 import type { Wire } from '@/features/bill/wire'
 import { storage } from '@/platform/storage'
 import { expect, test } from 'vitest'
+import { plans, salesOrders, type SourceKind } from './sourceKinds'
 import { orderToPlan, pickingToReturn, planToPicking, planToReceipt } from './sources'
 import type { TradeBill } from '@rules/bill/types'
 import type { ProductionBill } from './wire'
@@ -84,3 +85,21 @@ test('a plan keeps what the order says about its goods, and charges nothing for 
     { allPrice: 0, salePrice: 0, isGive: false, remark: '左开门' },
   ])
 })
+
+test.each<[string, SourceKind, Wire, RegExp | false]>([
+  ['an open plan', plans, { performState: 0 }, false],
+  [
+    'a plan whose products are all in',
+    plans,
+    { performState: 1, unfinishCount: 0 },
+    /‘未完成’的单据。反审最后一张成品入库单/,
+  ],
+  ['a plan that was completed by hand', plans, { performState: 1, unfinishCount: 3 }, /‘未完成’的单据$/],
+  ['a delivered order', salesOrders, { performState: 1 }, /‘未完成’的单据$/],
+])(
+  '%s is called in, or refused with the way to open it again',
+  (_case, source, { unfinishCount, ...bill }, refusal) => {
+    const answer = source.refusal!([{ ...bill, [source.lines]: [{ unfinishCount }] }])
+    expect(answer).toEqual(refusal && expect.stringMatching(refusal))
+  },
+)
