@@ -1,13 +1,17 @@
 import { announceBillChange } from '@/common/utils/billChanges'
+import { useBill, type BillEditor } from '@/features/bill/editor'
 import type { useSettlementEditor } from '@/features/settlement/editor'
 import { collection } from '@/features/settlement/partners'
 import PartnerSettlement from '@/features/settlement/PartnerSettlement.vue'
+import TradeBill from '@/features/trade/TradeBill.vue'
 import ExecutionView from '@/features/trade/ExecutionView.vue'
+import { definition } from '@/pages/salesBills/salesDelivery/salesDelivery'
 import OtherMoves from '@/pages/baobiao/importAndExportStatisticsDetails.vue'
 import { navigateBack, navigateTo } from '@/platform/stack'
 import { open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
+import type { TradeBill as Trade } from '@rules/bill/types'
 import { expect, test } from 'vitest'
 import type { Ref } from 'vue'
 import { startSession } from '../access/users'
@@ -116,4 +120,17 @@ test('the lines of other outbound bills stay in place when one is corrected', as
   await correct(2)
   expect(quantities()).toEqual([2, 4])
   expect(chosen.value).toBe(1)
+})
+
+test('the lines of a delivery show the stock as its audit has left it', async () => {
+  const { enter, shop } = await startBusiness()
+  const { id } = enter(delivery, 8).saved
+  shop.command(id, commandCodes.unaudit)
+  const Inside = { setup: () => ({ editor: useBill() }) }
+  type Page = { editor: BillEditor<Trade> }
+  const { editor } = await open<Page>(billKinds[delivery].page, { id }, TradeBill, { definition }, [Inside, {}])
+  const stock = () => editor.bill.value.lines.map(({ useNumber }) => useNumber)
+  expect(stock()).toEqual([100])
+  await editor.onToExamine()
+  expect(stock()).toEqual([92])
 })

@@ -57,7 +57,7 @@ export function useCommandRunner<B extends Bill>(
   editor: EditorCore<B>,
   postscriptStored: () => unknown,
 ) {
-  const { bill, locked, may, parts, words } = editor
+  const { bill, may, parts, words } = editor
   /** The success message of the last command. */
   const done = ref('')
 
@@ -91,18 +91,13 @@ export function useCommandRunner<B extends Bill>(
       .attempt(sendWithConfirmations(send, refusalsOf(command), consent))
       .catch(withOwnMessage(words, command.name))
     if (!reply || bill.value.id !== id) return false
-    if (command.becomes) become(command.becomes)
+    if (command.becomes) editor.quietly((bill) => Object.assign(bill, command.becomes))
     else editor.handleData(reply.result, draft)
-    if (command.readsBack) await editor.reloadUnlessEdited({ afterCommand: true }).catch(editor.reloadLater)
     done.value = command.successMessage
+    // The command has changed the stock that the lines show, and sometimes their costs.
+    if (command.becomes) await editor.reloadUnlessEdited({ afterCommand: true }).catch(editor.reloadLater)
     parts.forEach((part) => part.afterCommand?.(command))
     return true
-  }
-
-  function become(changes: Partial<B>) {
-    editor.quietly((bill) => Object.assign(bill, changes))
-    // Unsaved changes must not stay visible on a bill that is now locked.
-    if (locked.value && editor.changed()) editor.reloadUnlessEdited()
   }
 
   return { done, refusalsOf, passes, run }

@@ -27,10 +27,8 @@ export interface Command<B = Bill> {
   successMessage: string
   /** The message if the server refuses without a reason. The default is the name of the command with 失败. */
   refused?: string
-  /** The changed fields after success. Without it, the reply contains the whole bill. */
+  /** The changed fields after success, until the bill is read again. Without it, the reply contains the whole bill. */
   becomes?: Partial<B>
-  /** Reads the bill again after success, because the server changes its lines with the command. */
-  readsBack?: boolean
   /** Never starts a new bill after this audit, whatever the system parameter says. */
   stays?: boolean
 }

@@ -31,8 +31,6 @@ const unaudit = {
   name: '反审',
   right: 'FanShen',
   question: confirmation('确定要反审当前的单据吗？'),
-  // The stock that its lines show is free again.
-  readsBack: true,
 } as const
 const reverse = {
   code: commandCodes.reverse,

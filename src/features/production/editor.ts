@@ -37,13 +37,6 @@ export interface ProductionDefinition {
   flags: (keyof Consent)[]
 }
 
-function commandsOf(flags: ProductionDefinition['flags']) {
-  const { audit, reverse, ...others } = commandsByCode({ flags, unauditFlags: ['allowZeroCost'] })
-  // Both can change the costs on the bill.
-  const [audits, reverses] = [audit, reverse].map((one) => ({ ...one, readsBack: true }))
-  return { ...others, audit: audits, reverse: reverses }
-}
-
 export const billDefinitionOf = ({
   kind,
   wire,
@@ -71,7 +64,7 @@ export const billDefinitionOf = ({
   write: (bill, consent) => writeProductionBill(wire, bill, consent),
   requests: wire.requests,
   checks,
-  commands: commandsOf(flags),
+  commands: commandsByCode({ flags, unauditFlags: ['allowZeroCost'] }),
 })
 
 export function useProductionEditor(definition: ProductionDefinition) {

@@ -29,7 +29,7 @@ function balanced({ kind, words }: SettlementDefinition): Check<SettlementBill> 
 function commands() {
   const { audit, cancel, reverse } = commandsByCode()
   const withAction = (action: string, command: Command): Command => ({ ...command, request: () => [action] })
-  return { audit: { ...withAction('verify', audit), readsBack: true }, cancel, reverse: withAction('redRush', reverse) }
+  return { audit: withAction('verify', audit), cancel, reverse: withAction('redRush', reverse) }
 }
 
 function printDataOf({ kind, party }: SettlementDefinition, bill: SettlementBill): BillPrintData {
