@@ -124,6 +124,16 @@ test.each([0, 4])('a stock count corrects a book stock below zero: %s pieces are
   expect(stockOf(nails, '1').number).toBe(counted)
 })
 
+test('a saved stock count is compared with the present books', async () => {
+  const { trade } = await openShop()
+  const editor = await scanned(4)
+  trade(delivery, 1)
+  await editor.confirmSave()
+  await settled()
+  const { lines } = editor.bill.value
+  expect(compareWithBooks(lines)(lines[0])).toEqual({ missing: 0, surplus: 0 })
+})
+
 test('the loss of a count has its date, also if it is confirmed in the next year', async () => {
   const { later } = await openShop()
   vi.setSystemTime('2026-12-31T20:00+08:00')
