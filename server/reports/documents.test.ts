@@ -2,9 +2,11 @@ import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billKinds } from '@rules/bill/kinds'
 import type { BillLine } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
+import { allPermissions } from '@rules/menus'
 import { expect, test } from 'vitest'
 import { domainTabs } from '@/features/documents/domains'
 import type { DocumentTab } from '@/features/documents/tab'
+import { headFor } from '../bills/bill/access'
 import { bill, createBusiness, line } from '../testing'
 
 function business() {
@@ -74,6 +76,31 @@ test('the lines of transfers are listed at their booked values, and filtered by 
     billAccount: hiddenFigure,
   })
   expect(await clerk.ask(billQuery, { billTypeId: 2 })).toMatchObject({ total: 0 })
+})
+
+test('a bill is listed for each warehouse that its head or one of its lines names, and only then can be opened there', async () => {
+  const { shop, partner, nails, receive, add } = business()
+  const elsewhere = receive(2).id
+  const moved = { unitId: '1', goodsId: nails, number: 1, costPrice: 2 }
+  const warehouseIds = { hmxCStorehouseId: '1', hmxRStorehouseId: '2' }
+  const transfer = await add(billTypes.transfer, { ...warehouseIds, commitType: '1', hmxAllotOrderInfoList: [moved] })
+  const lines = [line(nails, 1, 5), line(nails, 1, 5, { hmxStorehouseId: '2' })]
+  const shared = shop.save(billTypes.salesOrder, bill(partner, lines))
+  const raised = { accountId: '1', remark: '盘点', infoList: [{ changeTypeName: '长款', changeMoney: 3 }] }
+  const withoutGoods = await add(billTypes.fundsRaised, { billType: billTypes.fundsRaised, ...raised })
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const keeper = shop.hire(allPermissions, { storehouseIds: ['2'] })
+  const idsIn = async ({ ask }: Pick<typeof shop, 'ask'>, request: string, data = {}) =>
+    (await ask(request, data)).records.map(({ id }: { id: string }) => id).sort()
+
+  const search = 'POST /elasticsearchOrder/queryByOrder'
+  const listed = await idsIn(keeper, search)
+  expect(listed).toEqual([transfer.id, shared.id, withoutGoods.id])
+  expect(await idsIn(keeper, `${transfers}/queryRecords`)).toEqual([transfer.id])
+  expect(await idsIn(shop, search, { storehouseId: '2' })).toEqual([transfer.id, shared.id])
+  const open = (id: string) => headFor({ ...shop.call, member: keeper.member }, 'view', id).id
+  expect(listed.map(open)).toEqual(listed)
+  expect(() => open(elsewhere)).toThrow('没有使用此仓库的权限')
 })
 
 test('balance adjustments of accounts are listed by line, and filtered by type and account', async () => {

@@ -1,6 +1,7 @@
 import { billStatus, execution } from '@rules/bill/types'
 import { patternOf, plainPartOf } from '../core/collection'
 import { sql } from '../core/database'
+import { isInWorkplace, namesWarehouse } from '../bills/bill/store'
 import { opening } from '../ledger/postings'
 import { carriers } from '../records/carriers'
 import { goods } from '../records/goods'
@@ -57,7 +58,8 @@ const anyOf = (conditions: string[]) => `(${conditions.join(' OR ') || 0})`
 
 /** A condition on a column of the table. If the table lacks the column, that of the bill or of its lines is used. */
 function columnCondition(source: Source, name: Column, test: (column: string) => string): string[] {
-  const conditionIn = ({ columns }: Source) => anyOf([columns[name]!].flat().map(test))
+  const conditionIn = (one: Source) =>
+    one === billHeads && name === 'storehouse' ? namesWarehouse(test) : anyOf([one.columns[name]!].flat().map(test))
   if (source.columns[name]) return [conditionIn(source)]
   const other = [billHeads, billLines].find(({ columns }) => columns[name])
   return source.bill && other
@@ -83,10 +85,14 @@ const idFilters = [
 ] satisfies (keyof Filters)[]
 
 /** Conditions for a user who is restricted to some warehouses. */
-function inWorkplace({ table, columns, placedByBill }: Source): string[] {
-  if (!placedByBill) return [columns.storehouse ?? []].flat().map((one) => `${one} = '' OR ${oneOf('workplace')(one)}`)
-  const allowed = inWorkplace(billHeads).join(') AND (')
-  return [`NOT EXISTS (SELECT 1 FROM bill INDEXED BY bill_place WHERE bill.id = ${table}.bill AND NOT ((${allowed})))`]
+function inWorkplace(source: Source): string[] {
+  const isOwn = oneOf('workplace')
+  const { table, columns, placedByBill } = source
+  if (source === billHeads) return [isInWorkplace(isOwn)]
+  if (!placedByBill) return [columns.storehouse ?? []].flat().map((one) => `${one} = '' OR ${isOwn(one)}`)
+  return [
+    `NOT EXISTS (SELECT 1 FROM bill INDEXED BY bill_place WHERE bill.id = ${table}.bill AND NOT ${isInWorkplace(isOwn)})`,
+  ]
 }
 
 /** The conditions for all filters but the search. */

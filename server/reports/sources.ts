@@ -19,7 +19,7 @@ export interface Source {
   sequence: string[]
   /** Whether the table keeps the rows of red-reversed bills, each with its opposite. */
   keepsReversed?: boolean
-  /** Whether a user who is restricted to some warehouses only sees the rows of bills without any other warehouse. */
+  /** Whether a user who is restricted to some warehouses sees all rows of the bills that he may view, and no others. */
   placedByBill?: boolean
   /** A smaller table with the same sums, if the filters allow it. */
   condensed?(query: ReportQuery): { rows: string; values: object } | undefined
@@ -120,7 +120,7 @@ export const items = (subject: 'partner' | 'carrier'): Source => ({
   keepsReversed: true,
 })
 
-/** For tables without a warehouse column: restricted users see the rows of bills in their warehouses. */
+/** For rows that stand for their bill: restricted users see them if they may view the bill. */
 export const restrictedByBill = (source: Source): Source => ({ ...source, placedByBill: true })
 
 /** The serial numbers in the lines of bills of any status, and those of the opening stock. */

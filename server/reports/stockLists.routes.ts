@@ -10,7 +10,7 @@ import { billList, withTotals } from './billList'
 import { aboutGoods } from './groupings'
 import { queryRoute, type ReportContext } from './report'
 import type { DbRow, Sums } from './selection'
-import { billHeads, billLines, bookedSum, bookedValue } from './sources'
+import { billHeads, billLines, bookedSum, bookedValue, restrictedByBill } from './sources'
 import { amount, average, quantity } from './formats'
 
 /** Lists the lines of transfers, losses, overflows and cost adjustments, and whole disassembly bills. */
@@ -80,7 +80,7 @@ function lineRow(
 function lineRoutes(kinds: number[], billField: string): Routes {
   const { path } = billKinds[kinds[0]]
   const report = billList({
-    source: billLines,
+    source: restrictedByBill(billLines),
     kinds,
     // In these lists, the standard field for hiding red-reversed bills means to show them.
     filterFields: { kinds: ['billOrderType'], hideReversed: [] },

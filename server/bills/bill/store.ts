@@ -45,6 +45,7 @@ defineSchema(`
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS line_id ON line (id);
   CREATE INDEX IF NOT EXISTS line_goods ON line (goods);
+  CREATE INDEX IF NOT EXISTS line_place ON line (bill, storehouse);
   CREATE INDEX IF NOT EXISTS line_source ON line (source) WHERE source > 0;
   CREATE TABLE IF NOT EXISTS payment (bill INTEGER NOT NULL, account TEXT NOT NULL, amount INTEGER NOT NULL);
   CREATE INDEX IF NOT EXISTS payment_bill ON payment (bill);
@@ -220,24 +221,37 @@ interface BillFilter {
   workplace?: string[]
 }
 
+type ColumnTest = (column: string) => string
+
+/** SQL condition for the bills with a warehouse that passes a test, in the head or in a line. */
+export const namesWarehouse = (test: ColumnTest) => `(
+  ${test('bill.storehouse')} OR ${test('bill.outStorehouse')} OR EXISTS (
+    SELECT 1 FROM line INDEXED BY line_place WHERE line.bill = bill.id AND ${test('line.storehouse')}))`
+
+/**
+ * SQL condition for the bills that a user may view who is restricted to some warehouses: those that name one of his, and
+ * those without goods, since all others name one in their head. `isOwn` tests for his warehouses.
+ */
+export const isInWorkplace = (isOwn: ColumnTest) => `(bill.storehouse = '' OR ${namesWarehouse(isOwn)})`
+
 /** The SQL condition for a filter, with its values. */
 function where({ kinds, status, from, partner, workplace }: BillFilter): [string, (string | number)[]] {
-  const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
-  const conditions = ['1']
   const values: (string | number)[] = []
-  const add = (condition: string, ...parameters: (string | number)[]) => {
-    conditions.push(condition)
-    values.push(...parameters)
+  function bound(value: string | number) {
+    values.push(value)
+    return '?'
   }
-  // With `=`, unlike IN, SQLite reads the bills of a kind from the index in the order of their dates.
-  if (kinds?.length === 1) add('kind = ?', kinds[0])
-  else if (kinds) add(among('kind'), JSON.stringify(kinds))
-  if (status?.length) add(among('status'), JSON.stringify(status))
-  if (from) add('date >= ?', from)
-  if (partner) add('partner = ?', partner)
-  if (workplace)
-    for (const column of ['storehouse', 'outStorehouse']) add(among(column), JSON.stringify(['', ...workplace]))
-  return [conditions.join(' AND '), values]
+  const among = (list: unknown[]) => (column: string) =>
+    `${column} IN (SELECT value FROM json_each(${bound(JSON.stringify(list))}))`
+  const conditions = [
+    // With `=`, unlike IN, SQLite reads the bills of a kind from the index in the order of their dates.
+    kinds && (kinds.length === 1 ? `kind = ${bound(kinds[0])}` : among(kinds)('kind')),
+    status?.length && among(status)('status'),
+    from && `date >= ${bound(from)}`,
+    partner && `partner = ${bound(partner)}`,
+    workplace && isInWorkplace(among(workplace)),
+  ]
+  return [conditions.filter(Boolean).join(' AND ') || '1', values]
 }
 
 const idsOf = (rows: unknown[]) => (rows as { id: number }[]).map(({ id }) => id)

@@ -572,13 +572,13 @@ test('a user who may not see costs neither reads nor sets them in stock bills', 
   expect(JSON.stringify(replies).match(/"(\w*[pP]rice|total|due)":[^"]/g)).toBeNull()
 })
 
-test('a restricted user can open bills with one of his warehouses, and browse those with no others', async () => {
+test('a restricted user can open and browse the bills with one of his warehouses', async () => {
   shop.setParameter('enable_storehouse_permission_area', '1')
   const { id } = await shop.ask(`POST ${transfers}/add`, transferOf('1', sentLine(nails, 1)))
   const restrictedTo = (...storehouseIds: string[]) => shop.hire({ 调拨单: ['view'] }, { storehouseIds })
   const [both, one, elsewhere] = [restrictedTo('1', '2'), restrictedTo('2'), restrictedTo('3')]
   const steps = async ({ ask }: typeof one) => (await ask(`GET ${transfers}/list`, { orderFlag: 1 })).records
-  expect(await Promise.all([both, one, elsewhere].map(steps))).toMatchObject([[{ id }], [], []])
+  expect(await Promise.all([both, one, elsewhere].map(steps))).toMatchObject([[{ id }], [{ id }], []])
   expect(await one.ask(`GET ${transfers}/getById`, { id })).toMatchObject({ id })
   await expect(elsewhere.ask(`GET ${transfers}/getById`, { id })).rejects.toThrow('权限')
 })
