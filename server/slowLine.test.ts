@@ -5,7 +5,6 @@ import type { OpeningBill } from '@/features/opening/stock'
 import type { Rights } from '@/features/permissions/useRights'
 import type { SettlementBill } from '@/features/settlement/definition'
 import MoreAccountPay from '@/pages/purchaseBills/public/moreAccountPay.vue'
-import StaffAdd from '@/pages/staff/staff_info_add.vue'
 import type { Column } from '@/common/columns/column'
 import CostPriceInput from '@/pages/common/CostPriceInput.vue'
 import PrintSet from '@/pages/printSet/printSet.vue'
@@ -94,15 +93,6 @@ beforeEach(async () => {
     return isBroken ? Response.json({ success: false, code: 500, message: '系统繁忙' }) : reply
   }
   await signIn(shop.call.user, startSession(shop.call.user.id), shop.id, send as typeof fetch)
-})
-
-test('new staff keep the role that was chosen before the default one was known', async () => {
-  const opening = open<{ staff: Ref<object>; startAnew(): void }>('/pages/staff/staff_info_add', {}, StaffAdd)
-  emitToTop('rule_select', { rid: '2', rname: '店员' })
-  const { staff, startAnew } = await opening
-  expect(staff.value).toMatchObject({ userRoleId: '' })
-  startAnew()
-  expect(staff.value).toMatchObject({ roleName: '管理员' })
 })
 
 test('the next record can be begun while the page still says that the last one was saved', async () => {

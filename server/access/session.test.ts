@@ -162,8 +162,11 @@ test('a clock that ran ahead for a while locks neither sign-in nor SMS codes', a
 test('an account created by an employer opens only his account book until the user confirms the number by SMS code', async () => {
   const employer = signUp()
   const other = createBook('别家', employer)
-  for (const { ask } of [shop, phoneOf(employer, other.id)])
-    await ask('POST /dept/hmxAccountBookDept/addAccountBookUser', { realname: '新人', phone, password: 'known1' })
+  for (const { ask } of [shop, phoneOf(employer, other.id)]) {
+    const [{ id: userRoleId }] = await ask('GET /role/hmxAccountBookRole/list')
+    const newcomer = { realname: '新人', phone, password: 'known1', userRoleId }
+    await ask('POST /dept/hmxAccountBookDept/addAccountBookUser', newcomer)
+  }
   const books = () => phoneOf(users.first({ phone })).ask(`GET ${account}/getAccountBookByUserId/0`)
   expect(await books()).toMatchObject([{ id: shop.id }])
   await expect(phoneOf(users.first({ phone }), other.id).ask('GET /hmxUnit/hmxUnit/list')).rejects.toThrow(

@@ -194,7 +194,8 @@ test('the operation log has an entry for each change, none for reading or refuse
   await shop.send(`POST ${partner}/add`, { companyName: '福满园' })
   await shop.ask(`GET ${partner}/list`)
   await shop.ask(`POST ${partner}/updateCompanyStatus`, { id, status: 1 })
-  const newcomer = { realname: '新人', phone: '13700000000', password: 'secret1' }
+  const userRoleId = roles.first({ roleCode: 'admin' })!.id
+  const newcomer = { realname: '新人', phone: '13700000000', password: 'secret1', userRoleId }
   await shop.ask('POST /dept/hmxAccountBookDept/addAccountBookUser', newcomer)
   await shop.ask('POST /sys/login', { username: newcomer.phone, password: newcomer.password })
 

@@ -126,6 +126,7 @@ async function addStaff(call: Call) {
   const { book, data } = call
   const phone = phoneNumber(data.phone)
   const fields = readStaffFields(call)
+  if (!fields.userRoleId) throw new Refusal('请选择角色')
   const password = users.first({ phone }) ? '' : await hashPassword(newPassword(data.password), call.address)
   return inRequestTransaction(call, () => {
     const existingUser = users.first({ phone })

@@ -71,6 +71,7 @@ test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: stri
   ['seller', 'POST /role/hmxAccountBookRole/add', () => ({ roleName: '新角色' }), noPermission],
   ['stranger', addStaff, () => newcomer, '您不在该账套中，请重新选择账套'],
 
+  ['manager', addStaff, () => newcomer, '请选择角色'],
   ['manager', addStaff, ({ roles }) => ({ ...newcomer, userRoleId: roles.looks }), '新增成功'],
   ['manager', addStaff, ({ roles }) => ({ ...newcomer, userRoleId: roles.sells }), roleBeyondOwn('业务员')],
   [
@@ -122,7 +123,7 @@ test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: stri
 
 test('a new employee who already has an account keeps it and its password', async () => {
   const { id, phone } = shop.users.stranger
-  await send('manager', addStaff, { ...newcomer, phone })
+  await send('manager', addStaff, { ...newcomer, phone, userRoleId: shop.roles.looks })
   expect(members.first({ userId: id })).toMatchObject({ realname: '新人' })
   expect(await isPassword(users.get(id)!, 'secret1')).toBe(true)
 })
@@ -162,7 +163,7 @@ test('bills keep the name of a user who has deleted his account, and he can be a
   expect(buyOrderPage.sysUserId_dictText).toBe('员工')
   expect(members.first({ userId: user.id })).toMatchObject({ phone: '', isResign: 1 })
 
-  await ask(addStaff, { ...newcomer, phone })
+  await ask(addStaff, { ...newcomer, phone, userRoleId: roles.first({ roleCode: 'admin' })!.id })
   expect(members.find().map(({ realname }) => realname)).toEqual(['测试', '员工', '新人'])
 })
 
@@ -170,10 +171,11 @@ test('the phone number of an employee who has left gives his bills and his passw
   const { seller } = shop.users
   await send('holder', editStaff, { id: seller.id, realname: '老王', isResign: '1' })
   const before = members.find({})
-  expect(await send('holder', addStaff, { ...newcomer, phone: seller.phone })).toContain('离职员工“老王”')
+  const sent = { ...newcomer, phone: seller.phone, userRoleId: shop.roles.sells }
+  expect(await send('holder', addStaff, sent)).toContain('离职员工“老王”')
   expect(members.find({})).toEqual(before)
 
-  await send('holder', addStaff, { ...newcomer, phone: seller.phone, realname: '老王' })
+  await send('holder', addStaff, { ...sent, realname: '老王' })
   expect(members.first({ userId: seller.id })).toMatchObject({ realname: '老王', isResign: 0 })
 })
 
