@@ -129,10 +129,11 @@ const reconciliation = listing({
   },
 })
 
-const balancesBefore = sumsRoute({
+/** What is still open of the debts before the period, so that it adds up with the open amounts of the rows. */
+const openBefore = sumsRoute({
   ...reconciliationBasis,
-  source: changes,
-  scope: { ...reconciliationBasis.scope, where: [beforePeriod], withEarlier: true },
+  source: items('carrier'),
+  scope: { ...reconciliationBasis.scope, where: [ofCarriers, beforePeriod], withEarlier: true },
   sums: rests,
   write: balances,
 })
@@ -163,6 +164,9 @@ const debtNames = {
   [carrierItems.freight]: '运费应付款',
 }
 
+/** What we owe has a minus. */
+const signed = (figure: string) => `iif(item.ledger = 'carrierPayable', -1, 1) * ${figure}`
+
 /** The open items of carriers. Those of red-reversed bills are only listed if the request asks for them. */
 const byBill = listing({
   menu: '物流按单结算查询',
@@ -172,9 +176,9 @@ const byBill = listing({
     const status = field.oneOf('结销状态', Object.keys(closingTexts), '')(data.settlementStatus)
     return { where: [status && `${closing} = ${status}`], withReversed: status === voidedClosingState }
   },
-  sums: { whole: originalAmountOfItem, closing },
+  sums: { whole: signed(originalAmountOfItem), rest: signed('rest'), closing },
   row(dbRow, context) {
-    const { whole, closing: status } = context.figures
+    const { whole, rest, closing: status } = context.figures
     return {
       ...aboutBillAndCarrier(dbRow, dbRow.subject, context),
       collectionPayId: String(dbRow.id),
@@ -182,8 +186,8 @@ const byBill = listing({
       status_dictText: closingTexts[status],
       payCollectType: dbRow.kind in settlementKinds ? '运费预付款' : debtNames[dbRow.type],
       receivablePrice: amount(whole),
-      settlementPrice: amount(dbRow.live ? whole - dbRow.rest : 0),
-      balance: amount(dbRow.rest),
+      settlementPrice: amount(dbRow.live ? whole - rest : 0),
+      balance: amount(rest),
     }
   },
   totals: ({ whole }) => ({ totalPrice: amount(whole) }),
@@ -211,14 +215,15 @@ const settlements = needs('物流按单结算查询', 'view', (call) => {
   const item = text(call.data.collectionPayId)
   if (!isListed(item, call)) return []
   const [, ...later] = sql(
-    `SELECT entry.*, posting.number, bill_head.doc ->> '$.remark' AS remark, ${originalAmountOfItem} AS whole
+    `SELECT entry.*, posting.number, bill_head.doc ->> '$.remark' AS remark, ${signed('entry.amount')} AS change,
+       ${signed(originalAmountOfItem)} AS whole
      FROM entry JOIN item ON item.id = entry.item JOIN posting ON posting.id = entry.posting
      LEFT JOIN bill_head ON bill_head.id = entry.bill
      WHERE item.id = ? AND entry.${ofCarriers} AND entry.live ORDER BY entry.id`,
   ).all(item) as DbRow[]
   const settlements = later.filter(({ reason }) => reason !== 'bill')
   let settled = 0
-  return settlements.map(({ id, kind, date, number, handler, remark, whole, amount: change }) => {
+  return settlements.map(({ id, kind, date, number, handler, remark, whole, change }) => {
     const before = settled
     settled -= change
     return {
@@ -265,7 +270,7 @@ const fees = listing({
 
 export default {
   'POST /hmxCollectionPay/hmxCollectionPay/queryLogisticsVerify': reconciliation.rows,
-  'POST /hmxCollectionPay/hmxCollectionPay/queryHistoryLogisticsSum': balancesBefore,
+  'POST /hmxCollectionPay/hmxCollectionPay/queryHistoryLogisticsSum': openBefore,
   'POST /hmxCollectionPay/hmxCollectionPay/sumReceivableLogistics': debts.rows,
   'GET /hmxExpress/statement/getExpressSettlementListApp': withTotals(byBill),
   'GET /hmxExpress/statement/getExpressSettlementListInfoById': settlements,

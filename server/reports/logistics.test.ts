@@ -93,11 +93,11 @@ test('all reports agree on the figures of a carrier', async () => {
   ])
 
   const { records, totalCount, totalPrice } = await ask(byBill)
-  expect([totalCount, totalPrice]).toEqual([4, 755])
+  expect([totalCount, totalPrice]).toEqual([4, 245])
   expect(columns(records, 'payCollectType', 'status', 'settlementPrice', 'balance')).toEqual([
-    ['运费应付款', 2, 25, 0],
-    ['物流代付款', 0, 0, 200],
-    ['运费应付款', 0, 0, 30],
+    ['运费应付款', 2, -25, 0],
+    ['物流代付款', 0, 0, -200],
+    ['运费应付款', 0, 0, -30],
     ['物流代收款', 1, 250, 250],
   ])
   const settled = await ask(`GET ${statement}/getExpressSettlementListInfoById`, {
@@ -107,6 +107,9 @@ test('all reports agree on the figures of a carrier', async () => {
     [500, 0, 100],
     [500, 100, 150],
   ])
+  const { collectionPayId } = records[0]
+  const paid = await ask(`GET ${statement}/getExpressSettlementListInfoById`, { collectionPayId })
+  expect(columns(paid, 'allPrice', 'offPrice', 'thisPrice')).toEqual([[-25, 0, -25]])
 
   const charged = async (action: string) =>
     columns(await rows(`GET ${statement}/${action}`, { param: '快运' }), 'price').flat()
@@ -119,13 +122,14 @@ test('all reports agree on the figures of a carrier', async () => {
   })
 })
 
-test('the balances of a past day do not include later settlements', async () => {
+test('the balances of a past day do not include later settlements, but what is still open before a period does', async () => {
   const { ask, rows } = may()
   const stood = { receivablePrice: 570, payPrice: 230 }
   expect(
     await rows(`POST ${money}/sumReceivableLogistics`, { endDate: '2026-05-08', searchValue: '快运' }),
   ).toMatchObject([stood])
-  expect(await ask(`POST ${money}/queryHistoryLogisticsSum`, { startDate: '2026-05-09' })).toMatchObject(stood)
+  const open = { receivablePrice: 320, payPrice: 230 }
+  expect(await ask(`POST ${money}/queryHistoryLogisticsSum`, { startDate: '2026-05-09' })).toMatchObject(open)
 })
 
 test('an opening balance that was corrected in an open account book is not shown as settled', async () => {
@@ -204,7 +208,7 @@ test('a carrier is marked as reconciled once all its rows are, whatever its open
 })
 
 test.for([
-  { storehouseId: '1', counts: [5, 4, 2], totalPrice: 755 },
+  { storehouseId: '1', counts: [5, 4, 2], totalPrice: 245 },
   { storehouseId: '2', counts: [0, 0, 0], totalPrice: 0 },
 ])(
   'users who are restricted to a warehouse see only its debts, but the whole balance: %o',

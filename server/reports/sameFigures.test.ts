@@ -250,7 +250,10 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       totalCollectionPrice: openingBalance,
       totalPaymentPrice: openingBalance,
     })
-    expect(await ask(`POST ${debts}/queryHistoryLogisticsSum`, year)).toMatchObject({ receivablePrice: openingBalance })
+    const ofCarriers = await rows('GET /hmxExpress/statement/getExpressSettlementListApp')
+    const opened = ofCarriers.filter(({ orderType_dictText }) => orderType_dictText === '期初')
+    const { receivablePrice } = await ask(`POST ${debts}/queryHistoryLogisticsSum`, year)
+    alike({ receivablePrice, opened: sum(opened, 'balance') })
 
     // No list shows them again as a movement.
     const joined = { ...year, startDate: '2026-05-15', beginDate: '2026-05-15', finishDate: last, endDate: last }
@@ -489,7 +492,7 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       alike({
         payPrice,
         record: record.allPayPrice,
-        rests: added(sum(single, 'balance'), -sum(collected, 'balance')),
+        rests: added(sum(collected, 'balance'), -sum(single, 'balance')),
         reconciled: sum(list, 'paySettlementPrice'),
         beforeJune: before.payPrice,
       })
