@@ -1,5 +1,14 @@
 import { storage } from '@/platform/storage'
-import { add0, getMonthEndDate, getMonthStartDate, getTodayDate, GetDateStr, getYear, readDate } from './dateFormatter'
+import {
+  add0,
+  getMonthEndDate,
+  getMonthStartDate,
+  getTodayDate,
+  getWeekEndDate,
+  getWeekStartDate,
+  getYear,
+  readDate,
+} from './dateFormatter'
 import type { AccountBook } from './session'
 
 export interface DateRange {
@@ -7,13 +16,12 @@ export interface DateRange {
   endDate: string
 }
 
-/** 0 today, 1 this week from Sunday on, 2 this month, 3 this year, 4 last year, 5 since the account book was opened. */
+/** 0 today, 1 this week, 2 this month, 3 this year, 4 last year, 5 since the account book was opened. */
 export function getAppointedDate(preset: number): DateRange {
   const today = getTodayDate()
-  const weekday = new Date().getDay()
   const ranges = [
     [today, today],
-    [GetDateStr(weekday), GetDateStr(weekday - 6)],
+    [getWeekStartDate(), getWeekEndDate()],
     [getMonthStartDate(), getMonthEndDate()],
     [getYear('s'), getYear('e')],
     [getYear('s', -1), getYear('e', -1)],

@@ -53,8 +53,8 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
   ],
   [
     'receipts to choose for a call-in',
-    () => [domainTabs(2, true, pickerList)[1], { createTime_begin: presetChoice(1, { week: 'sunday' }) }],
-    { action: 'list', buyType: 2, orderType: '', createTime_begin: '2026-03-08', createTime_end: '2026-03-14' },
+    () => [domainTabs(2, true, pickerList)[1], { createTime_begin: presetChoice(1) }],
+    { action: 'list', buyType: 2, orderType: '', createTime_begin: '2026-03-09', createTime_end: '2026-03-15' },
   ],
   [
     'overflows',

@@ -21,7 +21,6 @@ import { count } from './rows'
 /** The filters of document lists, if they differ from those of reports. */
 
 export const listDates: DateRules = {
-  week: 'sunday',
   lateStartMessage: earlyEndMessage,
   reloadsAtOnce: true,
   togglesDates: true,

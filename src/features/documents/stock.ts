@@ -115,7 +115,6 @@ export const overflowRecords = differenceRecords(billTypes.overflow, '报溢')
 
 /** The date filter of lists in which 本年 covers the whole year, and 当前账期 the time since the opening. */
 const widerDates = daysWithTime({
-  week: 'sunday',
   wholeYear: true,
   since: 'opening',
   lateStartMessage: earlyEndMessage,

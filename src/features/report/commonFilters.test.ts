@@ -43,7 +43,6 @@ test.for<[Filter, (() => Choice) | undefined, object]>([
   [period('a', 'b'), undefined, { a: '2026-03-01', b: '2026-03-31' }],
   [period('a', 'b', { withTime: true }), () => presetChoice(0), { a: '2026-03-11 00:00:00', b: '2026-03-11 23:59:59' }],
   [period('a', 'b'), () => presetChoice(1), { a: '2026-03-09', b: '2026-03-15' }],
-  [period('a', 'b'), () => presetChoice(1, { week: 'sunday' }), { a: '2026-03-08', b: '2026-03-14' }],
   [period('a', 'b'), () => withPreset(presetChoice(4), 6), { a: '2025-01-01', b: '2025-12-31' }],
   [due, undefined, { from: '', to: '' }],
   [due, () => presetChoice(3, { wholeYear: true }), { from: '2026-01-01', to: '2026-12-31' }],

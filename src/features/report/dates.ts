@@ -3,7 +3,6 @@ import {
   getMonthEndDate,
   getMonthStartDate,
   getTodayDate,
-  GetDateStr,
   getWeekEndDate,
   getWeekStartDate,
   getYear,
@@ -23,8 +22,6 @@ export const presetOptions = datePresets.map((text, preset) => ({ value: String(
 
 /** How the presets of a date filter work. Lists differ in this. */
 export interface DateRules {
-  /** The first day of a week. Without it, Monday. */
-  week?: 'monday' | 'sunday'
   /** 本年 ends with the last day of the year instead of today. */
   wholeYear?: boolean
   /** The first day of 当前账期: that of the accounting period (the default), or the day the account book was opened. */
@@ -42,22 +39,20 @@ export interface DateRules {
 /** The message when the user sets a last day before the first one. */
 export const earlyEndMessage = '结束时间不能小于开始时间！'
 
-/** The rules of several lists: weeks from Sunday to Saturday, and whole years. */
+/** The rules of several lists. */
 export const calendar: DateRules = {
-  week: 'sunday',
   wholeYear: true,
   lateStartMessage: earlyEndMessage,
   reloadsAtOnce: true,
 }
 
 /** The choice of a preset, with its dates as of today. Not for 自定义, whose dates come from the user. */
-export function presetChoice(preset: number, { week = 'monday', wholeYear, since = 'period' }: DateRules = {}): Choice {
+export function presetChoice(preset: number, { wholeYear, since = 'period' }: DateRules = {}): Choice {
   const today = getTodayDate()
-  const weekday = new Date().getDay()
   const opened = storage.get<AccountBook>('account_book_info')?.enableDate || today
   const ranges = [
     [today, today],
-    week === 'monday' ? [getWeekStartDate(), getWeekEndDate()] : [GetDateStr(weekday), GetDateStr(weekday - 6)],
+    [getWeekStartDate(), getWeekEndDate()],
     [getMonthStartDate(), getMonthEndDate()],
     [getYear('s'), wholeYear ? getYear('e') : today],
     [getYear('s', -1), getYear('e', -1)],
