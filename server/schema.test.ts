@@ -58,3 +58,51 @@ test('half a character that an older version has stored is replaced when the dat
   const remark = () => sql("SELECT doc ->> '$.remark' AS text FROM bill_head").get()
   expect(withinBook('old', remark)).toMatchObject({ text: 'a\ufffd' })
 })
+
+test('what an older version has received without a typed cost counts as made here, at its booked value', ({
+  onTestFinished,
+}) => {
+  const [receipt, disassembly] = [40, 36]
+  const lines = {
+    [receipt]: [
+      { id: '11', goodsNatureId: '1', unpriced: true },
+      { id: '12', goodsNatureId: '1' },
+    ],
+    [disassembly]: [{ id: '21', unpriced: false, isComputed: true }, { id: '22' }],
+  }
+  const folder = oldData(onTestFinished, (old) => {
+    for (const kind of [receipt, disassembly]) {
+      const date = '2026-05-01'
+      old
+        .prepare('INSERT INTO posting (id, kind, bill, date, time) VALUES (?, ?, ?, ?, ?)')
+        .run(kind, kind, kind, date, '')
+      old.prepare('INSERT INTO bill_lines VALUES (?, ?)').run(kind, JSON.stringify(lines[kind]))
+      for (const { id } of lines[kind]) {
+        const row = [kind, kind, kind, date, id]
+        old
+          .prepare("INSERT INTO line VALUES (?, ?, ?, ?, 5, 0, '', '', 'in', 7, 1, '', 3e6, 0, 0, 0, 0, 0, 0)")
+          .run(kind, date, kind, id)
+        old
+          .prepare(
+            `INSERT INTO movement (posting, kind, bill, date, line, goods, storehouse, number, value)
+           VALUES (?, ?, ?, ?, ?, 7, 1, 3e6, 45e6)`,
+          )
+          .run(...row)
+      }
+    }
+  })
+  openDatabase(folder)
+  const rows = withinBook('old', () =>
+    sql(
+      `SELECT batch, rule, value, share, doc ->> ('$[' || (made.line % 10 - 1) || '].share') AS noted
+       FROM made JOIN movement USING (posting, line) JOIN bill_lines ON bill_lines.id = bill ORDER BY line`,
+    ).all(),
+  )
+  const made = { rule: 'made', value: 45e6, share: 45e6, noted: 45e6 }
+  expect(rows).toMatchObject([
+    { batch: 'goods/7', ...made },
+    { batch: 'goods/7', rule: 'typed', value: 45e6 },
+    { batch: 'bill/36', ...made },
+    { batch: 'bill/36', rule: 'typed', value: 45e6 },
+  ])
+})

@@ -795,26 +795,18 @@ test('materials by a template for a plan that was called in: the planned product
     planFor(['木盒']),
   ).then(() => undefined))
 
-test('成品入库: a cost that was typed on the last receipt is proposed and booked again, also if there is a newer one', () =>
-  booksAfter(
-    true,
+test('成品入库 after somebody has typed a cost: it is proposed, but the next product costs its materials', () =>
+  expectSameBooks(
     async ({ enter }) => {
-      const receive = async (price?: string) => {
-        const page = await openBill('成品入库')
-        await pick(page, ['圆钉'])
-        const [product] = page.editor.bill.value.lines
-        if (price) changePrice(product, 'salePrice', price)
-        return page
-      }
-      await saveAndAudit(await receive('10'))
-      const page = await receive()
-      enter(billTypes.finishedGoods, '', [line('1', 1, 11, { side: 'in' })])
-      const { id, lines } = await saveAndAudit(page)
-      const received = sql('SELECT value FROM movement WHERE bill = ?').all(id)
-      expect(received).toEqual([{ value: toUnits(10 * lines[0].number) }])
+      enter(billTypes.finishedGoods, '', [line('1', 1, 10, { side: 'in' })])
+      const page = await openBill('成品入库')
+      await pick(page, ['圆钉'])
+      const { id } = await saveAndAudit(page)
+      expect(sql('SELECT value FROM movement WHERE bill = ?').all(id)).toEqual([{ value: toUnits(1.5 * 4) }])
     },
     addTemplate,
-  ).then(() => undefined))
+    billTables,
+  ))
 
 test('成品入库 of a product that somebody else buys meanwhile: it is worth its materials, not its cost of before', () =>
   expectSameBooks(

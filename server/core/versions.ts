@@ -20,6 +20,36 @@ function repairTexts(database: Database.Database): void {
 }
 
 /**
+ * Marks what came in without a typed cost as made here. No value changes, and what is booked is also the usual cost. The
+ * lines note it, too, so that it stays if their bill is audited again.
+ */
+function markMadeGoods(database: Database.Database): void {
+  database.exec(
+    `ALTER TABLE made RENAME COLUMN weight TO share;
+     INSERT INTO made SELECT posting, kind, line, 'bill/' || bill, 0, number, value FROM movement
+       WHERE live AND kind = 36 AND number > 0 AND posting NOT IN (SELECT posting FROM made);
+     CREATE TEMP TABLE untyped (movement INTEGER PRIMARY KEY, posting INTEGER, line INTEGER, value INTEGER);
+     INSERT INTO untyped SELECT movement.id, posting, line, movement.value
+       FROM movement JOIN bill_lines ON bill_lines.id = bill JOIN json_each(doc) AS one ON one.value ->> 'id' = line
+       WHERE live AND kind IN (36, 40) AND number > 0 AND rule = 'typed'
+         AND (one.value ->> 'unpriced' OR one.value ->> 'isComputed');
+     UPDATE movement SET rule = 'made' WHERE id IN (SELECT movement FROM untyped);
+     UPDATE made SET share = untyped.value FROM untyped WHERE untyped.posting = made.posting AND untyped.line = made.line;
+     DROP TABLE untyped`,
+  )
+  const bills = database.prepare(
+    `SELECT bill, doc, json_group_object(line, share) AS shares
+     FROM made JOIN posting ON posting.id = made.posting JOIN bill_lines ON bill_lines.id = bill GROUP BY bill`,
+  )
+  const change = database.prepare('UPDATE bill_lines SET doc = ? WHERE id = ?')
+  for (const { bill, doc, shares } of bills.all() as { bill: number; doc: string; shares: string }[]) {
+    const shareOf = JSON.parse(shares) as Record<string, number | undefined>
+    const lines = (JSON.parse(doc) as { id: string }[]).map((line) => ({ ...line, share: shareOf[line.id] }))
+    change.run(JSON.stringify(lines), bill)
+  }
+}
+
+/**
  * The steps that migrate each schema version to the next; the first entry leads from version 1 to 2. A step consists of
  * SQL statements, or is a function. New tables and indexes need none: they are created whenever a database is opened.
  */
@@ -63,6 +93,11 @@ export const upgrades: Record<Scope, (string | ((database: Database.Database) =>
        LEFT JOIN link ON link.posting = posting.id AND link.line = line.id
        WHERE live AND (posting.kind, side) IN (VALUES (38, 'none'), (40, 'in')) ORDER BY posting.id, line.id;
      DROP TABLE product`,
+    markMadeGoods,
+    // Only the names of goods that did not come to rest are kept.
+    `CREATE TABLE IF NOT EXISTS restless (name TEXT, first INTEGER, last INTEGER);
+     ALTER TABLE restless DROP COLUMN first;
+     ALTER TABLE restless DROP COLUMN last`,
   ],
 }
 

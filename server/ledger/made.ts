@@ -10,7 +10,7 @@ import { insert, type PostingHead } from './rows'
 defineSchema(`
   CREATE TABLE IF NOT EXISTS made (
     posting INTEGER NOT NULL, kind INTEGER NOT NULL, line INTEGER NOT NULL,
-    batch TEXT NOT NULL, planLine INTEGER NOT NULL, number INTEGER NOT NULL, weight INTEGER NOT NULL
+    batch TEXT NOT NULL, planLine INTEGER NOT NULL, number INTEGER NOT NULL, share INTEGER NOT NULL
   );
   CREATE INDEX IF NOT EXISTS made_posting ON made (posting);
   CREATE INDEX IF NOT EXISTS made_batch ON made (batch, posting, kind)`)
@@ -22,36 +22,33 @@ export interface Made {
   planLine: string
   /** In basic units. */
   number: number
-  /** By which weight the product shares a value with others on its bill: what it usually costs, if that is known. */
-  weight: number
-}
-
-/** A batch, and the first and last of its postings that have changed. */
-export interface ChangedBatch {
-  name: string
-  first: number
-  last: number
+  /** By this the product shares a value with others on its bill. On a receipt it is what the product usually costs. */
+  share: number
 }
 
 export const batchOfPlan = (id: string) => `plan/${id}`
+export const batchOfProduct = (goods: string) => `goods/${goods}`
+export const batchOfDisassembly = (id: string) => `bill/${id}`
+export const isWithoutPlan = (batch: string) => batch.startsWith(batchOfProduct(''))
 
 export function insertMade({ posting, kind }: PostingHead, made: Made[]): void {
   made.forEach((one) => insert('made', { posting, kind, ...one, planLine: Number(one.planLine) }))
 }
 
 /** The batches of the products for which postings took or returned materials, or which they brought in. */
-export function batchesOf(postings: number[]): ChangedBatch[] {
+export function batchesOf(postings: number[]): string[] {
   if (!postings.length) return []
-  return sql(
+  const rows = sql(
     `WITH changed AS (SELECT value AS posting FROM json_each(?1)
        UNION SELECT picking.id FROM link JOIN posting AS picking ON picking.bill = sourceBill AND picking.live
        WHERE link.posting IN (SELECT value FROM json_each(?1)) AND link.kind = ${billTypes.materialReturn})
-     SELECT batch AS name, min(posting) AS first, max(posting) AS last FROM changed JOIN made USING (posting) GROUP BY 1`,
-  ).all(JSON.stringify(postings)) as ChangedBatch[]
+     SELECT DISTINCT batch FROM changed JOIN made USING (posting)`,
+  ).all(JSON.stringify(postings))
+  return (rows as { batch: string }[]).map(({ batch }) => batch)
 }
 
 /** The batches whose materials some of these movements took or returned. */
-export function batchesWithMaterials(movements: number[]): ChangedBatch[] {
+export function batchesWithMaterials(movements: number[]): string[] {
   if (!movements.length) return []
   const rows = sql(
     `SELECT DISTINCT posting FROM movement WHERE id IN (SELECT value FROM json_each(?))

@@ -155,7 +155,7 @@ export const redReverse: Command = {
 function endOrder({ id }: StoredBill, changes: Partial<StoredBill>, { time }: CommandContext): Partial<StoredBill> {
   const ended = { ...changes, finished: time.slice(0, 10) }
   bills.change(id, ended)
-  updateMadeGoods([{ name: batchOfPlan(id), first: 0, last: 0 }])
+  updateMadeGoods([batchOfPlan(id)])
   return ended
 }
 

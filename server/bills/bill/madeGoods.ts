@@ -2,253 +2,182 @@ import { billTypes } from '@rules/bill/numbers'
 import { execution } from '@rules/bill/types'
 import { defineSchema, sql } from '../../core/database'
 import { largestFigure } from '../../core/input'
-import { batchesWithMaterials, type ChangedBatch } from '../../ledger/made'
+import { batchesWithMaterials, isWithoutPlan } from '../../ledger/made'
 import { revalue } from '../../ledger/postings'
 import { insert } from '../../ledger/rows'
 import { shareInCents, splitByWeight, sumUnits, toUnits } from '../../ledger/units'
 
 /**
- * What is made here costs what went into it. All products of a plan together cost what was picked for them, less what
- * came back. While the plan is open, each piece costs its part of what has been picked so far. Products without a plan
- * share what was picked for them since the last ones came in, and the goods that come out of a disassembly share what was
- * taken apart. Where nothing was picked, a product costs what it usually does.
+ * What is made here costs what went into it. All products of a plan together cost what was picked for them, less what came
+ * back. While the plan is open, each piece costs its part of what has been picked so far. Without a plan, what was picked
+ * first is in the pieces that come in first. Goods that come out of a disassembly share what was taken apart. Where nothing
+ * was picked, a product costs what it usually does.
  *
  * The values are worked out from the ledger alone, and again whenever something behind them changes.
  */
 
-interface Row {
-  posting: number
-  kind: number
-  line: number
+/** A product on a picking, or goods that came in. */
+interface Product {
   batch: string
+  kind: number
+  posting: number
   planLine: number
+  /** The pieces that are planned. */
+  planned: number
+  isOpen: number
   number: number
-  weight: number
-  /** The movement with which the product came in; null on a picking. */
+  share: number
+  /** What its bill took out of stock for all of its products, less what came back. */
+  taken: number
+  /** The movement with which it came in; null on a picking. */
   movement: number | null
+  /** Its present value or, on a picking, what was picked for it. */
   value: number
   isMade: number
-  /** The last posting of the batch that was read. */
-  upTo: number
 }
 
-/** The products that share what was picked for them, all of one line of a plan or of one lot. */
-interface Part {
-  picked: number
-  /** The pieces for which materials were picked, and those that are planned. */
-  named: number
-  planned: number
-  receipts: Row[]
-}
-
-function groupBy<Key>(rows: Row[], keyOf: (row: Row) => Key): Map<Key, Row[]> {
-  const groups = new Map<Key, Row[]>()
-  for (const row of rows) {
-    const group = groups.get(keyOf(row))
-    if (group) group.push(row)
-    else groups.set(keyOf(row), [row])
+function groupBy<Key>(products: Product[], keyOf: (product: Product) => Key): Product[][] {
+  const groups = new Map<Key, Product[]>()
+  for (const product of products) {
+    const group = groups.get(keyOf(product))
+    if (group) group.push(product)
+    else groups.set(keyOf(product), [product])
   }
-  return groups
+  return [...groups.values()]
 }
 
-const listOf = (ids: unknown[]) => JSON.stringify([...new Set(ids)])
-const isIn = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
+const isPicked = ({ kind }: Product) => kind === billTypes.picking
+const cameIn = (product: Product) => !isPicked(product)
+const numberOf = ({ number }: Product) => number
+const valueOf = ({ value }: Product) => value
 
-const figures = (query: string, ids: unknown[]) =>
-  new Map((sql(query).all(listOf(ids)) as { id: number; figure: number }[]).map(({ id, figure }) => [id, figure]))
-
-/** Returns a function for what was picked for a product on a picking, less what came back. */
-function pickedFor(postings: number[]): (row: Row) => number {
-  const rows = sql(`SELECT posting, line, number, weight FROM made WHERE ${isIn('posting')} ORDER BY posting, line`)
-  const taken = figures(
-    `SELECT posting AS id, 0 - sum(value) AS figure FROM movement WHERE ${isIn('posting')} GROUP BY 1`,
-    postings,
-  )
-  const returned = figures(
-    `SELECT picking.id, sum(movement.value) AS figure FROM posting AS picking
-     JOIN link ON sourceBill = picking.bill AND link.kind = ${billTypes.materialReturn}
-     JOIN movement ON movement.posting = link.posting AND movement.line = link.line
-     WHERE ${isIn('picking.id')} GROUP BY 1`,
-    postings,
-  )
-  const products = groupBy(rows.all(listOf(postings)) as Row[], ({ posting }) => posting)
-  const values = new Map<string, number>()
-  for (const [posting, lines] of products) {
-    const value = (taken.get(posting) ?? 0) - (returned.get(posting) ?? 0)
-    shareAmong(lines, value).forEach((part, index) => values.set(`${posting}/${lines[index].line}`, part))
-  }
-  return ({ posting, line }) => values.get(`${posting}/${line}`)!
-}
-
-/** Shares a value by weight or, if nothing has any, by pieces. */
-const shareAmong = (rows: Pick<Row, 'number' | 'weight'>[], value: number): number[] =>
+/** Divides a value by the noted shares or, if there are none, by pieces. */
+const divide = (value: number, products: Product[]): number[] =>
   splitByWeight(
     value,
-    rows.map(({ number, weight }) => (rows.some((row) => row.weight) ? weight : number)),
+    products.map(({ number, share }) => (products.some((one) => one.share) ? share : number)),
   )
 
-/** What a product costs while more can come in: its part of what was picked, else its usual cost. */
-function presentValue({ picked, named, planned, receipts }: Part, { number, weight }: Row): number {
-  const received = sumUnits(receipts, (row) => row.number)
-  return picked > 0 ? shareInCents(picked, number, Math.max(received, Math.min(planned, named))) : weight
-}
-
-type Change = [movement: number, value: number, former: number]
-
-/** The new values of products without a typed cost. If nothing more comes in, they share the `total`. */
-function changesIn(parts: Part[], total?: number): Change[] {
-  const receipts = parts.flatMap((part) => part.receipts.map((row) => ({ ...row, weight: presentValue(part, row) })))
-  const made = receipts.filter(({ isMade }) => isMade)
-  const typed = sumUnits(receipts, ({ isMade, value }) => (isMade ? 0 : value))
-  const values = total === undefined ? made.map(({ weight }) => weight) : shareAmong(made, Math.max(0, total - typed))
-  return made.flatMap(({ movement, value }, index) =>
-    value === values[index] ? [] : [[movement!, values[index], value]],
-  )
-}
-
-/**
- * Products without a plan: those that came in after some pickings, and before the next one, share what these took. The
- * last lot is complete once all pieces are in for which materials were picked.
- */
-function changesInLots(rows: Row[], pickedOf: (row: Row) => number): Change[] {
-  const lots: Part[] = []
-  for (const row of rows) {
-    const isPicking = row.kind === billTypes.picking
-    if (!lots.length || (isPicking && lots.at(-1)!.receipts.length))
-      lots.push({ picked: 0, named: 0, planned: Infinity, receipts: [] })
-    const lot = lots.at(-1)!
-    if (!isPicking) lot.receipts.push(row)
-    else Object.assign(lot, { picked: lot.picked + pickedOf(row), named: lot.named + row.number })
-  }
-  return lots.flatMap((lot) => {
-    const isLast = lot === lots.at(-1) && rows[0].upTo === wholeBatch[1]
-    const isComplete = !isLast || sumUnits(lot.receipts, ({ number }) => number) >= lot.named
-    return changesIn([lot], (isComplete && lot.picked) || undefined)
-  })
-}
-
-const isWithoutPlan = (batch: string) => batch.startsWith('goods/')
-const wholeBatch = [0, Number.MAX_SAFE_INTEGER]
-
-/**
- * The first and last postings of the lots that a change can touch: those in which it lies, and the ones beside them. The
- * others of a product that is made every day need not be read.
- */
-function lotsAround({ name, first, last }: ChangedBatch): number[] {
-  const products = sql('SELECT posting, kind FROM made WHERE batch = ? ORDER BY posting').all(name) as Row[]
-  const starts = products
-    .filter(({ kind }, index) => kind === billTypes.picking && products[index - 1]?.kind !== billTypes.picking)
-    .map(({ posting }) => posting)
-  const lotOf = (posting: number) => starts.filter((start) => start <= posting).length - 1
-  const [start, next] = [starts[lotOf(first) - 1], starts[lotOf(last) + 2]]
-  return [start ?? wholeBatch[0], next ? next - 1 : wholeBatch[1]]
-}
-
-const rowsOf = (batches: ChangedBatch[]) =>
-  sql(
-    `WITH changed AS (
-       SELECT value ->> 0 AS batch, value ->> 1 AS first, value ->> 2 AS last FROM json_each(?)
+/** Reads the products of batches by date, and then in order of audit, but the pickings of a day first. */
+function productsOf(batches: string[]): Product[] {
+  const rows = sql(
+    `WITH bills AS MATERIALIZED (
+       SELECT id, date,
+         (SELECT sum(value) FROM movement WHERE posting = posting.id AND number < 0) AS outgoing,
+         (SELECT sum(value) FROM link JOIN movement USING (posting, line)
+          WHERE sourceBill = posting.bill AND link.kind = ${billTypes.materialReturn}) AS returned
+       FROM posting WHERE id IN (SELECT posting FROM made WHERE batch IN (SELECT value FROM json_each(?)))
      )
-     SELECT made.posting, made.kind, made.line, batch, planLine, made.number, weight,
-       movement.id AS movement, movement.value, movement.rule = 'made' AS isMade, last AS upTo
-     FROM changed JOIN made USING (batch)
+     SELECT batch, made.kind, made.posting, planLine, made.number, share,
+       0 - coalesce(outgoing, 0) - coalesce(returned, 0) AS taken,
+       movement.id AS movement, movement.value, rule = 'made' AS isMade,
+       planned.number AS planned, planned.execution = ${execution.open} AS isOpen
+     FROM bills JOIN made ON made.posting = bills.id
      LEFT JOIN movement ON movement.posting = made.posting AND movement.line = made.line AND movement.number > 0
-     WHERE made.posting BETWEEN first AND last ORDER BY made.posting, made.line`,
-  ).all(
-    JSON.stringify(batches.map((one) => [one.name, ...(isWithoutPlan(one.name) ? lotsAround(one) : wholeBatch)])),
-  ) as Row[]
-
-const usualValues = (batches: ChangedBatch[]) =>
-  new Map(rowsOf(batches).flatMap(({ movement, isMade, weight }) => (isMade ? [[movement!, weight]] : [])))
-
-function changesInBatches(batches: ChangedBatch[]): Change[] {
-  const rows = rowsOf(batches)
-  const pickings = rows.filter(({ kind }) => kind === billTypes.picking)
-  const pickedOf = pickedFor(pickings.map(({ posting }) => posting))
-  const planned = figures(
-    `SELECT id, number AS figure FROM line WHERE ${isIn('id')}`,
-    rows.map(({ planLine }) => planLine),
+     LEFT JOIN line AS planned ON planned.id = planLine
+     WHERE made.number > 0 ORDER BY bills.date, made.kind, made.posting, made.line`,
   )
-  const idIn = (batch: string) => batch.slice(batch.indexOf('/') + 1)
-  const states = figures(
-    `SELECT id, execution AS figure FROM bill WHERE ${isIn('id')}`,
-    batches.map(({ name }) => Number(idIn(name))),
-  )
-  const partsTaken = figures(
-    `SELECT posting AS id, 0 - sum(value) AS figure FROM movement WHERE ${isIn('posting')} AND number < 0 GROUP BY 1`,
-    rows.flatMap(({ kind, posting }) => (kind === billTypes.disassembly ? posting : [])),
-  )
+  const products = rows.all(JSON.stringify(batches)) as Product[]
+  // A picking can also name products of other batches.
+  for (const together of groupBy(products.filter(isPicked), ({ posting }) => posting))
+    divide(together[0].taken, together).forEach((value, index) => (together[index].value = value))
+  const names = new Set(batches)
+  return products.filter(({ batch }) => names.has(batch))
+}
 
-  return [...groupBy(rows, ({ batch }) => batch)].flatMap(([batch, products]) => {
-    if (isWithoutPlan(batch)) return changesInLots(products, pickedOf)
-    const parts = [...groupBy(products, ({ planLine }) => planLine)].map(([planLine, rowsOfLine]): Part => {
-      const [picked, receipts] = [true, false].map((is) =>
-        rowsOfLine.filter((row) => (row.kind === billTypes.picking) === is),
-      )
-      return {
-        picked: sumUnits(picked, pickedOf),
-        named: sumUnits(picked, ({ number }) => number),
-        planned: planned.get(planLine) ?? 0,
-        receipts,
-      }
-    })
-    if (products[0].kind === billTypes.disassembly) return changesIn(parts, partsTaken.get(products[0].posting) ?? 0)
-    const isEnded = states.get(Number(idIn(batch))) !== execution.open
-    return changesIn(parts, (isEnded && sumUnits(parts, ({ picked }) => picked)) || undefined)
+/** What products cost that came in. */
+type Costs = [product: Product, cost: number][]
+
+/** Each piece takes its part of the oldest picking that still has some. Without any, it has its usual cost. */
+function costsWithoutPlan(products: Product[]): Costs {
+  const pickings: { pieces: number; value: number; hasCost: boolean }[] = []
+  return products.flatMap((product): Costs => {
+    if (isPicked(product)) {
+      pickings.push({ pieces: product.number, value: product.value, hasCost: product.value > 0 })
+      return []
+    }
+    let [cost, left, withoutCost] = [0, product.number, 0]
+    while (left && pickings.length) {
+      const [oldest] = pickings
+      const pieces = Math.min(left, oldest.pieces)
+      const part = shareInCents(oldest.value, pieces, oldest.pieces)
+      if (oldest.hasCost) cost += part
+      else withoutCost += pieces
+      left -= pieces
+      oldest.pieces -= pieces
+      oldest.value -= part
+      if (!oldest.pieces) pickings.shift()
+    }
+    return [[product, cost + shareInCents(product.share, left + withoutCost, product.number)]]
   })
 }
 
-/** Goods can be partly made of themselves. Their values can then swing by a cent for ever, or grow without end. */
-const mostPasses = 20
-const areSteady = (changes: Change[]) => changes.every(([, value, former]) => Math.abs(value - former) <= toUnits(0.01))
-const isGrowing = (changes: Change[]) => changes.some(([, value]) => value > toUnits(largestFigure))
-
-defineSchema('CREATE TABLE IF NOT EXISTS restless (name TEXT, first INTEGER, last INTEGER)')
-
-/** Batches that have not come to rest are worked out again with the next change, which mostly ends their circle. */
-const takeRestless = () => sql('DELETE FROM restless RETURNING name, first, last').all() as ChangedBatch[]
-
-/** Each batch only once, with all that has changed in it. */
-function joined(batches: ChangedBatch[]): ChangedBatch[] {
-  const byName = new Map<string, ChangedBatch>()
-  for (const { name, first, last } of batches) {
-    const known = byName.get(name) ?? { first, last }
-    byName.set(name, { name, first: Math.min(first, known.first), last: Math.max(last, known.last) })
-  }
-  return [...byName.values()]
+/** Products without a typed cost share what the typed ones leave. */
+function costsFrom(total: number, products: Product[]): Costs {
+  const made = products.filter(({ isMade }) => isMade)
+  const typed = sumUnits(products, ({ isMade, value }) => (isMade ? 0 : value))
+  return divide(Math.max(0, total - typed), made).map((cost, index) => [made[index], cost])
 }
 
-/** Works out batches until nothing changes, and returns those that had to be worked out more than once. */
-function settle(batches: ChangedBatch[]): ChangedBatch[] {
-  const [firstValues, repeated] = [new Map<number, number>(), new Set<string>()]
-  let [open, done] = [joined(batches), [] as ChangedBatch[]]
-  for (let pass = 1; open.length && pass <= mostPasses; pass++) {
-    const names = new Set(done.map(({ name }) => name))
-    for (const { name } of open) if (names.has(name)) repeated.add(name)
-    done = joined([...done, ...open])
-    const changes = changesInBatches(open)
-    for (const [movement, value] of changes) if (!firstValues.has(movement)) firstValues.set(movement, value)
-    const isRestless = isGrowing(changes) || (pass === mostPasses && !areSteady(changes))
-    const values = changes.map(([id, value]) => [id, isRestless ? firstValues.get(id)! : value] as const)
-    open = batchesWithMaterials(revalue(new Map(values)))
-    if (isRestless) break
-  }
-  const circle = done.filter(({ name }) => repeated.has(name))
-  if (open.length) circle.forEach((one) => insert('restless', { ...one }))
-  return circle
+/** The products that came in for a line of a plan. Their share becomes their part of what has been picked so far. */
+function receivedFor(products: Product[]): Product[] {
+  const [picked, received] = [products.filter(isPicked), products.filter(cameIn)]
+  const value = sumUnits(picked, valueOf)
+  const pieces = Math.max(sumUnits(received, numberOf), Math.min(products[0].planned, sumUnits(picked, numberOf)))
+  const partOf = ({ number, share }: Product) => (value > 0 ? shareInCents(value, number, pieces) : share)
+  return received.map((product) => ({ ...product, share: partOf(product) }))
 }
+
+function costsInBatch(products: Product[]): Costs {
+  const [{ batch, kind, taken, isOpen }] = products
+  if (isWithoutPlan(batch)) return costsWithoutPlan(products)
+  if (kind === billTypes.disassembly) return costsFrom(taken, products)
+  const received = groupBy(products, ({ planLine }) => planLine).flatMap(receivedFor)
+  const picked = sumUnits(products.filter(isPicked), valueOf)
+  return isOpen || picked <= 0 ? received.map((product) => [product, product.share]) : costsFrom(picked, received)
+}
+
+/** The new values of movements. */
+type Changes = [movement: number, value: number][]
+
+const changesIn = (batches: string[]): Changes =>
+  groupBy(productsOf(batches), ({ batch }) => batch)
+    .flatMap(costsInBatch)
+    .flatMap(([{ movement, isMade, value }, cost]) => (isMade && value !== cost ? [[movement!, cost]] : []))
+
+defineSchema('CREATE TABLE IF NOT EXISTS restless (name TEXT)')
+
+/** Goods that are partly made of themselves may never come to rest, or grow without end. */
+const mostRounds = 100
 
 /**
- * Works out what the products of these batches cost, and those whose materials some of these movements moved. Goods that
- * are partly made of themselves start from their usual cost, so that the way to their values does not matter.
+ * Works out batches whose goods are made of each other. They start from their usual costs, so that the way to their values
+ * does not matter. Those that do not come to rest end with their first values, and are worked out again with the next change.
  */
-export function updateMadeGoods(batches: ChangedBatch[], movements: number[] = []): void {
-  const changed = [...batches, ...batchesWithMaterials(movements)]
-  if (!changed.length) return
-  let repeated = settle([...changed, ...takeRestless()])
-  for (let circle: ChangedBatch[] = []; repeated.some(({ name }) => !circle.some((one) => one.name === name));) {
-    circle = joined([...circle, ...repeated])
-    revalue(usualValues(circle))
-    repeated = settle(circle)
+function settle(batches: Set<string>): void {
+  const usual = productsOf([...batches]).flatMap(({ movement, isMade, share }) => (isMade ? [[movement!, share]] : []))
+  let open = [...batches, ...batchesWithMaterials(revalue(new Map(usual as Changes)))]
+  const first = new Map<number, number>()
+  for (let round = 1; open.length; round++) {
+    open.forEach((name) => batches.add(name))
+    const changes = changesIn(open)
+    for (const [movement, value] of changes) if (!first.has(movement)) first.set(movement, value)
+    const isRestless = round === mostRounds || changes.some(([, value]) => value > toUnits(largestFigure))
+    open = batchesWithMaterials(revalue(isRestless ? first : new Map(changes)))
+    if (isRestless) return batches.forEach((name) => insert('restless', { name }))
+  }
+}
+
+/** Works out what the products of these batches cost, and those whose materials some of these movements moved. */
+export function updateMadeGoods(batches: string[], movements: number[] = []): void {
+  let open = [...batches, ...batchesWithMaterials(movements)]
+  if (!open.length) return
+  const restless = sql('DELETE FROM restless RETURNING name').all() as { name: string }[]
+  open.push(...restless.map(({ name }) => name))
+  const done = new Set<string>()
+  while (open.length) {
+    if (open.some((name) => done.has(name))) return settle(new Set([...done, ...open]))
+    open.forEach((name) => done.add(name))
+    open = batchesWithMaterials(revalue(new Map(changesIn(open))))
   }
 }

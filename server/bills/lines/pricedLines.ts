@@ -159,8 +159,8 @@ export function amountAt(price: number, { number, goodsName }: Pick<BillLine, 'n
   return amount
 }
 
-/** What the page proposes for a new line to a user who may see prices. `isTyped` if somebody has typed this cost before. */
-export type Propose = (line: BillLine) => { price: number; isTyped?: boolean }
+/** What the page proposes for a new line to a user who may see prices. */
+export type Propose = (line: BillLine) => { price: number }
 
 export const costOfLine: Propose = (line) => ({ price: priceInUnit(knownCost(line), 1, line.unitScale) })
 
@@ -183,10 +183,8 @@ function withKnownPrice(line: PricedLine, propose: Propose, former?: PricedLine)
   const source = pricedBefore(line, former)
   const inUnit = (price: number) => priceInUnit(price, source?.unitScale ?? 1, unitScale)
   const proposal = source ? undefined : propose(line)
-  const marks = {
-    isPriceTyped: undefined,
-    unpriced: proposal ? !proposal.isTyped : source!.isComputed || source!.unpriced,
-  }
+  // Only the price that is already on this bill can have been typed.
+  const marks = { isPriceTyped: source && source === former ? undefined : false }
   if (source?.discountRate === discountRate && source.taxRate === taxRate) {
     const sourcePrices = [source.salePrice, source.discountUnitPrice, source.taxUnitPrice]
     const [salePrice, discountUnitPrice, taxUnitPrice] = sourcePrices.map(inUnit)

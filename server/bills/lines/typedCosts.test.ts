@@ -57,15 +57,16 @@ test.each<[what: string, cost: number, first: Sent, then?: Sent]>([
   expect(costOf(then ? save(finishedGoods, then, id) : id)).toBe(cost)
 })
 
-test('a cost that was typed on the last receipt is proposed as a typed one, and a computed one is not', async () => {
-  const proposed = async () => {
-    const query = { hmxGoodsId: table, unit: '3张' }
-    return (await shop.ask('POST /hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById', query))[5]
-  }
-  costOf(save(finishedGoods, [90]))
-  expect(await proposed()).toMatchObject({ val: 150, isTyped: false })
-  costOf(save(finishedGoods, [70, { isPriceTyped: true }]))
-  expect(await proposed()).toMatchObject({ val: 210, isTyped: true })
+test('a cost that was typed on the last receipt is proposed, but neither a proposal nor a copy is typed', async () => {
+  const last = save(finishedGoods, [70, { isPriceTyped: true }])
+  costOf(last)
+  const query = { hmxGoodsId: table, unit: '3张' }
+  const proposed = await shop.ask('POST /hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById', query)
+  expect(proposed[5]).toEqual({ val: 210 })
+  const clerk = shop.hire({ ...allPermissions, [costData]: [] })
+  const copiedId = bills.get(last)!.lines[0].id
+  // Nothing was picked for them, so they cost what the eleven tables do on average.
+  for (const more of [{}, { copiedId }]) expect(costOf(save(finishedGoods, [0, more], undefined, clerk))).toBe(51.82)
 })
 
 test.each([receipt, otherIn, finishedGoods])(

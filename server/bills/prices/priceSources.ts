@@ -5,7 +5,6 @@ import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
 import { priceInUnit, priceOfUnit, roundUnitPrice } from '@rules/goods/units'
 import { stockOf, type Places } from '../../ledger/stock'
 import type { StoredGoods } from '../../records/goods'
-import { isUnpriced } from '../lines/typedCosts'
 import { findLastLine } from './lastLine'
 import { bookedValues } from '../lines/bookedValues'
 import { bills } from '../bill/store'
@@ -35,8 +34,6 @@ interface Proposal {
   val: number
   unitAuxiliary?: string
   valAuxiliary?: number
-  /** Somebody has typed this cost of a product before. */
-  isTyped?: boolean
 }
 
 export interface Source {
@@ -93,16 +90,13 @@ const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) =>
   return { ...converted, ...(price && { valAuxiliary: price }) }
 }
 
-/**
- * What a product has last cost: the typed cost, which counts as typed again, or what the books have worked out.
- */
+/** What a product has last cost in the books. */
 function lastCost(query: PriceQuery) {
   const last = findLastLine({ goods: query.goods.id, kind: finishedGoods })
   if (!last) return undefined
   const line = bills.line<BillLine>(last.bill, last.id)!
-  const isTyped = !isUnpriced(line)
-  const cost = isTyped ? line.discountUnitPrice : (bookedValues(last.bill)({ ...line, side: 'in' }) ?? 0) / line.number
-  return { val: priceInUnit(cost, line.unitScale, Number(unitOf(query).scale)), isTyped }
+  const cost = (bookedValues(last.bill)({ ...line, side: 'in' }) ?? 0) / line.number
+  return { val: priceInUnit(cost, line.unitScale, Number(unitOf(query).scale)) }
 }
 
 /** The last discount in the unit of the line, like the price that it belongs to. Only without one, that of any unit. */

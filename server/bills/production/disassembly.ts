@@ -10,7 +10,7 @@ import { isUnpriced } from '../lines/typedCosts'
 import { defineFamily } from '../bill/family'
 import { checkGoodsLines, summaryOf } from '../lines/goodsLines'
 import { withDictText, readConsent, readHead, commonHeadToReply, type RequestRecord } from '../bill/head'
-import { keepShares, partsFor, sharesOfParts, valueOfProduct, withShares } from './productCosts'
+import { partsFor, sharesOfParts, valueOfProduct, withShares } from './productCosts'
 import { movesStock, stockMovements } from '../lines/moves'
 import { pricedLineColumns } from '../lines/pricedLines'
 import { bookedLines, readPlainLine, productionLineConverter } from './productionLines'
@@ -75,10 +75,7 @@ function toReply(bill: StoredBill<ProductionBill>, call: Call) {
 export default defineFamily<ProductionBill>({
   kinds: [kind],
   read,
-  compute(sent, context) {
-    const bill = computeCostLines(sent, context)
-    return { ...bill, lines: keepShares(bill.lines, takesValue, context.stored) }
-  },
+  compute: computeCostLines,
   completeAtAudit: ({ lines }) => withShares(lines, takesValue, sharesOfParts),
   columns: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,

@@ -3,7 +3,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { isUnpriced } from '../lines/typedCosts'
 import { defineFamily } from '../bill/family'
 import { nestedRecord } from '../bill/head'
-import { keepUsualCosts, productsFor, productsWithoutCost, valueOfProduct, withUsualCosts } from './productCosts'
+import { productsFor, productsWithoutCost, sharesOfReceived, valueOfProduct, withShares } from './productCosts'
 import { movesStock } from '../lines/moves'
 import { withWarehouse, productionFamily, readProduction, type Production } from './productionFamily'
 import { bookedLines, readProductionLine, productionLineConverter, type ProductionBill } from './productionLines'
@@ -35,11 +35,8 @@ export default defineFamily<ProductionBill>({
   kinds: [billTypes.finishedGoods],
   ...shared,
   read: (body) => readProduction(nestedRecord(body.productReceivePage), body, definition),
-  compute(sent, context) {
-    const bill = computeCostLines(sent, context)
-    return { ...bill, lines: keepUsualCosts(bill.lines, context.stored) }
-  },
-  completeAtAudit: ({ lines }) => withUsualCosts(lines, (line) => movesStock(line) && isUnpriced(line)),
+  compute: computeCostLines,
+  completeAtAudit: ({ lines }) => withShares(lines, (line) => movesStock(line) && isUnpriced(line), sharesOfReceived),
   goodsWithoutCost: productsWithoutCost,
   posting(bill) {
     const rows = shared.posting(bill)

@@ -24,9 +24,7 @@ import type { StoredBill } from '../bill/store'
 
 export type ProductionLine = PricedLine & {
   basicNumber2?: string
-  /** What a basic unit of the product usually costs, as the last audit has noted it. */
-  usualCost?: number
-  /** By which share the product takes the materials of its picking, or the part what was taken apart. */
+  /** By which share it takes what went into the goods of its bill, as the last audit has noted it. */
   share?: number
 }
 

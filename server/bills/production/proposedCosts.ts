@@ -19,7 +19,7 @@ const costOfProduct: Propose = ({ goodsId, unit_id, hmxStorehouseId: places }) =
     ? firstProposal(costsOfProducts, { goods: record, places, unit })
     : undefined
   const price = roundUnitPrice(found?.val ?? 0, decimalPlaces('unit_price'))
-  return price ? { price, isTyped: found!.isTyped } : { price: priceOfUnit(record.goodsManyNorms, unit) }
+  return { price: price || priceOfUnit(record.goodsManyNorms, unit) }
 }
 
 /** What comes out of a disassembly has the price of the template from which it was taken, else its present cost. */

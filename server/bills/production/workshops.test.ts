@@ -10,8 +10,8 @@ import { goods, type StoredGoods } from '../../records/goods'
 import { createBusiness, deliveryRequest, receiptRequest, line as tradeLine } from '../../testing'
 
 /**
- * Workshops that buy materials, pick them, bring some back and receive products. All products of a plan cost what was picked
- * for it. The figures hold for the owner, who sends the prices that his page proposes, and for a storekeeper who sees none.
+ * Workshops that buy materials, pick them, bring some back and receive products. These cost what was picked for them. The
+ * figures hold for the owner, who sends the prices that his page proposes, and for a storekeeper who sees none.
  */
 
 const { plan, picking, materialReturn, finishedGoods, disassembly, receipt, delivery } = billTypes
@@ -21,12 +21,18 @@ const path = (kind: number) => billKinds[kind].path
 /** Quantities by the names of goods. Of clothes, there is one for each of two colours. */
 type Pieces = Record<string, number | [red: number, blue: number]>
 
+/** The fields of a bill that is entered late, with its own date. */
+const enteredLate = (day?: string) =>
+  day ? { outTime: day, putTime: day, isReplacementOrder: '0', isSupplement: '0' } : {}
+
 function openWorkshop(isOwner: boolean) {
   const owner = createBusiness()
   owner.setParameter('allow_negative_inventory', '1')
+  owner.setParameter('enable_price_tracking', '1')
   const menus = [plan, picking, materialReturn, finishedGoods, disassembly].map((kind) => billKinds[kind].menu)
   const rights = ['view', 'enter', 'verify', 'de-approval']
-  const worker = isOwner ? owner : owner.hire(Object.fromEntries(menus.map((menu) => [menu, rights])))
+  const permissions = Object.fromEntries([...menus, '补录单据'].map((menu) => [menu, rights]))
+  const worker = isOwner ? owner : owner.hire(permissions)
   const partner = owner.addPartner('老客户')
   const ids: Record<string, string> = {}
   const called: Record<string, object> = {}
@@ -117,12 +123,12 @@ function openWorkshop(isOwner: boolean) {
       return lastPicking
     },
     endPlan: () => owner.ask(`GET ${path(plan)}/stopOrder`, { id: lastPlan, code: terminate }),
-    async pick(products: Pieces, materials: Pieces) {
+    async pick(products: Pieces, materials: Pieces, day?: string) {
       const hmxClaimMaterialOrderInfoList = [
         ...linesOf(products, (name) => ({ claimMaterialType: 1, ...called[`${plan}/${name}`] })),
         ...linesOf(materials),
       ]
-      const sent = { hmxOutStorehouseId: '1', hmxClaimMaterialOrderInfoList }
+      const sent = { ...enteredLate(day), hmxOutStorehouseId: '1', hmxClaimMaterialOrderInfoList }
       const saved = await worker.ask(`POST ${path(picking)}/add`, sent)
       lastPicking = saved.id
       return audited(picking, saved, saved.hmxClaimMaterialOrderInfoList)
@@ -132,10 +138,19 @@ function openWorkshop(isOwner: boolean) {
       const sent = { hmxStorehouseId: '1', returnedMaterialOrderInfoList }
       return audited(materialReturn, await worker.ask(`POST ${path(materialReturn)}/add`, sent), [])
     },
-    async receive(products: Pieces) {
-      const hmxProductReceiveInfoList = linesOf(products, (name) => called[`${plan}/${name}`] ?? {})
-      const sent = { productReceivePage: { hmxStorehouseId: '1', hmxProductReceiveInfoList } }
-      const saved = await worker.ask(`POST ${path(finishedGoods)}/add`, sent)
+    /** Receives products. Only the owner can type what one of them costs. */
+    async receive(products: Pieces, { day, cost }: { day?: string; cost?: number } = {}) {
+      const typed = {
+        salePrice: cost,
+        goodsPrice: cost,
+        discountUnitPrice: cost,
+        taxUnitPrice: cost,
+        isPriceTyped: true,
+      }
+      const more = (name: string) => ({ ...called[`${plan}/${name}`], ...(cost && typed) })
+      const head = { ...enteredLate(day), hmxStorehouseId: '1', hmxProductReceiveInfoList: linesOf(products, more) }
+      const user = cost ? owner : worker
+      const saved = await user.ask(`POST ${path(finishedGoods)}/add`, { productReceivePage: head })
       return audited(finishedGoods, saved.productReceiveOrderPage, [])
     },
     async takeApart(before: Pieces, after: Pieces) {
@@ -191,11 +206,12 @@ const workshops: Record<
     steps: [
       [(shop) => shop.buy({ 面粉: [200, 4], 糖: [50, 7] }), [800, 350], 0],
       [(shop) => shop.pick({ 馒头: 30 }, { 面粉: 20.5, 糖: 1.2 }), [-82, -8.4], 90.4],
-      // 90.40 × 10 / 30 = 30.13; after the next batch is in, 90.40 × 10 / 31.5.
-      [(shop) => shop.receive({ 馒头: 10 }), [28.7], 60.27],
-      [(shop) => shop.receive({ 馒头: 21.5 }), [61.7], 0],
-      [(shop) => shop.pick({ 馒头: 15 }, { 面粉: 10 }), [-40], 40],
-      [(shop) => shop.receive({ 馒头: 16 }), [40], 0],
+      [(shop) => shop.receive({ 馒头: 10 }), [30.13], 60.27],
+      // Nothing was picked for the last 1.5 yet, so they cost 4.52 as the others do; then 1.5 × 40 / 15 = 4.
+      [(shop) => shop.receive({ 馒头: 21.5 }), [64.27], -4.52],
+      [(shop) => shop.pick({ 馒头: 15 }, { 面粉: 10 }), [-40], 36],
+      // Of the 40, 36 are left for 13.5. The other 2.5 cost 7.49, since those before cost 94.40 / 31.5 each.
+      [(shop) => shop.receive({ 馒头: 16 }), [43.49], -7.49],
     ],
   },
   'a plan ends after six of ten tables, which then cost all that was picked': {
@@ -227,6 +243,74 @@ const workshops: Record<
       [(shop) => shop.pick({ 桌子: 5, 凳子: 5 }, { 木板: 20 }), [-400], 400],
       [(shop) => shop.receive({ 桌子: 5, 凳子: 5 }), [300, 100], 0],
       [(shop) => shop.auditAgain(), [-400], 0],
+    ],
+  },
+  'the boards for the next stools are picked before the first ones are all in': {
+    products: ['凳子'],
+    steps: [
+      [(shop) => shop.buy({ 木板: [100, 20] }), [2000], 0],
+      [(shop) => shop.pick({ 凳子: 10 }, { 木板: 40 }), [-800], 800],
+      [(shop) => shop.receive({ 凳子: 4 }), [320], 480],
+      [(shop) => shop.pick({ 凳子: 2 }, { 木板: 10 }), [-200], 680],
+      // Six of 80, and one of 100.
+      [(shop) => shop.receive({ 凳子: 7 }), [580], 100],
+      [(shop) => shop.receive({ 凳子: 1 }), [100], 0],
+    ],
+  },
+  'a picking is entered after its chairs came in, with its own date': {
+    products: ['椅子'],
+    open: async (shop) => {
+      await shop.buy({ 木板: [100, 20] })
+      await shop.addTemplate('椅子', { 木板: 2 })
+    },
+    steps: [
+      [(shop) => shop.pick({ 椅子: 4 }, { 木板: 12 }, '2026-05-03'), [-240], 240],
+      // Nothing was picked before that day yet: ten of 40, as by the template.
+      [(shop) => shop.receive({ 椅子: 10 }, { day: '2026-05-02' }), [540], -160],
+      [(shop) => shop.receive({ 椅子: 4 }, { day: '2026-05-03' }), [240], -400],
+      // Now eight of them cost 57.50, and two still 40.
+      [(shop) => shop.pick({ 椅子: 8 }, { 木板: 23 }, '2026-05-01'), [-460], -80],
+    ],
+  },
+  'somebody types the cost of three tables among others': {
+    products: ['桌子'],
+    steps: [
+      [(shop) => shop.buy({ 木板: [100, 20] }), [2000], 0],
+      [(shop) => shop.pick({ 桌子: 10 }, { 木板: 50 }), [-1000], 1000],
+      [(shop) => shop.receive({ 桌子: 4 }), [400], 600],
+      // Their boards are used up, too, so 90 more than these have cost are missing in production.
+      [(shop) => shop.receive({ 桌子: 3 }, { cost: 130 }), [390], 210],
+      [(shop) => shop.receive({ 桌子: 3 }), [300], -90],
+    ],
+  },
+  'the price of flour is corrected after most of the bread was sold': {
+    products: ['面包'],
+    steps: [
+      [(shop) => shop.buy({ 面粉: [50, 4] }), [250], 0],
+      [(shop) => shop.pick({ 面包: 100 }, { 面粉: 40 }), [-200], 160],
+      [(shop) => shop.receive({ 面包: 60 }), [120], 64],
+      [(shop) => shop.sell('面包', 50), [-100], 64],
+      [(shop) => shop.receive({ 面包: 40 }), [80], 0],
+      [(shop) => shop.correctPrice(5), [250], 0],
+    ],
+  },
+  'bottles are packed and unpacked again and again, and their price is corrected after the sale': {
+    products: ['礼盒'],
+    steps: [
+      [(shop) => shop.buy({ 酒: [60, 10] }), [720], 0],
+      [
+        async (shop) => {
+          for (let count = 0; count < 21; count++) {
+            await shop.takeApart({ 酒: 60 }, { 礼盒: 10 })
+            await shop.takeApart({ 礼盒: 10 }, { 酒: 60 })
+          }
+          return shop.takeApart({ 酒: 60 }, { 礼盒: 10 })
+        },
+        [720, -720],
+        0,
+      ],
+      [(shop) => shop.sell('礼盒', 4), [-288], 0],
+      [(shop) => shop.correctPrice(12), [720], 0],
     ],
   },
   'a gift basket is taken apart by the usual cost of its parts': {

@@ -36,8 +36,6 @@ interface TrackedEntry {
   converted?: boolean
   /** `val` is the price of the line, even if it is 0. */
   isFinal?: boolean
-  /** A user has typed this cost of a product before, so it counts as typed again. */
-  isTyped?: boolean
 }
 
 /** Our own server also tells the price for a purchase, with or without price tracking. */
@@ -59,7 +57,6 @@ interface TrackedPrice {
   discountRate: number | string
   /** The price is 0 because nothing is known, not because the line should keep its own. */
   isFinal?: boolean
-  isTyped?: boolean
 }
 
 export function getTracingPrice(
@@ -124,10 +121,7 @@ export async function getTracked(
   return {
     price:
       proposed ??
-      (price &&
-        (keys.unitless
-          ? { val: price.val, isTyped: price.isTyped, converted: true }
-          : { ...price, converted: !!request.unitRate })),
+      (price && (keys.unitless ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate })),
     discountRate: enable_discount_tracking ? (entryWithValue(keys.discount)?.val ?? undefined) : undefined,
   }
 }
@@ -137,6 +131,5 @@ export async function getAppPriorityValue(request: PriceTrackingRequest): Promis
   const tracked = await getTracked(bid, request)
   if (!tracked) return
   const { price, discountRate = 100 } = tracked
-  const { isFinal, isTyped } = price ?? {}
-  return { salePrice: price ? getTracingPrice(unit, unitScale, price) : 0, discountRate, isFinal, isTyped }
+  return { salePrice: price ? getTracingPrice(unit, unitScale, price) : 0, discountRate, isFinal: price?.isFinal }
 }

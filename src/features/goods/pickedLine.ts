@@ -153,5 +153,5 @@ export function takeTracked(line: GoodsLine, { price, discountRate }: Tracked, u
     discountRate: discountRate === undefined ? line.discountRate : delcommafy(discountRate),
     taxRate: line.taxRate,
   }
-  return { ...unit, ...priceLine(terms, line.selectNumber), isPriceTyped: Boolean(price?.isTyped) }
+  return { ...unit, ...priceLine(terms, line.selectNumber), isPriceTyped: false }
 }

@@ -2,7 +2,7 @@ import { unitFields, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import { changeLine, changePrice, setPieces, reduceToStock, defaultPricesInUnit } from './billLine'
+import { changeLine, changePrice, copyLine, setPieces, reduceToStock, defaultPricesInUnit } from './billLine'
 import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>
@@ -96,6 +96,10 @@ test.each([
   const proposed = line({ salePrice: 12000, discountRate: 100, taxRate: 0, isPriceTyped: false })
   changePrice(proposed, field, typed)
   expect(proposed).toMatchObject({ salePrice, isPriceTyped })
+})
+
+test('nobody has typed the price of a copied line on its new bill', () => {
+  expect(copyLine(line({ isPriceTyped: true }), false)).toMatchObject({ salePrice: 100, isPriceTyped: false })
 })
 
 test('in another unit, a called-in line converts its price, and others take the price of the unit', () => {

@@ -156,6 +156,7 @@ export function copyLine<Line extends BillLine>(line: Line, takesSerials: boolea
     executed: 0,
     terminated: 0,
     serialNumberList: [],
+    isPriceTyped: false,
   }
   const openFields = changes.number === undefined ? {} : openPart(line, changes.number)
   const origin = changes.callDocumentId

@@ -66,8 +66,7 @@ export function useScans<B extends GoodsBill>(
     const line = newLine(goods, { ...fields, specialColorSize: goods.specialColorSize }, unit, list.tracked)
     const terms = await trackedTerms(goods.id, toValue(list.onlyTracked) ? { ...line, salePrice: 0 } : line)
     if (!terms && list.requiresTrackedPrice) return void nameMissing(barCode)
-    const { isPriceTyped } = { ...line, ...terms }
-    await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber), isPriceTyped }], 'handset')
+    await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }
 
   async function addOne(line: BillLine) {

@@ -30,7 +30,7 @@ export async function trackedTerms<B extends GoodsBill>(
   return (
     tracked && {
       ...(tracked.salePrice || tracked.isFinal
-        ? { salePrice: tracked.salePrice, isPriceTyped: Boolean(tracked.isTyped) }
+        ? { salePrice: tracked.salePrice, isPriceTyped: false }
         : { salePrice: line.salePrice }),
       ...(tracksPrices() && !list.withoutTrackedDiscount && { discountRate: Number(tracked.discountRate) }),
     }

@@ -87,8 +87,6 @@ export const planToReceipt: Source<ProductionBill> = {
         calledInLine(withPlainPrices(line), 'in', {
           number: figure(line.unfinishCount),
           useNumber: figure(line.number),
-          // The plan names a selling price.
-          isPriceTyped: false,
         }),
       )
       .map(withStorehouse(plan.hmxStorehouseId)),
