@@ -1,6 +1,6 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
-import { changeBookState } from '../access/books'
+import { changeBookState, isOn } from '../access/books'
 import { sql } from '../core/database'
 import { carriers } from './carriers'
 import { goods } from './goods'
@@ -255,6 +255,14 @@ test('the opening data of an open account book is fixed, and only audited bills 
     { value: 0 },
     { value: 0 },
   ])
+})
+
+test('only a book that is opened without opening data sells goods before it knows their stock', async () => {
+  await openBooks()
+  expect(isOn('allow_negative_inventory')).toBe(false)
+  await takeBack()
+  await get('openAccount/openAccount?openAccountType=2&enableDate=2026-01-01')
+  expect(isOn('allow_negative_inventory')).toBe(true)
 })
 
 test('bills that were un-audited to correct the opening data can be audited on their days again', async () => {

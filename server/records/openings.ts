@@ -1,5 +1,6 @@
+import { openingWays } from '@rules/openingStates'
 import { Refusal } from '../core/api'
-import { changeBookState, currentBook, type Book } from '../access/books'
+import { changeBookState, currentBook, setParameter, type Book } from '../access/books'
 import type { Collection, Stored } from '../core/collection'
 import { toUnits } from '../ledger/units'
 import type { Entry } from '../ledger/entries'
@@ -24,10 +25,12 @@ export const openingBalance = ({ id, initialBalance = 0 }: MoneyAccount & Stored
 const allDebts = () => partners.find().flatMap(openingDebts)
 const allBalances = () => moneyAccounts.find().map(openingBalance)
 
+/** Who opens the book without opening data sells goods before the book knows their stock. */
 export function openBook({ opened }: Book, openingWay: Book['openingWay'], enableDate: string): Book {
   if (opened) throw new Refusal('账套已经开账')
   const entries = [...allDebts(), ...allBalances(), ...carriers.find().flatMap(carrierOpenings)]
   postOpening(enableDate, { ...openingStockFigures(), entries })
+  if (openingWay === openingWays.atOnce) setParameter('allow_negative_inventory', '1')
   return changeBookState({ opened: true, openingWay, enableDate })
 }
 
