@@ -72,14 +72,14 @@ test('a goods is saved and copied, and the copy is saved or discarded before a n
 
   await name.fill('铁锁')
   await phone.button('新增').click()
-  await phone.button('取消').click()
+  await phone.button('不保存').click()
   await expect.poll(() => name.inputValue()).toBe('')
 
   await name.fill('挂锁')
   await field(phone, '基本单位').fill('把')
   await phone.button('新增').click()
   const request = page.waitForRequest('**/appAdd*')
-  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '保存', exact: true }).click()
   expect((await request).postDataJSON()).toMatchObject({ goodsName: '挂锁' })
   await phone.shows('pages/home/home')
 })

@@ -35,6 +35,14 @@ function refusalsOf(page: Page): string[] {
   return refusals
 }
 
+test('an employee whose role has no rights yet learns who can give them', async ({ phone, server }) => {
+  await restrictSalespeople(server, {})
+  await phone.signIn('13800000001')
+  await phone.page.getByText('您的角色还没有权限，请联系管理员开通').waitFor()
+  await phone.page.getByText('报表', { exact: true }).click()
+  await phone.page.getByText('您的角色还没有报表权限，请联系管理员开通').waitFor()
+})
+
 test('a clerk sells goods and finds the bill again, and is offered nothing that the server would refuse', async ({
   phone,
   server,

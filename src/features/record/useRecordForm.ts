@@ -24,7 +24,7 @@ interface FormDefinition<T> {
   announce(record: T): void
 }
 
-const saveFirst = { content: '页面已有数据，是否保存？', confirmText: '保存' }
+const saveFirst = { content: '页面已有数据，是否保存？', confirmText: '保存', cancelText: '不保存' }
 
 /** The state of the page that edits a master record, and its commands: show a record, save it, or begin a new one. */
 export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definition: FormDefinition<T>) {
