@@ -148,7 +148,7 @@ const changesIn = (batches: string[]): Changes =>
 defineSchema('CREATE TABLE IF NOT EXISTS restless (name TEXT)')
 
 /** Goods that are partly made of themselves may never come to rest, or grow without end. */
-const mostRounds = 100
+const mostRounds = 300
 
 /**
  * Works out batches whose goods are made of each other. They start from their usual costs, so that the way to their values
@@ -163,8 +163,9 @@ function settle(batches: Set<string>): void {
     const changes = changesIn(open)
     for (const [movement, value] of changes) if (!first.has(movement)) first.set(movement, value)
     const isRestless = round === mostRounds || changes.some(([, value]) => value > toUnits(largestFigure))
-    open = batchesWithMaterials(revalue(isRestless ? first : new Map(changes)))
-    if (isRestless) return batches.forEach((name) => insert('restless', { name }))
+    const values = changes.map(([movement, value]) => [movement, isRestless ? first.get(movement)! : value] as const)
+    open = batchesWithMaterials(revalue(new Map(values)))
+    if (isRestless) return open.forEach((name) => insert('restless', { name }))
   }
 }
 
