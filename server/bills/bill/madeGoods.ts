@@ -10,8 +10,8 @@ import { shareInCents, splitByWeight, sumUnits, toUnits } from '../../ledger/uni
 /**
  * What is made here costs what went into it. All products of a plan together cost what was picked for them, less what came
  * back. While the plan is open, each piece costs its part of what has been picked so far. Without a plan, what was picked
- * first is in the pieces that come in first. Goods that come out of a disassembly share what was taken apart. Where nothing
- * was picked, a product costs what it usually does.
+ * first is in the pieces that come in first, but never what was picked on a later day. Goods that come out of a disassembly
+ * share what was taken apart. Where nothing was picked, a product costs what it usually does.
  *
  * The values are worked out from the ledger alone, and again whenever something behind them changes.
  */
@@ -26,6 +26,7 @@ interface Product {
   planned: number
   isOpen: number
   number: number
+  /** By this it shares a value with others. If it came in, it is also what it usually costs. */
   share: number
   /** What its bill took out of stock for all of its products, less what came back. */
   taken: number

@@ -630,6 +630,30 @@ test.each([false, true])(
   },
 )
 
+test('a later template changes no product until its receipt is saved again', async () => {
+  const id = await addTemplate(table, { [wood]: 1 })
+  const receipt = await audited(receipts, received(line(table, 2, 0)), 'productReceiveOrderPage')
+  const values: number[] = []
+  const repeat = async (between?: () => Promise<unknown>) => {
+    await command(receipts, receipt.id, commandCodes.unaudit)
+    await between?.()
+    await command(receipts, receipt.id, commandCodes.audit)
+    values.push(fromUnits(bookedMoves(receipt.id)[0].value))
+  }
+  await shop.ask(`PUT ${templates}/edit`, {
+    id,
+    templateName: '模板',
+    goodsId: table,
+    hmxProductionMaterialList: [{ goodsId: wood, count: 5 }],
+  })
+  await repeat()
+  await repeat(async () => {
+    const { productReceiveOrderPage } = await shop.ask(`GET ${receipts}/getBuyOrderById`, { id: receipt.id })
+    await shop.ask(`PUT ${receipts}/edit`, { productReceivePage: productReceiveOrderPage })
+  })
+  expect(values).toEqual([40, 200])
+})
+
 test('a disassembly takes goods out at their cost, and brings others in at the typed price', async () => {
   const disassembly = (planks: number) => ({
     hmxCStorehouseId: '1',
