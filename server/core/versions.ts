@@ -28,12 +28,12 @@ function markMadeGoods(database: Database.Database): void {
     `ALTER TABLE made RENAME COLUMN weight TO share;
      INSERT INTO made SELECT posting, kind, line, 'bill/' || bill, 0, number, value FROM movement
        WHERE live AND kind = 36 AND number > 0 AND posting NOT IN (SELECT posting FROM made);
-     CREATE TEMP TABLE untyped (movement INTEGER PRIMARY KEY, posting INTEGER, line INTEGER, value INTEGER);
-     INSERT INTO untyped SELECT movement.id, posting, line, movement.value
+     CREATE TEMP TABLE untyped (posting INTEGER, line INTEGER, value INTEGER, PRIMARY KEY (posting, line));
+     INSERT INTO untyped SELECT posting, line, movement.value
        FROM movement JOIN bill_lines ON bill_lines.id = bill JOIN json_each(doc) AS one ON one.value ->> 'id' = line
        WHERE live AND kind IN (36, 40) AND number > 0 AND rule = 'typed'
          AND (one.value ->> 'unpriced' OR one.value ->> 'isComputed');
-     UPDATE movement SET rule = 'made' WHERE id IN (SELECT movement FROM untyped);
+     UPDATE movement SET rule = 'made' WHERE (posting, line) IN (SELECT posting, line FROM untyped);
      UPDATE made SET share = untyped.value FROM untyped WHERE untyped.posting = made.posting AND untyped.line = made.line;
      DROP TABLE untyped`,
   )
