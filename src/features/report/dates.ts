@@ -1,20 +1,13 @@
-import {
-  getCurrentPeriodStartDate,
-  getMonthEndDate,
-  getMonthStartDate,
-  getTodayDate,
-  getWeekEndDate,
-  getWeekStartDate,
-  getYear,
-} from '@/common/utils/dateFormatter'
-import type { AccountBook } from '@/common/utils/session'
-import { storage } from '@/platform/storage'
+import { getCurrentPeriodStartDate, getTodayDate } from '@/common/utils/dateFormatter'
+import { getAppointedDate } from '@/common/utils/dateRanges'
 import type { Choice } from './filter'
 
 /** The presets of date filters, such as 本周. A preset is known by its place in `datePresets`. */
 
 const datePresets = ['今日', '本周', '本月', '本年', '去年', '当前账期', '自定义']
 export const thisMonth = 2
+const thisYear = 3
+const currentPeriod = 5
 /** 自定义: the user sets the first and the last day. */
 const customDates = 6
 
@@ -48,18 +41,10 @@ export const calendar: DateRules = {
 
 /** The choice of a preset, with its dates as of today. Not for 自定义, whose dates come from the user. */
 export function presetChoice(preset: number, { wholeYear, since = 'period' }: DateRules = {}): Choice {
-  const today = getTodayDate()
-  const opened = storage.get<AccountBook>('account_book_info')?.enableDate || today
-  const ranges = [
-    [today, today],
-    [getWeekStartDate(), getWeekEndDate()],
-    [getMonthStartDate(), getMonthEndDate()],
-    [getYear('s'), wholeYear ? getYear('e') : today],
-    [getYear('s', -1), getYear('e', -1)],
-    [since === 'period' ? getCurrentPeriodStartDate() : opened, today],
-  ]
-  const [startDate, endDate] = ranges[preset]
-  return { value: String(preset), text: datePresets[preset], range: { startDate, endDate } }
+  const range = getAppointedDate(preset)
+  if (preset === thisYear && !wholeYear) range.endDate = getTodayDate()
+  if (preset === currentPeriod && since === 'period') range.startDate = getCurrentPeriodStartDate()
+  return { value: String(preset), text: datePresets[preset], range }
 }
 
 /** The choice after the user has changed the preset. 自定义 starts with the previous dates. */
