@@ -4,7 +4,9 @@ import type { BillLine, Side, TradeBill } from '@rules/bill/types'
 import { billStatus, execution } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { expect } from 'vitest'
+import { batchOfPlan } from '../../../ledger/made'
 import { bookedMoves } from '../../../ledger/postings'
+import { queryNumber } from '../../../ledger/rows'
 import { fromUnits } from '../../../ledger/units'
 import type { RandomChoices, RandomFamily } from '../randomFamily'
 import { openLines } from '../randomExecution'
@@ -80,8 +82,12 @@ const callers = (kind: number, source: string) =>
 
 const callsPlan = ({ callDocumentId }: ProductionLine, id: string) => lineRowWithId(callDocumentId)?.bill === id
 
+/** Goods that are made of themselves may never come to rest. */
+const isRestless = (batch: string) => Boolean(queryNumber('SELECT count(*) FROM restless WHERE name = ?', batch))
+
 /** All products of an ended plan cost what was picked for it, if its pickings name no others. */
 function checkPlan(id: string): void {
+  if (isRestless(batchOfPlan(id))) return
   const { execution: state, lines: planned } = bills.get<TradeBill>(id)!
   const [pickings, receipts] = [picking, receipt].map((kind) => planned.flatMap((line) => callers(kind, line.id)))
   const received = receipts.filter(({ line }) => line.goodsNatureId !== nature.service)
