@@ -25,6 +25,9 @@ test('the copy of a stopped partner is in use, and its fields are saved as typed
   )
   await phone.open('pages/wanglai_company/wanglai_company_info_add', { isCopy: true, companyId: '1' })
   await field(phone, '银行账号').fill('6222 0001-X')
+  await field(phone, '手机').focus()
+  // As a copied number is pasted.
+  await page.keyboard.insertText('+86 139 0000 0000')
   expect(await field(phone, '收款期限').count()).toBe(0)
   await page.getByRole('switch', { name: '应收应付' }).click()
   await field(phone, '收款期限').pressSequentially('3a0b')
@@ -37,6 +40,7 @@ test('the copy of a stopped partner is in use, and its fields are saved as typed
     status: '0',
     hmxCompanyNatureId: '1',
     bankCard: '6222 0001-X',
+    companyPhone: '13900000000',
     receivableTime: '30',
   })
   await phone.shows('pages/home/home')

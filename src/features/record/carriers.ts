@@ -27,7 +27,7 @@ export const carriers: RecordKind = {
         { key: 'expressAddress', label: '地址', control: 'area' },
         { key: 'userName', label: '联系人' },
         { key: 'expressLandline', label: '联系电话', control: 'numeric' },
-        { key: 'expressPhone', label: '手机', control: 'numeric', maxLength: 11 },
+        { key: 'expressPhone', label: '手机', control: 'digits', maxLength: 11 },
         { key: 'bankName', label: '开户银行' },
         { key: 'bankNumber', label: '账号', control: 'numeric' },
         { key: 'startCollectPrice', label: '期初应收款', control: 'decimal' },

@@ -115,7 +115,7 @@ export const partners: RecordKind = {
         { key: 'address', label: '详细地址', control: 'area' },
         { key: 'companyUserName', label: '联系人' },
         { key: 'companyLandline', label: '联系电话' },
-        { key: 'companyPhone', label: '手机', control: 'numeric', maxLength: 11 },
+        { key: 'companyPhone', label: '手机', control: 'digits', maxLength: 11 },
         { key: 'sysUserId', label: '所属业务', picker: salesman },
         { key: 'accountBookDeptId', label: '所属部门', picker: department },
         {
