@@ -171,10 +171,7 @@ export const count: StockDefinition<Count> = {
     const write = (line: CountedLine): Wire => {
       const { missing, surplus } = comparedWithBooks(line)
       return {
-        ...withoutFields(
-          writeCostedLine(line, cellBillFields(kind.type, bill, 'out')),
-          ...['goodsManyNorms', 'preDetails'],
-        ),
+        ...withoutFields(writeCostedLine(line, cellBillFields(kind.type, bill, 'out')), 'goodsManyNorms', 'preDetails'),
         ...writeSerials(line),
         sumNumber: accAddMoreParam([line.preNumber, surplus, -missing]),
         status: missing ? lineStatus.missing : surplus && lineStatus.surplus,
