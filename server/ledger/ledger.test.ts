@@ -182,7 +182,7 @@ test('an account book of the first version keeps its figures, and its bills keep
   const before = valuesOf(...moves)
   sql('DROP INDEX movement_order').run()
   sql('CREATE INDEX movement_order ON movement (goods, live)').run()
-  sql('DROP TABLE former_posting').run()
+  for (const later of ['former_posting', 'made', 'restless']) sql(`DROP TABLE ${later}`).run()
   sql('ALTER TABLE line DROP COLUMN unit').run()
   sql('PRAGMA user_version = 1').run()
 

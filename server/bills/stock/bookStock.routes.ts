@@ -15,7 +15,7 @@ function bookQuantities(call: Call) {
   const add = (goods: string, detail: string, number: number) => ((details[goods] ??= {})[detail] = number)
   for (const { goods, color, size, number } of cellsInWarehouse(storehouseId))
     add(goods, `${color}/${size}`, fromUnits(number))
-  for (const { goods, first, second } of serialsInWarehouse(storehouseId)) add(goods, `${first}/${second}`, 1)
+  for (const { goods, first, second } of serialsInWarehouse(storehouseId)) add(goods, `${first}\n${second}`, 1)
   const rows = quantitiesInWarehouse(storehouseId)
   return Object.fromEntries(
     rows.map(({ goods, number }) => [goods, { opNumber: fromUnits(number), details: details[goods] }]),

@@ -24,7 +24,7 @@ import { cellBillFields, noGoods, readStockHead, stockNames, writeStockHead, wri
 export interface CountedLine extends BillLine {
   /** The book stock of the goods, in basic units. */
   preNumber?: number
-  /** The same by colour and size or by both serial numbers of a piece, joined by a slash, if the goods has these. */
+  /** The same by colour and size or by both serial numbers of a piece, on two lines, if the goods has these. */
   preDetails?: Record<string, number>
   /** Set by the pre-audit: the difference in the line's unit, and its value. */
   plusOrMinusNumber?: number
@@ -63,7 +63,7 @@ function piecesOf(line: CountedLine): [detail: string, number: number][] {
   if (!preDetails) return [['', accMul(number, unitScale)]]
   if (hasColorSize(line))
     return attributeOrderInfoRequest.map((cell) => [`${cell.colorId}/${cell.sizeId}`, accMul(cell.number, unitScale)])
-  const pieces = new Map(Object.keys(preDetails).flatMap((piece) => piece.split('/').map((number) => [number, piece])))
+  const pieces = new Map(Object.keys(preDetails).flatMap((piece) => piece.split('\n').map((number) => [number, piece])))
   return serialNumberList.map(({ hmxSerialNumber1 = '' }) => [pieces.get(hmxSerialNumber1) ?? hmxSerialNumber1, 1])
 }
 
