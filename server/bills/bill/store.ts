@@ -223,10 +223,13 @@ interface BillFilter {
 
 type ColumnTest = (column: string) => string
 
-/** SQL condition for the bills with a warehouse that passes a test, in the head or in a line. */
+/**
+ * SQL condition for the bills with a warehouse that passes a test, in the head or in a line. With a +, SQLite reads the few
+ * lines of a bill, which is faster than a search for each warehouse.
+ */
 export const namesWarehouse = (test: ColumnTest) => `(
   ${test('bill.storehouse')} OR ${test('bill.outStorehouse')} OR EXISTS (
-    SELECT 1 FROM line INDEXED BY line_place WHERE line.bill = bill.id AND ${test('line.storehouse')}))`
+    SELECT 1 FROM line INDEXED BY line_place WHERE line.bill = bill.id AND ${test('+line.storehouse')}))`
 
 /**
  * SQL condition for the bills that a user may view who is restricted to some warehouses: those that name one of his, and
