@@ -96,10 +96,10 @@ test.for([
   const marks: string[] = []
   page.on('request', (request) => request.url().includes('/reconciliation?') && marks.push(request.url()))
   const placeOf = async (row: number) => (await page.locator('[role=checkbox]:visible').nth(row).boundingBox())!
-  const [{ x, y }, second] = [await placeOf(0), await placeOf(next)]
   // The taps of a test are slower than those of a finger. The choice of the filter is not the first one.
   await page.evaluate(() => (globalThis.delayPace = 10))
   await page.waitForTimeout(3500)
+  const [{ x, y }, second] = [await placeOf(0), await placeOf(next)]
   await requestData(phone, 'queryPayAndCollectionDetail', () => page.mouse.click(x + 50, y + 20))
   await phone.settles()
   await page.mouse.click(second.x + 50, second.y + 20)
