@@ -63,6 +63,7 @@ test('a new user is told who has his SMS code, or that it was sent', async ({ ph
   await page.getByPlaceholder('请向管理服务器的人索取').waitFor()
   await page.goBack()
   result = null
+  await page.evaluate(() => (globalThis.delayPace = 10))
   await askForCode()
   await page.getByText('发送成功').waitFor()
 })

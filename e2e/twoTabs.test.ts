@@ -146,7 +146,7 @@ test('the columns of a bill can still be changed after somebody else has changed
 async function exportIn(page: Page): Promise<string> {
   await page.evaluate(() => openPage!('pages/opening/qichuzhanghuyue'))
   const [file] = await Promise.all([page.waitForEvent('download'), page.getByRole('button', { name: '导出' }).click()])
-  await page.getByText('导出成功').waitFor()
+  await page.waitForFunction(() => messages.includes('导出成功'))
   return file.suggestedFilename()
 }
 
