@@ -159,10 +159,10 @@ export function amountAt(price: number, { number, goodsName }: Pick<BillLine, 'n
   return amount
 }
 
-/** What the page proposes for a new line to a user who may see prices. */
-export type Propose = (line: BillLine) => { price: number }
+/** The price that the page proposes for a new line to a user who may see prices. */
+export type Propose = (line: BillLine) => number
 
-export const costOfLine: Propose = (line) => ({ price: priceInUnit(knownCost(line), 1, line.unitScale) })
+export const costOfLine: Propose = (line) => priceInUnit(knownCost(line), 1, line.unitScale)
 
 /** The line whose price a line keeps: its stored version, or the one from which it was called in or copied. */
 function pricedBefore(line: PricedLine, former?: PricedLine): PricedLine | undefined {
@@ -182,7 +182,6 @@ function withKnownPrice(line: PricedLine, propose: Propose, former?: PricedLine)
   const { unitScale, discountRate, taxRate } = line
   const source = pricedBefore(line, former)
   const inUnit = (price: number) => priceInUnit(price, source?.unitScale ?? 1, unitScale)
-  const proposal = source ? undefined : propose(line)
   // Only the price that is already on this bill can have been typed.
   const marks = { isPriceTyped: source && source === former ? undefined : false }
   if (source?.discountRate === discountRate && source.taxRate === taxRate) {
@@ -190,7 +189,7 @@ function withKnownPrice(line: PricedLine, propose: Propose, former?: PricedLine)
     const [salePrice, discountUnitPrice, taxUnitPrice] = sourcePrices.map(inUnit)
     return { ...line, ...marks, salePrice, discountUnitPrice, taxUnitPrice }
   }
-  const salePrice = proposal?.price ?? inUnit(source!.salePrice)
+  const salePrice = source ? inUnit(source.salePrice) : propose(line)
   const rounded = (price: number) => roundDerivedPrice(price, salePrice, decimalPlaces('unit_price'))
   const discountUnitPrice = rounded(accMul(salePrice, discountRate) / 100)
   const taxUnitPrice = rounded(accMul(discountUnitPrice, 100 + taxRate) / 100)

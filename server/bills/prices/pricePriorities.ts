@@ -74,11 +74,11 @@ export function proposedPurchasePrice(
   supplier: string,
   call: Call,
   terms: Pick<PriceQuery, 'afterDiscount' | 'isReturned'>,
-) {
+): number {
   const record = goods.get(line.goodsId) as StoredGoods
   const unit = record.goodsManyNorms.find(({ id }) => id === line.unit_id)!
   const partner = partners.get(supplier)
-  return purchaseProposal({ goods: record, partner, unit, ...placesFor(call, storehouse), ...terms })
+  return purchaseProposal({ goods: record, partner, unit, ...placesFor(call, storehouse), ...terms }).price
 }
 
 /** The warehouses whose costs may be proposed to the user on a bill for this one. */

@@ -60,12 +60,10 @@ export function readPlainLine(sent: RequestRecord, side: Side): ProductionLine {
 const proposedPrice: Propose = (line) => {
   if (line.side !== 'none') return costOfLine(line)
   const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
-  return {
-    price: priceOfUnit(
-      goodsManyNorms,
-      goodsManyNorms.find(({ id }) => id === line.unit_id)!,
-    ),
-  }
+  return priceOfUnit(
+    goodsManyNorms,
+    goodsManyNorms.find(({ id }) => id === line.unit_id)!,
+  )
 }
 
 export const computeLines = (

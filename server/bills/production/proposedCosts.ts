@@ -19,14 +19,14 @@ const costOfProduct: Propose = ({ goodsId, unit_id, hmxStorehouseId: places }) =
     ? firstProposal(costsOfProducts, { goods: record, places, unit })
     : undefined
   const price = roundUnitPrice(found?.val ?? 0, decimalPlaces('unit_price'))
-  return { price: price || priceOfUnit(record.goodsManyNorms, unit) }
+  return price || priceOfUnit(record.goodsManyNorms, unit)
 }
 
 /** What comes out of a disassembly has the price of the template from which it was taken, else its present cost. */
 const costOfPart: Propose = (line) => {
   const template = templates.get(line.templateId ?? '')
   const item = template && [template, ...template.materials].find(({ goodsId }) => goodsId === line.goodsId)
-  return item ? { price: priceInUnit(item.price, scaleOf(item), line.unitScale) } : costOfLine(line)
+  return item ? priceInUnit(item.price, scaleOf(item), line.unitScale) : costOfLine(line)
 }
 
 /** A customer's discount and tax, which a line has taken over from its plan, are no part of a cost. */

@@ -41,9 +41,8 @@ function storedMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partia
 /** The price that the page would propose for a line of a purchase. */
 function proposedPrice(line: BillLine, bill: Trade, call: Call) {
   const storehouse = (line.side === 'out' && bill.hmxOutStorehouseId) || bill.hmxStorehouseId
-  const price = suggestedPrice(line, call.user.id)
   const terms = { isReturned: line.side === 'out' }
-  return price ? { price } : proposedPurchasePrice(line, storehouse, bill.hmxCompanyId, call, terms)
+  return suggestedPrice(line, call.user.id) || proposedPurchasePrice(line, storehouse, bill.hmxCompanyId, call, terms)
 }
 
 /**

@@ -146,7 +146,7 @@ const billSearch = (type: number) =>
 
 export const otherIn = { type: billTypes.otherIn, label: '其他入库', detail: 'detailsOfOtherInboundOrders' }
 export const otherOut = { type: billTypes.otherOut, label: '其他出库', detail: 'detailsOfOtherOutboundOrders' }
-export type OtherKind = typeof otherIn
+type OtherKind = typeof otherIn
 
 export const otherInOutRecords = ({ type, label, detail }: OtherKind): DocumentTab => ({
   label,
