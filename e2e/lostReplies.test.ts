@@ -204,7 +204,7 @@ const billPages: Row[] = [
     ['发票号码', '90001'],
     partner('供应商', '滨江建筑劳务队'),
     choose('开票方式', '按单据'),
-    all('添加', tick, '确定'),
+    all('添加', choose('本月', '当前账期'), tick, '确定'),
     ({ page }) => page.getByLabel(/^开票金额/).fill('100'),
     '自动分配',
     '保存',

@@ -109,6 +109,7 @@ test.for<[string, string, (bill: BillPage) => Promise<void>]>([
   const { page } = phone
   await phone.signIn()
   await phone.open(`pages/baobiao/ReportClassification/${report}`)
+  await new BillPage(phone).choose('本月', '当前账期')
   await phone.settles()
   const numbers = (await phone.rows().allInnerTexts()).map((row) => /[A-Z]+\d{8,}/.exec(row)![0])
   await phone
