@@ -105,10 +105,11 @@ export function storeBill<B extends AnyBill>(
   const posting = family.posting(bill)
   const { entries = [], serials = [] } = posting
   checkParties(bill, columns, entries, call)
-  const takesReserved = family.takesReserved?.(bill)
-  checkSerials(serials, bill, takesReserved)
-  // What was missing can have been entered as sold since. Its audit then refuses what is not in stock any more.
-  if (!takesReserved) refuseShort(shortInUsableStock(bill.id, posting), consent, namesWithHolders(bill.id, posting))
+  // What a count has missed or found can have been entered as sold or bought since, so only the audit checks that.
+  if (!family.takesReserved?.(bill)) {
+    checkSerials(serials, bill)
+    refuseShort(shortInUsableStock(bill.id, posting), consent, namesWithHolders(bill.id, posting))
+  }
 
   bills.put(bill, columns, entries)
   if (stored) deleteMarksOfBill(bill.id)

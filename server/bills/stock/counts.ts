@@ -138,23 +138,28 @@ function askAboutOtherBills(bill: StoredBill<Count>, { compulsory, canAsk }: Con
 
 /**
  * The count that is pre-audited last decides about its goods: they leave older counts that wait for their confirmation, and
- * the losses and overflows that these have generated.
+ * all losses and overflows of counts that wait for their audit.
  */
-function overtake({ lines }: Count, older: StoredBill<Count>[], context: CommandContext): void {
+function overtake(
+  { lines }: Count,
+  counts: StoredBill<Count>[],
+  differences: StoredBill<Difference>[],
+  context: CommandContext,
+): void {
   const counted = new Set(lines.map(({ goodsId }) => goodsId))
-  for (const { id, findings = {}, generated = [] } of older) {
+  for (const { id, findings = {} } of counts) {
     const others = Object.entries(findings).map(([goodsId, finding]) => [
       goodsId,
       counted.has(goodsId) ? withoutDifference(finding) : finding,
     ])
     bills.change<Count>(id, { findings: Object.fromEntries(others) })
-    for (const one of waiting(generated)) {
-      const lines = one.lines.filter(({ goodsId }) => !counted.has(goodsId))
-      if (!lines.length) runCommand(voidBill, one, context)
-      // Without the draft name of the page that has saved the bill last, which would then overwrite it.
-      else if (lines.length < one.lines.length)
-        storeBill<Difference>(one.kind, { ...one, lines, draft: '' }, context, one)
-    }
+  }
+  for (const one of differences) {
+    const lines = one.lines.filter(({ goodsId }) => !counted.has(goodsId))
+    if (!lines.length) runCommand(voidBill, one, context)
+    // Without the draft name of the page that has saved the bill last, which would then overwrite it.
+    else if (lines.length < one.lines.length)
+      storeBill<Difference>(one.kind, { ...one, lines, draft: '' }, context, one)
   }
 }
 
@@ -170,8 +175,10 @@ export const preAudit: Command<Count> = {
     const findings = findingsOf(bill.lines)
     checkCountedSerials(bill, findings)
     askAboutOtherBills(bill, context.consent)
-    const older = preAuditedCounts().filter(({ hmxStorehouseId }) => hmxStorehouseId === bill.hmxStorehouseId)
-    overtake(bill, older, context)
+    const inWarehouse = ({ hmxStorehouseId }: Count | Difference) => hmxStorehouseId === bill.hmxStorehouseId
+    const generated = bills.find<Difference>({ kinds: [loss, overflow], status: [billStatus.saved] })
+    const differences = generated.filter(({ count }) => count).filter(inWarehouse)
+    overtake(bill, preAuditedCounts().filter(inWarehouse), differences, context)
     return { status: preAudited, checkTime: context.time, findings }
   },
 }
@@ -214,7 +221,7 @@ export function withdrawPreAudits(context: CommandContext): void {
 function withoutOvertaken(bill: StoredBill<Count>, context: CommandContext): StoredBill<Count> {
   const later = bill.earlier ? bills.find<Count>({ kinds: [count] }) : []
   const overtaking = later.filter(({ earlier }) => earlier?.includes(bill.id))
-  for (const one of overtaking) overtake(one, [bills.get<Count>(bill.id)!], context)
+  for (const one of overtaking) overtake(one, [bills.get<Count>(bill.id)!], waiting(bill.generated), context)
   return bills.get<Count>(bill.id)!
 }
 

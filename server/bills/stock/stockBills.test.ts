@@ -308,6 +308,22 @@ describe('several counts of the same goods', () => {
     expect(stock()).toEqual([71, 3, 2, 'A', 'B'])
   })
 
+  test('the last one also decides about the losses and surpluses of a confirmed one that were un-audited', async () => {
+    const first = await counted(50, 4, 2, 'B', 'C')
+    await confirm(first)
+    const waiting = bills.find({ kinds: [billTypes.loss, billTypes.overflow] })
+    for (const { id } of waiting) shop.command(id, commandCodes.unaudit)
+    // The receipt of the surplus drill is entered now.
+    receive(drill, 1, 100, { serialNumberList: numbered('C') })
+    const shirts = sentLine(shirt, 5, { attributeOrderInfoRequest: [cell('1', 5)] })
+    await confirm(await preAudited(sentLine(nails, 55), shirts))
+    expect(stock()).toEqual([55, 5, 0, 'A', 'B', 'C'])
+    const [loss, overflow] = waiting.map(({ id }) => bills.get(id)!)
+    expect([loss.lines.length, overflow.lines.length]).toEqual([1, 1])
+    shop.command(loss.id, commandCodes.audit)
+    expect(stock()).toEqual([55, 5, 0, 'B', 'C'])
+  })
+
   test('a voided loss rejects only its own goods, if others are missing after another count', async () => {
     const first = await counted(76, 5, 0, 'A', 'B')
     const second = await counted(74, 4, 0, 'A', 'B')
