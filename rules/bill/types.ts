@@ -116,7 +116,7 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   neededFor?: { productKey: string; pieces: number }[]
   /** Whether the user has confirmed a price below cost. */
   compulsory?: boolean
-  /** On a stock count: when the quantity was entered or last changed. */
+  /** On a stock count: since when the quantity has been counted. */
   countedTime?: string
 
   [extension: `extendField${number}`]: string | undefined

@@ -1,11 +1,13 @@
 import { useBill } from '@/features/bill/editor'
 import { useBillGoods } from '@/features/lines/billGoods'
 import type { Command } from '@/features/bill/definition'
-import { changeLine } from '@/features/lines/billLine'
+import { newLine } from '@/features/goods/pickedLine'
+import { applyColorSizes, changeLine } from '@/features/lines/billLine'
 import { compareWithBooks, confirm, differenceOf, preAudit, type Count } from '@/features/stock/count'
 import StockCount from '@/pages/stockManage/stockBill/billInventoryOrder.vue'
 import { modal } from '@/platform/dialogs'
-import { emitToTop } from '@/platform/events'
+import { answer, emitToTop } from '@/platform/events'
+import { navigateBack, topPage } from '@/platform/stack'
 import { messages, open, settled, signIn } from '@/testing/phone'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
@@ -26,8 +28,12 @@ type Editor = ReturnType<typeof useBill<Count>>
 vi.stubEnv('TZ', settings.timeZone)
 
 const Inside = { setup: () => ({ editor: useBill<Count>(), goods: useBillGoods() }) } as Component
-const openCount = async (id?: string) =>
-  (await open<{ editor: Editor }>(billKinds[count].page, { id }, StockCount, {}, [Inside, {}])).editor
+const openPage = (id?: string) =>
+  open<{ editor: Editor; goods: ReturnType<typeof useBillGoods> }>(billKinds[count].page, { id }, StockCount, {}, [
+    Inside,
+    {},
+  ])
+const openCount = async (id?: string) => (await openPage(id)).editor
 
 /** A shop with five nails, and its owner's phone. `later` lets an hour pass. */
 async function openShop() {
@@ -112,6 +118,86 @@ test.each(Object.entries(roads))(
     expect(await finish(editor), messages.join()).toBeGreaterThan(billStatus.saved)
   },
 )
+
+type Page = Awaited<ReturnType<typeof openPage>>
+type Ways = [
+  string,
+  record: object,
+  piece: (number: string) => object,
+  enter: (page: Page, pieces: string[]) => unknown,
+]
+
+const serial = (hmxSerialNumber1: string) => ({ hmxSerialNumber1 })
+
+test.each<Ways>([
+  ['by scanning', {}, () => ({}), () => emitToTop('scanCodeByPda', { code: '222' })],
+  [
+    'by colour and size',
+    { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' },
+    (colorId) => ({ attributeOrderInfoRequest: [{ goodsId: '2', colorId, sizeId: '3', number: 1 }] }),
+    ({ editor }, colors) => {
+      const sizeList = [{ sizeId: '3', sizeName: 'L', useNumber: 0, number: 1 }]
+      const list = colors.map((colorId) => ({ colorId, colorName: colorId, sizeList }))
+      applyColorSizes(editor.bill.value.lines[0], { goodsId: '2', list, totalNumber: colors.length })
+    },
+  ],
+  [
+    'by serial number',
+    { specialFunctionType: '2' },
+    (number) => ({ serialNumberList: [serial(number)] }),
+    async ({ editor, goods }, numbers) => {
+      const entered = goods.lists[0].takeSerials(editor.bill.value.lines[0])
+      await settled()
+      navigateBack(answer(topPage.value!, 'visibleSerialLists', numbers.map(serial)))
+      await entered
+    },
+  ],
+])(
+  'a stock count in two places asks about goods that were sold between them, also if it was saved there: %s',
+  async (_, record, piece, enter) => {
+    const { shop, partner, later } = await openShop()
+    const goodsManyNorms = [{ id: '1', unit: '个', scale: 1, retailPrice: 3, barCode: '222' }]
+    const goodsId = shop.addGoods('货', { barCodes: ' 222 ', goodsWarnings: [], goodsManyNorms, ...record })
+    function move(kind: number, side: 'in' | 'out', number: string) {
+      const moved = line(goodsId, 1, 5, { side, ...piece(number) })
+      shop.command(shop.save(kind, bill(partner, [moved], { isSupplement: false })).id, commandCodes.audit)
+    }
+    for (const number of ['1', '2']) move(receipt, 'in', number)
+    later()
+    const first = await openPage()
+    first.editor.bill.value.hmxStorehouseId = '1'
+    emitToTop('scanCodeByPda', { code: '222' })
+    await settled()
+    await enter(first, ['1'])
+    await settled()
+    await first.editor.confirmSave()
+    later()
+    move(delivery, 'out', '1')
+    later()
+    const second = await openPage(first.editor.bill.value.id)
+    await enter(second, ['1', '2'])
+    await settled()
+    await finish(second.editor)
+    expect(messages).toContainEqual(expect.stringContaining('盘点期间有出入库或未审核的单据，库存可能重复增减：货'))
+  },
+)
+
+test('a stock count asks about goods that were sold after they were picked, but before they were in the count', async () => {
+  const { shop, trade, later } = await openShop()
+  const { editor, goods } = await openPage()
+  editor.bill.value.hmxStorehouseId = '1'
+  later()
+  goods.goToChooseGoods(goods.lists[0])
+  const [nails] = (await shop.ask('GET /hmxGoods/hmxGoods/listYouHua', { storehouseId: '1' })).records
+  later()
+  trade(delivery, 2)
+  later()
+  const picked = newLine(nails, { selectNumber: 5, hmxStorehouseId: '1', specialColorSize: false })
+  navigateBack(answer(topPage.value!, 'billSelectGoods', [picked]))
+  await settled()
+  await finish(editor)
+  expect(messages).toContainEqual(expect.stringContaining('库存可能重复增减：钉子'))
+})
 
 test.each([0, 4])('a stock count corrects a book stock below zero: %s pieces are counted', async (counted) => {
   const { nails, trade, later } = await openShop()

@@ -50,7 +50,7 @@ function inBooks({ id, record, each }: Goods): Pieces {
 
 /**
  * Counts a shop in which goods are sold and bought: each bill is saved, its goods move, and it is audited, all at random
- * times. One person counts everything, or two people do. Who is asked does what the question says: he audits the bills
+ * times. One person counts everything, or two people do, each goods first on one shelf and then on the other. Who is asked does what the question says: he audits the bills
  * whose goods have moved, and counts the named goods again.
  */
 async function countShop(seed: number, trades: number) {
@@ -114,7 +114,14 @@ async function countShop(seed: number, trades: number) {
         return { ...lineOf(goods, pieces, 'in'), id: count?.orderInfoList[index].id, unitId: '1', countedTime }
       }),
     })
-    for (const goods of stock) at(opened + 1 + roll(saved - opened), () => look(goods))
+    for (const goods of stock) {
+      const started = opened + 1 + roll(saved - opened)
+      at(started, () => counted.set(goods, { pieces: together([goods.shelves[0]]), countedTime: now() }))
+      at(started + roll(saved + 1 - started), () => {
+        const { pieces, countedTime } = counted.get(goods)!
+        counted.set(goods, { pieces: together([pieces, goods.shelves[1]]), countedTime })
+      })
+    }
     at(saved + 1, async () => (count = await shop.ask(`POST ${counts}/add`, content())))
     at(preAudited + 1, async () => {
       const { id, revision } = count

@@ -1,3 +1,4 @@
+import { getTime } from '@/common/utils/dateFormatter'
 import { nameMissing } from '@/common/utils/scanning'
 import type { BillEditor } from '@/features/bill/editor'
 import { usePage } from '@/platform/page'
@@ -49,12 +50,16 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
   if (costChecked) editor.join(useCostCheck(linesWithStorehouse, costChecked))
 
   let pickingList = lists[0]
+  let pickingSince = getTime()
   function goToChooseGoods(list: Pick<GoodsEntry, 'side'>) {
     pickingList = listOf(list.side)!
     if (!pickingList.mayTake('picker')) return
+    pickingSince = getTime()
     page.open('/pages/goods_info/goods_select', { ...pickingList.pickerParams(), pricesHidden: pricesHidden() })
   }
-  page.on('billSelectGoods', (goods: GoodsLine[], from?: string) => (listOf(from) ?? pickingList).handleGoods(goods))
+  page.on('billSelectGoods', (goods: GoodsLine[], from?: string) =>
+    (listOf(from) ?? pickingList).handleGoods(goods, pickingSince),
+  )
 
   const pdaGoodsType = ref<Side>()
   page.on('scanCodeByPda', async ({ code }: { code: string }) => {

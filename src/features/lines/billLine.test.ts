@@ -2,7 +2,16 @@ import { unitFields, pricesInUnit } from '@rules/bill/lineQuantities'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import { changeLine, changePrice, copyLine, setPieces, reduceToStock, defaultPricesInUnit } from './billLine'
+import {
+  addToLine,
+  changeLine,
+  changePrice,
+  copyLine,
+  defaultPricesInUnit,
+  enterPieces,
+  reduceToStock,
+  setPieces,
+} from './billLine'
 import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>
@@ -154,4 +163,32 @@ test('a line finds its unit by id, even if the unit has been renamed', () => {
   const reply = { goodsId: '5', number: 2, salePrice: 30, unit: '箱', unitScale: 12, goodsManyNorms }
   expect(readLine({ ...reply, unit_id: '2' }, 'out')).toMatchObject({ unit: '大箱', unit_id: '2', unitScale: 12 })
   expect(readLine({ ...reply, unit: '大箱' }, 'out')).toMatchObject({ unit: '大箱', unit_id: '2' })
+})
+
+const cells = (...numbers: (number | string)[]) => ({
+  attributeOrderInfoRequest: numbers.map((number, index) => ({
+    goodsId: '1',
+    colorId: `${index}`,
+    sizeId: '1',
+    number,
+  })),
+})
+const serials = (...numbers: string[]) => ({
+  serialNumberList: numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 })),
+})
+
+test.each([
+  ['one more is scanned', addToLine, { number: 4 }, { number: 5 }, '09:00'],
+  ['the first is scanned', addToLine, { number: 0 }, { number: 1 }, '10:00'],
+  ['a quantity is typed', changeLine, { number: 4 }, { number: 5 }, '10:00'],
+  ['the unit is corrected', changeLine, { number: 4 }, { unitScale: 12 }, '09:00'],
+  ['another colour is counted', enterPieces, cells('4.00', 0), cells(4, 6), '09:00'],
+  ['a colour is counted again', enterPieces, cells(4, 6), cells(3, 6), '10:00'],
+  ['the first colour is counted', enterPieces, { number: 0, ...cells(0) }, cells(4), '10:00'],
+  ['another serial number is found', enterPieces, serials('A'), serials('B', 'A'), '09:00'],
+  ['a serial number is gone', enterPieces, serials('A', 'B'), serials('B', 'C'), '10:00'],
+])('what is only added to a counted quantity leaves its time: %s', (_case, change, former, changes, countedTime) => {
+  const counted = line({ countedTime: '09:00', ...former })
+  change(counted, changes, '10:00')
+  expect(counted).toMatchObject({ ...changes, countedTime })
 })

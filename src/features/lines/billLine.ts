@@ -72,19 +72,27 @@ export function assignToLine<Line extends BillLine>(line: Line, values: Partial<
 }
 
 const terms = ['salePrice', 'discountRate', 'taxRate'] as const
-const quantityFields = ['number', 'unitScale', 'attributeOrderInfoRequest', 'serialNumberList'] as const
+const quantityFields = ['number', 'attributeOrderInfoRequest', 'serialNumberList'] as const
 
 /**
  * Assigns values and recomputes the amounts. Typed unit prices stay, unless price, discount or tax has changed. A material
- * whose quantity changes no longer follows its products, and a counted quantity gets the time of its change.
+ * whose quantity changes no longer follows its products. On a stock count, `since` tells when the user has begun to count the
+ * new quantity.
  */
-export function changeLine<Line extends BillLine>(line: Line, changes: Partial<Line>): void {
+export function changeLine<Line extends BillLine>(line: Line, changes: Partial<Line>, since = getTime()): void {
   const changed = { ...line, ...changes }
   if (line.neededFor && changed.number !== line.number) line.neededFor = undefined
-  if (line.countedTime && quantityFields.some((field) => changed[field] !== line[field])) line.countedTime = getTime()
+  if (line.countedTime && quantityFields.some((field) => changed[field] !== line[field])) line.countedTime = since
   const fixedPrices = terms.some((term) => changed[term] !== line[term]) ? changes : changed
   assignToLine(line, { ...changes, ...priceLine(changed, changed.number, fixedPrices) })
 }
+
+/**
+ * Changes a line to which something was only added. What was counted before may have been sold since, so its time stays. An
+ * empty line has not been counted yet.
+ */
+export const addToLine = (line: BillLine, changes: Partial<BillLine>, since?: string) =>
+  changeLine(line, changes, line.number ? line.countedTime : since)
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
   assignToLine<BillLine>(line, enterPrice(line, line.number, field, typed))
@@ -104,22 +112,33 @@ export function setPieces(line: BillLine, pieces: number): void {
   changeLine(line, { ...unit, number: isBasic ? round(number, 2) : number })
 }
 
-/** The answer of the dialog for colours and sizes. */
-export type ColorAnswer = Parameters<typeof getUpdateSpecialColorSize>[0] & { goodsIndex?: number; totalNumber: number }
+/** Each colour and size with its quantity, and each serial number. */
+const piecesOf = ({ attributeOrderInfoRequest, serialNumberList }: BillLine) => [
+  ...attributeOrderInfoRequest
+    .filter(({ number }) => Number(number))
+    .map(({ colorId, sizeId, number }) => [colorId, sizeId, Number(number)].join()),
+  ...serialNumberList.map(({ hmxSerialNumber1 }) => hmxSerialNumber1),
+]
 
-const quantitiesIn = (cells: BillLine['attributeOrderInfoRequest']) =>
-  JSON.stringify(
-    cells
-      .filter(({ number }) => Number(number))
-      .map(({ colorId, sizeId, number }) => [colorId, sizeId, Number(number)])
-      .sort(),
-  )
+/** Applies colours and sizes, or serial numbers. If all former ones are still there, something was only added. */
+export function enterPieces(line: BillLine, changes: Partial<BillLine>, since?: string): void {
+  const present = new Set(piecesOf({ ...line, ...changes }))
+  const change = piecesOf(line).every((piece) => present.has(piece)) ? addToLine : changeLine
+  change(line, changes, since)
+}
+
+/** The answer of the dialog for colours and sizes. */
+export type ColorAnswer = Parameters<typeof getUpdateSpecialColorSize>[0] & {
+  goodsIndex?: number
+  totalNumber: number
+  since?: string
+}
 
 /** Applies the quantities by colour and size from the dialog, if they have changed. */
 export function applyColorSizes(line: BillLine, answer: ColorAnswer): void {
-  const attributeOrderInfoRequest = getUpdateSpecialColorSize(answer)
-  if (quantitiesIn(attributeOrderInfoRequest) !== quantitiesIn(line.attributeOrderInfoRequest))
-    changeLine(line, { number: answer.totalNumber, attributeOrderInfoRequest })
+  const changes = { number: answer.totalNumber, attributeOrderInfoRequest: getUpdateSpecialColorSize(answer) }
+  const [former, present] = [line, { ...line, ...changes }].map((one) => piecesOf(one).sort().join(' '))
+  if (former !== present) enterPieces(line, changes, answer.since)
 }
 
 /** Whether a quantity exceeds the usable stock. Never for services, or if the stock is unknown. */

@@ -26,6 +26,8 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   oneLinePerGoods?: boolean | 'picked'
   /** Lines have no quantity of their own, so a second scan of the same goods changes nothing. */
   withoutQuantity?: boolean
+  /** The quantities are those on the shelf, so each line notes since when it has been counted. */
+  isCounted?: boolean
   /** Allows lines with the quantity 0, also for goods with colours, sizes or serial numbers. */
   allowsZero?: boolean
   /** The limits of a typed quantity. The default minimum is 0.01. */

@@ -1,3 +1,4 @@
+import { getTime } from '@/common/utils/dateFormatter'
 import { scanCode } from '@/common/utils/scanning'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
@@ -36,7 +37,7 @@ function useGoodsAdding<B extends GoodsBill>(
     return !reason
   }
 
-  async function handleGoods(goods: GoodsLine[], method: EntryMethod = 'picker') {
+  async function handleGoods(goods: GoodsLine[], method: EntryMethod = 'picker', since = getTime()) {
     if (locked.value) return showText(lockedMessage)
     // Scans find services, too, which the pickers of stock bills leave out.
     const onlyStocked = list.picker(bill.value).goodsNatureId === nature.goods
@@ -45,6 +46,7 @@ function useGoodsAdding<B extends GoodsBill>(
     const isStillEditable = watchEditable()
     const newLines = goods.map((record) => newBillLine(record, list.side, storehouseId()))
     if (list.inOneStorehouse) newLines.forEach((line) => (line.hmxStorehouseId = storehouseId()))
+    if (list.isCounted) newLines.forEach((line) => (line.countedTime = since))
     newLines.forEach((line) => (line.serialNumberList = withLineFields(line.serialNumberList, line)))
     const completed = list.complete ? await list.complete(newLines, goods, bill.value, method) : newLines
     await keepWithinUsable(...completed)
@@ -62,7 +64,7 @@ function useGoodsAdding<B extends GoodsBill>(
   return {
     hint,
     mayTake,
-    handleGoods: (goods: GoodsLine[]) => beforeScans(handleGoods(goods)),
+    handleGoods: (goods: GoodsLine[], since?: string) => beforeScans(handleGoods(goods, 'picker', since)),
     handlePDAGoods,
     scansAdded,
     handleScanCode,

@@ -10,7 +10,7 @@ import type { Goods, GoodsLine } from '@rules/goods/types'
 import { shallowRef, toValue } from 'vue'
 import type { GoodsBill, LineList, EntryMethod } from './definition'
 import type { LineState } from './lineState'
-import { changeLine } from './billLine'
+import { addToLine } from './billLine'
 
 type ScannedGoods = Goods & { specialColorSize: boolean }
 
@@ -73,7 +73,7 @@ export function useScans<B extends GoodsBill>(
     if (hasDerivedQuantity(line)) return tellUncounted(line)
     const isTooMuch = limited() && (await isShort(line, accMul(accAdd(line.number, 1), line.unitScale)))
     if (isTooMuch) showText('已超出最大可用库存')
-    else changeLine(line, { number: accAdd(line.number, 1) })
+    else addToLine(line, { number: accAdd(line.number, 1) })
   }
 
   return { hint, handlePDAGoods, beforeScans, scansAdded: () => earlierScans }

@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { getTime } from '@/common/utils/dateFormatter'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { usePage } from '@/platform/page'
@@ -6,7 +7,7 @@ import type { BillLine } from '@rules/bill/types'
 import type { SerialNumber } from '@rules/goods/types'
 import type { GoodsBill, LineList } from './definition'
 import type { LineState } from './lineState'
-import { changeLine } from './billLine'
+import { enterPieces } from './billLine'
 import type { Storehouses } from './storehouses'
 import { isLoaded } from './wire'
 
@@ -56,9 +57,10 @@ export function useLineSerials<B extends GoodsBill>(
 
   /** Opens the page for choosing numbers from the stock, or for entering incoming ones. */
   async function takeSerials(line: BillLine) {
+    const opened = getTime()
     const answer = await (list.serials === 'choose' ? chooseSerials : enterSerials)(line)
     if (!answer || locked.value) return
-    changeLine(line, { number: answer[0].length, serialNumberList: withLineFields(answer[0], line) })
+    enterPieces(line, { number: answer[0].length, serialNumberList: withLineFields(answer[0], line) }, opened)
   }
 
   return { withLineFields, serialsOf, takeSerials }

@@ -137,7 +137,6 @@ function read(reply: Wire): Count {
 }
 
 const noDifference = { plusOrMinusNumber: undefined, plusOrMinusPrice: undefined, missingNumber: undefined }
-const { complete, ...listAtCost } = goodsAtCost(kind, 'in', '盘点仓库')
 
 export const count: StockDefinition<Count> = {
   kind,
@@ -148,8 +147,8 @@ export const count: StockDefinition<Count> = {
     lines: lines.map((line) => copyLine(line, true, noDifference)),
   }),
   list: {
-    ...listAtCost,
-    complete: (lines, goods) => complete(lines, goods).map((line) => ({ ...line, countedTime: getTime() })),
+    ...goodsAtCost(kind, 'in', '盘点仓库'),
+    isCounted: true,
     // A full box and three pieces are scanned as they lie there.
     oneLinePerGoods: 'picked',
     quantities: quantitiesFrom(0),
