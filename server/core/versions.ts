@@ -19,10 +19,21 @@ function repairTexts(database: Database.Database): void {
   }
 }
 
-/**
- * Marks what came in without a typed cost as made here. No value changes, and what is booked is also the usual cost. The
- * lines note it, too, so that it stays if their bill is audited again.
- */
+/** Notes a column of the table `made` on the lines of audited bills, so that it stays if they are audited again. */
+function noteOnLines(database: Database.Database, column: 'share' | 'usual'): void {
+  const bills = database.prepare(
+    `SELECT bill, doc, json_group_object(line, ${column}) AS noted
+     FROM made JOIN posting ON posting.id = made.posting JOIN bill_lines ON bill_lines.id = bill GROUP BY bill`,
+  )
+  const change = database.prepare('UPDATE bill_lines SET doc = ? WHERE id = ?')
+  for (const { bill, doc, noted } of bills.all() as { bill: number; doc: string; noted: string }[]) {
+    const notedOf = JSON.parse(noted) as Record<string, number | undefined>
+    const lines = (JSON.parse(doc) as { id: string }[]).map((line) => ({ ...line, [column]: notedOf[line.id] }))
+    change.run(JSON.stringify(lines), bill)
+  }
+}
+
+/** Marks what came in without a typed cost as made here. No value changes, and what is booked is also the usual cost. */
 function markMadeGoods(database: Database.Database): void {
   database.exec(
     `ALTER TABLE made RENAME COLUMN weight TO share;
@@ -37,16 +48,17 @@ function markMadeGoods(database: Database.Database): void {
      UPDATE made SET share = untyped.value FROM untyped WHERE untyped.posting = made.posting AND untyped.line = made.line;
      DROP TABLE untyped`,
   )
-  const bills = database.prepare(
-    `SELECT bill, doc, json_group_object(line, share) AS shares
-     FROM made JOIN posting ON posting.id = made.posting JOIN bill_lines ON bill_lines.id = bill GROUP BY bill`,
+  noteOnLines(database, 'share')
+}
+
+/** Keeps what goods that came in usually cost apart from the shares by which products divide a value. */
+function separateUsualCosts(database: Database.Database): void {
+  database.exec(
+    `ALTER TABLE made ADD COLUMN usual INTEGER NOT NULL DEFAULT 0;
+     UPDATE made SET usual = share WHERE kind IN (36, 40);
+     UPDATE bill_lines SET doc = replace(doc, '"share":', '"usual":') WHERE id IN (SELECT id FROM bill WHERE kind IN (36, 40))`,
   )
-  const change = database.prepare('UPDATE bill_lines SET doc = ? WHERE id = ?')
-  for (const { bill, doc, shares } of bills.all() as { bill: number; doc: string; shares: string }[]) {
-    const shareOf = JSON.parse(shares) as Record<string, number | undefined>
-    const lines = (JSON.parse(doc) as { id: string }[]).map((line) => ({ ...line, share: shareOf[line.id] }))
-    change.run(JSON.stringify(lines), bill)
-  }
+  noteOnLines(database, 'usual')
 }
 
 /**
@@ -98,6 +110,7 @@ export const upgrades: Record<Scope, (string | ((database: Database.Database) =>
     `CREATE TABLE IF NOT EXISTS restless (name TEXT, first INTEGER, last INTEGER);
      ALTER TABLE restless DROP COLUMN first;
      ALTER TABLE restless DROP COLUMN last`,
+    separateUsualCosts,
   ],
 }
 

@@ -10,7 +10,8 @@ import { insert, type PostingHead } from './rows'
 defineSchema(`
   CREATE TABLE IF NOT EXISTS made (
     posting INTEGER NOT NULL, kind INTEGER NOT NULL, line INTEGER NOT NULL,
-    batch TEXT NOT NULL, planLine INTEGER NOT NULL, number INTEGER NOT NULL, share INTEGER NOT NULL
+    batch TEXT NOT NULL, planLine INTEGER NOT NULL, number INTEGER NOT NULL, share INTEGER NOT NULL,
+    usual INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX IF NOT EXISTS made_posting ON made (posting);
   CREATE INDEX IF NOT EXISTS made_batch ON made (batch, posting, kind)`)
@@ -22,8 +23,10 @@ export interface Made {
   planLine: string
   /** In basic units. */
   number: number
-  /** By this the product shares a value with others on its bill. On a receipt it is what the product usually costs. */
+  /** By this the product shares a value with others on its bill. It need not be a cost. */
   share: number
+  /** What it usually costs, if it came in; 0 if that was not known at the audit. */
+  usual: number
 }
 
 export const batchOfPlan = (id: string) => `plan/${id}`

@@ -26,8 +26,10 @@ interface Product {
   planned: number
   isOpen: number
   number: number
-  /** By this it shares a value with others. If it came in, it is also what it usually costs. */
+  /** By this it shares a value with others. */
   share: number
+  /** What it usually costs, if it came in; 0 if that was not known. */
+  usual: number
   /** What its bill took out of stock for all of its products, less what came back. */
   taken: number
   /** The movement with which it came in; null on a picking. */
@@ -69,7 +71,7 @@ function productsOf(batches: string[]): Product[] {
           WHERE sourceBill = posting.bill AND link.kind = ${billTypes.materialReturn}) AS returned
        FROM posting WHERE id IN (SELECT posting FROM made WHERE batch IN (SELECT value FROM json_each(?)))
      )
-     SELECT batch, made.kind, made.posting, planLine, made.number, share,
+     SELECT batch, made.kind, made.posting, planLine, made.number, share, usual,
        0 - coalesce(outgoing, 0) - coalesce(returned, 0) AS taken,
        movement.id AS movement, movement.value, rule = 'made' AS isMade,
        planned.number AS planned, planned.execution = ${execution.open} AS isOpen
@@ -109,7 +111,7 @@ function costsWithoutPlan(products: Product[]): Costs {
       oldest.value -= part
       if (!oldest.pieces) pickings.shift()
     }
-    return [[product, cost + shareInCents(product.share, left + withoutCost, product.number)]]
+    return [[product, cost + shareInCents(product.usual, left + withoutCost, product.number)]]
   })
 }
 
@@ -120,12 +122,12 @@ function costsFrom(total: number, products: Product[]): Costs {
   return divide(Math.max(0, total - typed), made).map((cost, index) => [made[index], cost])
 }
 
-/** The products that came in for a line of a plan. Their share becomes their part of what has been picked so far. */
+/** The products that came in for a line of a plan. Their share is their part of what has been picked so far. */
 function receivedFor(products: Product[]): Product[] {
   const [picked, received] = [products.filter(isPicked), products.filter(cameIn)]
   const value = sumUnits(picked, valueOf)
   const pieces = Math.max(sumUnits(received, numberOf), Math.min(products[0].planned, sumUnits(picked, numberOf)))
-  const partOf = ({ number, share }: Product) => (value > 0 ? shareInCents(value, number, pieces) : share)
+  const partOf = ({ number, usual }: Product) => (value > 0 ? shareInCents(value, number, pieces) : usual)
   return received.map((product) => ({ ...product, share: partOf(product) }))
 }
 
@@ -156,7 +158,7 @@ const mostRounds = 300
  * does not matter. Those that do not come to rest end with their first values, and are worked out again with the next change.
  */
 function settle(batches: Set<string>): void {
-  const usual = productsOf([...batches]).flatMap(({ movement, isMade, share }) => (isMade ? [[movement!, share]] : []))
+  const usual = productsOf([...batches]).flatMap(({ movement, isMade, usual }) => (isMade ? [[movement!, usual]] : []))
   let open = [...batches, ...batchesWithMaterials(revalue(new Map(usual as Changes)))]
   const first = new Map<number, number>()
   for (let round = 1; open.length; round++) {

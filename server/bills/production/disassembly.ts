@@ -6,11 +6,10 @@ import { accounts } from '../../ledger/entries'
 import { warehouseName } from '../../records/warehouses'
 import { commandRequest, load, postscript, save } from '../bill/actions'
 import { audit, voidBill, redReverse } from '../bill/commands'
-import { isUnpriced } from '../lines/typedCosts'
 import { defineFamily } from '../bill/family'
 import { checkGoodsLines, summaryOf } from '../lines/goodsLines'
 import { withDictText, readConsent, readHead, commonHeadToReply, type RequestRecord } from '../bill/head'
-import { partsFor, sharesOfParts, valueOfProduct, withShares } from './productCosts'
+import { partsFor, valueOfProduct, withUsualCosts } from './productCosts'
 import { movesStock, stockMovements } from '../lines/moves'
 import { pricedLineColumns } from '../lines/pricedLines'
 import { bookedLines, readPlainLine, productionLineConverter } from './productionLines'
@@ -40,8 +39,6 @@ function read(body: RequestRecord) {
 }
 
 const isPart = (line: ProductionLine) => line.side === 'in' && movesStock(line)
-/** Parts with a typed cost leave the rest of the value to the others. */
-const takesValue = (line: ProductionLine) => isPart(line) && isUnpriced(line)
 
 const headToReply = (head: Head<ProductionBill>, call: Call) => ({
   ...commonHeadToReply(head, stockNames),
@@ -76,7 +73,7 @@ export default defineFamily<ProductionBill>({
   kinds: [kind],
   read,
   compute: computeCostLines,
-  completeAtAudit: ({ lines }) => withShares(lines, takesValue, sharesOfParts),
+  completeAtAudit: withUsualCosts,
   columns: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     outStorehouse: hmxOutStorehouseId,

@@ -1,9 +1,8 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
-import { isUnpriced } from '../lines/typedCosts'
 import { defineFamily } from '../bill/family'
 import { nestedRecord } from '../bill/head'
-import { productsFor, productsWithoutCost, sharesOfReceived, valueOfProduct, withShares } from './productCosts'
+import { productsFor, productsWithoutCost, valueOfProduct, withUsualCosts } from './productCosts'
 import { movesStock } from '../lines/moves'
 import { withWarehouse, productionFamily, readProduction, type Production } from './productionFamily'
 import { bookedLines, readProductionLine, productionLineConverter, type ProductionBill } from './productionLines'
@@ -36,7 +35,7 @@ export default defineFamily<ProductionBill>({
   ...shared,
   read: (body) => readProduction(nestedRecord(body.productReceivePage), body, definition),
   compute: computeCostLines,
-  completeAtAudit: ({ lines }) => withShares(lines, (line) => movesStock(line) && isUnpriced(line), sharesOfReceived),
+  completeAtAudit: withUsualCosts,
   goodsWithoutCost: productsWithoutCost,
   posting(bill) {
     const rows = shared.posting(bill)

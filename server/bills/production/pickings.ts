@@ -7,7 +7,7 @@ import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import { callersIn } from '../lines/callers'
 import { defineFamily } from '../bill/family'
-import { productsFor, sharesOfPicked, withShares } from './productCosts'
+import { productsFor, withShares } from './productCosts'
 import { withDictText, type RequestRecord } from '../bill/head'
 import { productionFamily, readProduction, type Production } from './productionFamily'
 import type { Head } from '../bill/store'
@@ -66,7 +66,7 @@ export default defineFamily<Picking>({
     const { bill, consent } = readProduction(body, body, definition)
     return { bill: { ...bill, plan: readPlan(body) }, consent }
   },
-  completeAtAudit: ({ lines }) => withShares(lines, isProduct, sharesOfPicked),
+  completeAtAudit: ({ lines }) => withShares(lines, isProduct),
   posting(bill) {
     const [rows, products] = [shared.posting(bill), bill.lines.filter(isProduct)]
     return { ...rows, made: productsFor(products, rows.links) }

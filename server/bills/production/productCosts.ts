@@ -1,4 +1,5 @@
 import { nature } from '@rules/goods/choices'
+import { movesStock } from '../lines/moves'
 import type { Link } from '../../ledger/links'
 import { batchOfDisassembly, batchOfPlan, batchOfProduct, type Made } from '../../ledger/made'
 import { knownCostOf, type Move } from '../../ledger/movements'
@@ -9,7 +10,7 @@ import { isUnpriced, typedValue } from '../lines/typedCosts'
 import type { ProductionBill, ProductionLine } from './productionLines'
 import type { StoredBill } from '../bill/store'
 
-/** By which shares products divide what went into them. Mostly this is what they usually cost. */
+/** What products usually cost, and by which shares they divide what went into them. */
 
 /** What the materials of its template cost, else its own last cost; undefined if neither is known. */
 function usualValueOf(line: ProductionLine): number | undefined {
@@ -19,37 +20,36 @@ function usualValueOf(line: ProductionLine): number | undefined {
 }
 const priceOf = ({ allPrice }: ProductionLine) => toUnits(allPrice)
 
-type Shares = (number | undefined)[]
-
-/** What came in has its usual cost until its materials are known. */
-export const sharesOfReceived = (lines: ProductionLine[]): Shares => lines.map(usualValueOf)
-
-/** Products share the materials of a picking by usual cost if all have one, else by price, else by pieces. */
-export const sharesOfPicked = (lines: ProductionLine[]): Shares =>
-  [lines.map(usualValueOf), lines.map(priceOf)].find((shares) => shares.every(Boolean)) ?? lines.map(basicUnits)
-
-/** Goods that never had a cost share a disassembly by their prices. Without any, all share it by pieces. */
-export function sharesOfParts(lines: ProductionLine[]): Shares {
-  const shares = lines.map((line) => usualValueOf(line) ?? (priceOf(line) || undefined))
-  return shares.includes(undefined) ? lines.map(basicUnits) : shares
+/**
+ * Notes at the audit what goods that come in without a typed cost usually cost. A later template or cost changes it only if
+ * the bill is saved again.
+ */
+export function withUsualCosts({ lines }: ProductionBill): ProductionLine[] {
+  const isUntyped = (line: ProductionLine) => line.side === 'in' && movesStock(line) && isUnpriced(line)
+  const usualOf = (line: ProductionLine) => (line.usual === undefined ? (usualValueOf(line) ?? null) : line.usual)
+  return lines.map((line) => (isUntyped(line) ? { ...line, usual: usualOf(line) } : line))
 }
 
-/** Notes the shares at the audit. A later template or price changes them only if the bill is saved again. */
-export function withShares(
-  lines: ProductionLine[],
-  isSharing: (line: ProductionLine) => boolean,
-  sharesOf: (lines: ProductionLine[]) => Shares,
-): ProductionLine[] {
-  const sharing = lines.filter(isSharing)
-  const shares = sharesOf(sharing)
-  return lines.map((line) => (isSharing(line) ? { ...line, share: line.share ?? shares[sharing.indexOf(line)] } : line))
+/** Notes the shares of the products on a picking: by usual cost if all have one, else by price, else by pieces. */
+export function withShares(lines: ProductionLine[], isProduct: (line: ProductionLine) => boolean): ProductionLine[] {
+  const products = lines.filter(isProduct)
+  const known = [products.map(usualValueOf), products.map(priceOf)].find((shares) => shares.every(Boolean))
+  const shares = known ?? products.map(basicUnits)
+  return lines.map((line) =>
+    isProduct(line) ? { ...line, share: line.share ?? shares[products.indexOf(line)] } : line,
+  )
 }
 
-/** The value of an incoming line. One without a typed cost has its share until the value is worked out. */
+/** The value of an incoming line. One without a typed cost has its usual cost until the value is worked out. */
 export const valueOfProduct = (line: ProductionLine): Partial<Move> =>
-  isUnpriced(line) ? { value: line.share ?? 0, isMade: true } : { value: toUnits(typedValue(line)) }
+  isUnpriced(line) ? { value: line.usual ?? 0, isMade: true } : { value: toUnits(typedValue(line)) }
 
-const madeOn = (line: ProductionLine) => ({ line: line.id, number: basicUnits(line), share: line.share ?? 0 })
+const madeOn = (line: ProductionLine) => ({
+  line: line.id,
+  number: basicUnits(line),
+  share: line.share ?? 0,
+  usual: line.usual ?? 0,
+})
 
 /** The products of a bill for the ledger. Without a link to a plan, each product is a batch of its own. */
 export function productsFor(lines: ProductionLine[], links: Link[]): Made[] {
@@ -61,13 +61,27 @@ export function productsFor(lines: ProductionLine[], links: Link[]): Made[] {
   })
 }
 
-/** The same for the goods that come out of a disassembly, which is a batch by itself. */
-export const partsFor = (bill: string, lines: ProductionLine[]): Made[] =>
-  lines.map((line) => ({ ...madeOn(line), batch: batchOfDisassembly(bill), planLine: '' }))
+/**
+ * The same for the goods that come out of a disassembly, which is a batch by itself. They share it by usual cost, and goods
+ * that never had one by their price. If there is none, all share it by pieces.
+ */
+export function partsFor(bill: string, lines: ProductionLine[]): Made[] {
+  const isUnknown = (line: ProductionLine) => isUnpriced(line) && line.usual === null && !priceOf(line)
+  const shareOf = lines.some(isUnknown) ? basicUnits : (line: ProductionLine) => line.usual ?? priceOf(line)
+  return lines.map((line) => ({
+    ...madeOn(line),
+    share: shareOf(line),
+    batch: batchOfDisassembly(bill),
+    planLine: '',
+  }))
+}
 
-/** The ids of products that came in without any cost: nothing was picked for them, and their usual cost is not known. */
+/**
+ * The ids of products that came in without any cost: nothing was picked for them, their usual cost was not known, and nobody
+ * has entered one since.
+ */
 export function productsWithoutCost({ id, lines }: StoredBill<ProductionBill>): string[] {
   const worthless = new Set(bookedMoves(id).flatMap(({ line, value }) => (value ? [] : line)))
-  const isUnknown = (line: ProductionLine) => worthless.has(line.id) && isUnpriced(line) && line.share === undefined
-  return lines.filter(isUnknown).map(({ goodsId }) => goodsId)
+  const isUnknown = (line: ProductionLine) => worthless.has(line.id) && isUnpriced(line) && line.usual === null
+  return lines.filter((line) => isUnknown(line) && !knownCostOf(line.goodsId)).map(({ goodsId }) => goodsId)
 }

@@ -24,8 +24,10 @@ import type { StoredBill } from '../bill/store'
 
 export type ProductionLine = PricedLine & {
   basicNumber2?: string
-  /** By which share it takes what went into the goods of its bill, as the last audit has noted it. */
+  /** By which share a product takes the materials of its picking, as the last audit has noted it. */
   share?: number
+  /** What goods that come in usually cost, as the last audit has noted it; null if that was not known. */
+  usual?: number | null
 }
 
 export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
@@ -78,7 +80,7 @@ export const computeLines = (
 export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
 
-const notedCosts = ['usualCost', 'share', 'costOfUnknown', 'weight', 'needs', 'taken', 'isResold']
+const notedCosts = ['usual', 'usualCost', 'share', 'costOfUnknown', 'weight', 'needs', 'taken', 'isResold']
 
 export function productionLineConverter(bill: string, call: Call) {
   const lineToReply = pricedLineConverter(bill, call, costMask(call))

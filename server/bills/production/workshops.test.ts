@@ -1,10 +1,11 @@
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 import { hiddenFigure } from '@rules/exact'
 import { expect, test } from 'vitest'
 import { findLedgerFaults } from '../../ledger/consistency'
 import { balance } from '../../ledger/entries'
 import { bookedMoves } from '../../ledger/postings'
+import { costOf } from '../../ledger/stock'
 import { fromUnits } from '../../ledger/units'
 import { goods, type StoredGoods } from '../../records/goods'
 import { createBusiness, deliveryRequest, receiptRequest, line as tradeLine } from '../../testing'
@@ -17,6 +18,8 @@ import { createBusiness, deliveryRequest, receiptRequest, line as tradeLine } fr
 const { plan, picking, materialReturn, finishedGoods, disassembly, receipt, delivery } = billTypes
 const { audit, unaudit, terminate } = commandCodes
 const path = (kind: number) => billKinds[kind].path
+
+const consent = { negativeInventory: 1, allowZeroCost: 1 }
 
 /** Quantities by the names of goods. Of clothes, there is one for each of two colours. */
 type Pieces = Record<string, number | [red: number, blue: number]>
@@ -36,7 +39,9 @@ function openWorkshop(isOwner: boolean) {
   const partner = owner.addPartner('老客户')
   const ids: Record<string, string> = {}
   const called: Record<string, object> = {}
-  let [lastPlan, lastPicking, lastPurchase] = ['', '', '']
+  let [lastPlan, lastPurchase] = ['', '']
+  /** The first bill of each kind. */
+  const first: Record<number, string> = {}
 
   const linesOf = (pieces: Pieces, more: (name: string) => object = () => ({})) =>
     Object.entries(pieces).map(([name, number]) => {
@@ -61,7 +66,8 @@ function openWorkshop(isOwner: boolean) {
   /** Audits a bill, and notes its lines, so that others can call them in by the name of their goods. */
   async function audited(kind: number, saved: { id: string }, lines: { goodsName: string; id: string }[]) {
     const command = kind === disassembly ? 'audit' : 'changeStatus'
-    await worker.ask(`GET ${path(kind)}/${command}`, { id: saved.id, code: audit })
+    await worker.ask(`GET ${path(kind)}/${command}`, { id: saved.id, code: audit, ...consent })
+    first[kind] ??= saved.id
     for (const { id, goodsName } of lines)
       called[`${kind}/${goodsName}`] = { callDocumentId: id, callDocumentType: String(kind) }
     return saved.id
@@ -81,7 +87,6 @@ function openWorkshop(isOwner: boolean) {
     },
     /** Corrects the price of the last purchase. Its goods can be gone by then. */
     async correctPrice(price: number) {
-      const consent = { negativeInventory: 1 }
       await owner.ask(`GET ${path(receipt)}/changeStatus`, { id: lastPurchase, code: unaudit, ...consent })
       const { buyOrderPage } = await owner.ask(`GET ${path(receipt)}/getBuyOrderById`, { id: lastPurchase })
       const prices = { salePrice: price, goodsPrice: price, discountUnitPrice: price, taxUnitPrice: price }
@@ -116,11 +121,11 @@ function openWorkshop(isOwner: boolean) {
         goods.change(ids[name], { goodsManyNorms: [{ id: '1', unit: '1个', scale: 1, retailPrice }] })
       return Promise.resolve('')
     },
-    /** Un-audits the last picking, and audits it again unchanged. */
-    async auditAgain() {
+    /** Un-audits the first picking or receipt, and audits it again unchanged. */
+    async auditAgain(kind: number) {
       for (const code of [unaudit, audit])
-        await worker.ask(`GET ${path(picking)}/changeStatus`, { id: lastPicking, code })
-      return lastPicking
+        await worker.ask(`GET ${path(kind)}/changeStatus`, { id: first[kind], code, ...consent })
+      return first[kind]
     },
     endPlan: () => owner.ask(`GET ${path(plan)}/stopOrder`, { id: lastPlan, code: terminate }),
     async pick(products: Pieces, materials: Pieces, day?: string) {
@@ -130,7 +135,6 @@ function openWorkshop(isOwner: boolean) {
       ]
       const sent = { ...enteredLate(day), hmxOutStorehouseId: '1', hmxClaimMaterialOrderInfoList }
       const saved = await worker.ask(`POST ${path(picking)}/add`, sent)
-      lastPicking = saved.id
       return audited(picking, saved, saved.hmxClaimMaterialOrderInfoList)
     },
     async giveBack(materials: Pieces) {
@@ -158,7 +162,7 @@ function openWorkshop(isOwner: boolean) {
         ...linesOf(after, () => ({ commitGoodsType: '2' })),
         ...linesOf(before, () => ({ commitGoodsType: '1' })),
       ]
-      const sent = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList }
+      const sent = { hmxCStorehouseId: '1', hmxRStorehouseId: '1', hmxDisAssemblyOrderInfoList, ...consent }
       return audited(disassembly, await worker.ask(`POST ${path(disassembly)}/add`, sent), [])
     },
   }
@@ -242,7 +246,7 @@ const workshops: Record<
       [(shop) => shop.price({ 桌子: 300, 凳子: 100 }), [], 0],
       [(shop) => shop.pick({ 桌子: 5, 凳子: 5 }, { 木板: 20 }), [-400], 400],
       [(shop) => shop.receive({ 桌子: 5, 凳子: 5 }), [300, 100], 0],
-      [(shop) => shop.auditAgain(), [-400], 0],
+      [(shop) => shop.auditAgain(picking), [-400], 0],
     ],
   },
   'the boards for the next stools are picked before the first ones are all in': {
@@ -313,6 +317,27 @@ const workshops: Record<
       [(shop) => shop.correctPrice(12), [720], 0],
     ],
   },
+  'the first receipt of new tables is audited again after their next picking': {
+    products: ['桌子'],
+    steps: [
+      [(shop) => shop.buy({ 木板: [100, 10] }), [1000], 0],
+      [(shop) => shop.pick({ 桌子: 8 }, { 木板: 80 }, '2026-05-01'), [-800], 800],
+      // Nothing was picked for three of them, and what a table costs was not known yet.
+      [(shop) => shop.receive({ 桌子: 11 }, { day: '2026-05-01' }), [800], 0],
+      [(shop) => shop.buy({ 胶合板: [100, 10] }), [1000], 0],
+      [(shop) => shop.pick({ 桌子: 10 }, { 胶合板: 100 }, '2026-05-02'), [-1000], 1000],
+      [(shop) => shop.receive({ 桌子: 10 }, { day: '2026-05-02' }), [1000], 0],
+      [(shop) => shop.auditAgain(finishedGoods), [800], 0],
+    ],
+  },
+  'tea without any cost is packed, taken out again, and packed once more': {
+    products: ['茶叶', '茶包'],
+    steps: [
+      [(shop) => shop.takeApart({ 茶叶: 5000 }, { 茶包: 50 }), [0, 0], 0],
+      [(shop) => shop.takeApart({ 茶包: 10 }, { 茶叶: 1000 }), [0, 0], 0],
+      [(shop) => shop.takeApart({ 茶叶: 1000 }, { 茶包: 10 }), [0, 0], 0],
+    ],
+  },
   'a gift basket is taken apart by the usual cost of its parts': {
     products: ['礼篮'],
     steps: [
@@ -350,4 +375,18 @@ test('lists show products and parts at what they cost, not at the price that the
   const shown = async (kind: number) =>
     (await owner.ask(`GET ${path(kind)}/queryPageList`)).records.map((row: { allPrice: number }) => row.allPrice)
   expect([await shown(finishedGoods), await shown(disassembly)]).toEqual([[100], [25]])
+})
+
+test('a product that came in at 0 has the cost that is entered before its receipt is audited again', async () => {
+  const { owner, ids, receive } = openWorkshop(true)
+  ids.台灯 = owner.addGoods('台灯')
+  const id = await receive({ 台灯: 4 })
+  const command = (code: number) => owner.send(`GET ${path(finishedGoods)}/changeStatus`, { id, code })
+  expect(await command(unaudit)).toMatchObject({ success: true })
+  expect(await command(audit)).toMatchObject({ code: refusalCodes.noCost })
+
+  const costs = '/hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct'
+  await owner.ask(`POST ${costs}`, [{ hmxGoodsId: ids.台灯, hmxStorehouseId: '1', cosrPrice: 30 }])
+  expect(await command(audit)).toMatchObject({ success: true })
+  expect(costOf(ids.台灯, '1')).toBe(30)
 })
