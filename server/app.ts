@@ -12,6 +12,7 @@ import { repeatWhilePostponed } from './core/busyBooks'
 import { changedScope, faultOfData, transaction, withinBook } from './core/database'
 import { filesFolder } from './core/files'
 import { Moved, moveToOtherThread, withTimeLimit, WriteRefused, type Reply } from './core/longWork'
+import { networkOf } from './core/network'
 import { WrittenList } from './core/writtenList'
 import { findReply, inTurn, requestKey, storeReply } from './repetitions'
 import { readRequest, receiveBody } from './requests'
@@ -74,9 +75,9 @@ function memberFor(context: Context, { user, token, data }: Call) {
  * The address of a client. Behind a web server on this machine, that names it last among the addresses on the way.
  */
 function addressOf(context: Context<Environment>): string {
-  const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '') ?? ''
+  const address = networkOf(context.env?.incoming?.socket.remoteAddress ?? '')
   const isLocal = ['127.0.0.1', '::1'].includes(address)
-  return (isLocal && context.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()) || address
+  return networkOf((isLocal && context.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()) || address)
 }
 
 /**

@@ -43,7 +43,7 @@ interface Reply {
 }
 
 /** A client with a session of the user, or without a session. Requests are written as in "GET /sys/logout". */
-export function phoneOf(user?: Stored, bookId = '') {
+export function phoneOf(user?: Stored, bookId = '', remoteAddress = '') {
   const headers = { 'X-Access-Token': user ? startSession(user.id) : '', 'AccountBook-Id': bookId }
 
   /** `id` marks a request that is sent again, as by a phone that has got no reply. */
@@ -53,7 +53,8 @@ export function phoneOf(user?: Stored, bookId = '') {
     const query = method === 'GET' && definedEntries.length ? `?${new URLSearchParams(definedEntries)}` : ''
     const body = method === 'GET' ? undefined : JSON.stringify(data)
     const ownHeaders = id ? { ...headers, 'X-Request-Id': id } : headers
-    return app.request(`/api${path}${query}`, { method, headers: ownHeaders, body })
+    const connection = { incoming: { socket: { remoteAddress } } }
+    return app.request(`/api${path}${query}`, { method, headers: ownHeaders, body }, connection)
   }
 
   /** Sends a request, and returns the whole reply, even if it is a refusal. */

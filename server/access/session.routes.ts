@@ -64,12 +64,12 @@ const codeRequest = {
   captcha: field.text('图形验证码'),
 }
 
-function requestCode({ data }: Call) {
+function requestCode({ data, address }: Call) {
   const { mobile, smsMode, checkKey, captcha } = read(codeRequest, data)
   const purpose = purposes[smsMode]
   useCaptcha(checkKey, captcha, `${purpose}:${mobile}`)
   checkAccount(purpose, mobile)
-  sendCode(purpose, mobile)
+  sendCode(purpose, mobile, address)
   // The code is only printed, and the page tells the user so.
   return { isSent: false }
 }
@@ -79,12 +79,12 @@ const accountFields = { phone: phoneNumber, password: newPassword, smsCode: fiel
 /** Registers or resets an account after the SMS code has proved the phone number. All its sessions end. */
 async function registerOrReset(purpose: 'register' | 'reset', call: Call): Promise<void> {
   const { phone, password, smsCode } = read(accountFields, call.data)
-  redeemCode(purpose, phone, smsCode)
+  redeemCode(purpose, phone, smsCode, call.address)
   const hash = await hashPassword(password, call.address)
   inRequestTransaction(call, () => {
     checkAccount(purpose, phone)
     const { id } = users.first({ phone }) ?? users.add({ phone, realname: phone, password: hash })
-    setPassword(id, hash, call.address)
+    setPassword(id, hash)
     call.user = users.change(id, { madeIn: undefined })
     noteOperation(call, { object: '登录密码' })
   })
@@ -95,7 +95,7 @@ async function changePassword(call: Call): Promise<void> {
   if (!(await isPassword(user, text(data.oldPassword), address))) throw new Refusal('旧密码不正确')
   const hash = await hashPassword(newPassword(data.password), address)
   noteOperation(call, { object: '登录密码' })
-  inRequestTransaction(call, () => setPassword(user.id, hash, address))
+  inRequestTransaction(call, () => setPassword(user.id, hash))
 }
 
 export default {

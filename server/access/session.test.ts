@@ -9,7 +9,8 @@ import { isPassword, sessionUser, users } from './users'
 vi.mock('./captchaPicture', () => ({ drawDigits: (digits: string) => digits }))
 
 const account = '/accountbookinfo/hmxAccountBook'
-const { ask } = phoneOf()
+let address = ''
+const ask = (request: string, data?: object) => phoneOf(undefined, '', address).ask(request, data)
 let shop: ReturnType<typeof createBusiness>
 let phone = '13700000000'
 
@@ -18,6 +19,7 @@ beforeAll(() => void vi.useFakeTimers({ toFake: ['Date', 'performance'] }))
 
 beforeEach(() => {
   shop = createBusiness()
+  address = ''
   phone = String(Number(phone) + 1)
 })
 
@@ -106,6 +108,69 @@ test('after ten wrong passwords, even simultaneous ones, the correct one is refu
   await Promise.all(guesses)
   vi.advanceTimersByTime(15 * 60_000)
   await signIn('secret1')
+})
+
+test('wrong passwords are counted for each IPv6 connection, whichever of its addresses they come from', async () => {
+  await register('secret1', await askForCode(1))
+  for (let count = 0; count < 10; count++) {
+    address = `2001:db8:1:2::${count}`
+    await expect(signIn('guess')).rejects.toThrow('密码输入错误')
+  }
+  address = '2001:db8:1:2:3:4:5:6'
+  await expect(signIn('secret1')).rejects.toThrow('次数过多')
+  address = '2001:db8:1:3::1'
+  await signIn('secret1')
+})
+
+test('a new password can be used at once where the old one was refused', async () => {
+  await register('secret1', await askForCode(1))
+  address = '10.0.0.1'
+  for (let count = 0; count < 11; count++) await signIn('guess').catch(String)
+  await expect(signIn('secret1')).rejects.toThrow('次数过多')
+  address = '10.0.0.2'
+  await reset('secret2', await askForCode(2))
+  address = '10.0.0.1'
+  await signIn('secret2')
+})
+
+test('somebody elsewhere neither uses up the SMS codes of a phone number nor makes a fresh one void', async () => {
+  await register('secret1', await askForCode(1))
+  address = '10.0.0.1'
+  for (let count = 0; count < 10; count++) await askForCode(2)
+  await expect(askForCode(2)).rejects.toThrow('次数已用完')
+
+  address = '10.0.0.2'
+  const smsCode = await askForCode(2)
+  for (let count = 0; count < 5; count++) {
+    address = `10.0.1.${count}`
+    await expect(reset('stolen1', 'guess')).rejects.toThrow('短信验证码错误')
+  }
+  // All others together have five attempts, however many they are.
+  address = '10.0.1.5'
+  await expect(reset('stolen1', smsCode)).rejects.toThrow('短信验证码错误')
+  address = '10.0.0.2'
+  await reset('secret2', smsCode)
+})
+
+test('a phone number gets at most twenty SMS codes a day, however many addresses ask for them', async () => {
+  for (let count = 0; count < 20; count++) {
+    address = `10.0.0.${count}`
+    await askForCode(1)
+  }
+  address = '10.0.0.20'
+  await expect(askForCode(1)).rejects.toThrow('次数已用完')
+})
+
+test('only a web server on this machine is believed whose request it passes on', async () => {
+  for (let count = 0; count < 100; count++) await drawCaptcha(String(count), '10.0.2.1')
+  const drawThrough = async (remoteAddress: string, forwarded: string) => {
+    const connection = { incoming: { socket: { remoteAddress } } }
+    const request = { headers: { 'X-Forwarded-For': forwarded } }
+    return (await createApp('').request('/api/sys/randomImage/1', request, connection)).text()
+  }
+  expect(await drawThrough('::ffff:127.0.0.1', '10.0.2.2, 10.0.2.1')).toMatch('次数过多')
+  expect(await drawThrough('::1', '10.0.2.1, 10.0.2.2')).toMatch('操作成功')
+  expect(await drawThrough('10.0.2.1', '10.0.2.2')).toMatch('次数过多')
 })
 
 test('neither wrong passwords nor pictures without number from one address keep anybody else from signing in', async () => {

@@ -58,7 +58,10 @@ export async function hashPassword(password: string, address = ''): Promise<stri
   return `${salt.toString('hex')}:${hash.toString('hex')}`
 }
 
-/** Counted for each phone number at each IP address, so that nobody locks out somebody else. */
+/**
+ * Counted for each phone number and its stored password at each IP address, so that nobody locks out somebody else, and a
+ * new password can be used at once.
+ */
 const passwordAttempts = rateLimit(10, 15 * 60_000)
 
 /**
@@ -71,12 +74,12 @@ export const isPassword = (
   address = '',
 ): Promise<boolean> =>
   queueFor(address, async () => {
-    if (!passwordAttempts.take(`${phone} ${address}`))
-      throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
+    const attempt = [phone, stored, address].join(' ')
+    if (!passwordAttempts.take(attempt)) throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
     const [salt, hash] = stored.split(':').map((part) => Buffer.from(part, 'hex'))
     const computed = await computeHash(password, salt)
     const isCorrect = hash !== undefined && timingSafeEqual(computed, hash)
-    if (isCorrect) passwordAttempts.renew(`${phone} ${address}`)
+    if (isCorrect) passwordAttempts.renew(attempt)
     return isCorrect
   })
 
@@ -115,9 +118,8 @@ export function useBook(userId: string, token: string, accountBookId: string): v
 export const endSession = (token: string) => sessions.remove({ token: hashToken(token) })
 
 /** Stores a new password, and ends all sessions of the user. */
-export function setPassword(userId: string, hash: string, address = ''): void {
-  const { phone } = users.change(userId, { password: hash })
-  passwordAttempts.renew(`${phone} ${address}`)
+export function setPassword(userId: string, hash: string): void {
+  users.change(userId, { password: hash })
   sessions.remove({ userId })
 }
 
