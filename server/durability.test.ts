@@ -71,7 +71,7 @@ test('a server that is killed while saving loses no confirmed bill and posts non
   expect(movements).toMatchObject({ moves: audited.length * lines.length, pieces })
 }, 60_000)
 
-test('a first start on a taken port makes no sample business, so that the next one still prints its password. Its files are for its user only', async ({
+test('a first start on a taken port or with a password that nobody could enter makes no sample business, so that the next one still prints its password. Its files are for its user only', async ({
   onTestFinished,
 }) => {
   const folder = await mkdtemp(join(tmpdir(), 'stockbook-'))
@@ -82,8 +82,8 @@ test('a first start on a taken port makes no sample business, so that the next o
     return rm(folder, { recursive: true })
   })
   /** Starts a server, and returns what it prints until it ends or can be used. */
-  async function output(port: number): Promise<string> {
-    const env = { ...process.env, PORT: String(port), DATA_FOLDER: folder, SAMPLE_PASSWORD: '' }
+  async function output(port: number, samplePassword = ''): Promise<string> {
+    const env = { ...process.env, PORT: String(port), DATA_FOLDER: folder, SAMPLE_PASSWORD: samplePassword }
     const server = spawn(process.execPath, ['dist/server/main.js'], { env })
     let printed = ''
     for (const stream of [server.stdout, server.stderr]) stream.on('data', (text) => (printed += text))
@@ -92,7 +92,11 @@ test('a first start on a taken port makes no sample business, so that the next o
     return printed
   }
   expect(await output((other.address() as AddressInfo).port)).toMatch('is taken')
+  for (const refused of ['short', 'a'.repeat(17), ' '.repeat(6)])
+    expect(await output(0, refused)).toMatch('SAMPLE_PASSWORD needs 6 to 16 characters')
   expect(await output(0)).toMatch(/Sign in with \d+ and the password \S+/)
+  // Only the first start needs it.
+  expect(await output(0, 'short')).toMatch('Sign in as before')
 
   const files = readdirSync(folder, { recursive: true }) as string[]
   expect(files).toContain('stockbook.db')

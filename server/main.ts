@@ -7,7 +7,7 @@ import { createApp } from './app'
 import { isReadOnly, openDatabase } from './core/database'
 import { moveLongWorkTo } from './core/longWork'
 import { ForeignData } from './core/versions'
-import { createSample, ownerPhone } from './sample/sample'
+import { createSample, needsOtherPassword, ownerPhone } from './sample/sample'
 import { settings } from './core/settings'
 import { answerInOtherThread } from './longRequests'
 
@@ -25,6 +25,10 @@ try {
       : `Stockbook may not write to "${settings.dataFolder}". Allow it, or start with another folder, as in: ` +
           'DATA_FOLDER=data2 npm start',
   )
+  process.exit(1)
+}
+if (needsOtherPassword()) {
+  console.error('SAMPLE_PASSWORD needs 6 to 16 characters, as in: SAMPLE_PASSWORD=secret123 npm start')
   process.exit(1)
 }
 finishDeletions()

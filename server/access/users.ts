@@ -41,8 +41,10 @@ export const phoneNumber: Field<string> = (sent) => {
   return phone
 }
 
+export const isAllowedPassword = (password: string) => /^.{6,16}$/.test(password) && Boolean(password.trim())
+
 export const newPassword: Field<string> = (sent) => {
-  if (typeof sent !== 'string' || !/^.{6,16}$/.test(sent) || !sent.trim()) throw new Refusal('登录密码应为6-16位')
+  if (typeof sent !== 'string' || !isAllowedPassword(sent)) throw new Refusal('登录密码应为6-16位')
   return sent
 }
 

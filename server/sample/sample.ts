@@ -20,7 +20,7 @@ import { sampleStaff } from './staff'
 import { sampleWarehouses } from './warehouses'
 import { sampleWarnings } from './warnings'
 import { settings } from '../core/settings'
-import { hashPassword, users, type User } from '../access/users'
+import { hashPassword, isAllowedPassword, users, type User } from '../access/users'
 import type { Stored } from '../core/collection'
 
 /** Creates the sample business when the server starts with an empty data folder. */
@@ -30,6 +30,10 @@ export const ownerPhone = '13800000000'
 /** The pinyin initials of names. Loading the table is slow and asynchronous, so this runs before the transaction. */
 const initialsOf = async (names: string[]) =>
   new Map(await Promise.all(names.map(async (name) => [name, await getJp(name)] as const)))
+
+/** Whether the sample business is still to be created, but with a password that the sign-in page refuses. */
+export const needsOtherPassword = () =>
+  Boolean(settings.samplePassword && !isAllowedPassword(settings.samplePassword) && !users.first({}))
 
 /** Creates the sample business, and returns the password of its users. If there are users already, it does nothing. */
 export async function createSample(): Promise<string | undefined> {
