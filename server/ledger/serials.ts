@@ -74,13 +74,18 @@ export function reverseSerials(posting: number): void {
   sql('UPDATE serial SET gone = NULL WHERE gone = ?').run(posting)
 }
 
-/** The serial numbers of a posting that later postings have moved again, so that it cannot be taken back. */
+/**
+ * The serial numbers of a posting that later postings have moved again, so that it cannot be taken back. A piece can have
+ * come back with its two numbers exchanged. The goods stand beside each number, or SQLite would search all their pieces.
+ */
 export const serialsMovedAgain = (posting: number) =>
   sql(
     `SELECT goods, first, second FROM serial WHERE came = ? AND gone IS NOT NULL
      UNION ALL
      SELECT goods, first, second FROM serial AS taken WHERE gone = ? AND EXISTS (
-       SELECT 1 FROM serial WHERE goods = taken.goods AND first = taken.first AND id > taken.id AND came <> taken.gone)`,
+       SELECT 1 FROM serial WHERE id > taken.id AND came <> taken.gone AND (
+         goods = taken.goods AND first IN (taken.first, taken.second)
+         OR goods = taken.goods AND second = taken.first AND second <> ''))`,
   ).all(posting, posting) as Pick<SerialMove, 'goods' | 'first' | 'second'>[]
 
 export function releaseSerials(bill: string): void {

@@ -120,6 +120,16 @@ test('each of its two numbers stands for a phone, on every bill', () => {
   expect(refusal(() => save('in', ['S3', 'T3'], { serialNumberList: unknown }))).toEqual(repeated('T3', '在单据中重复'))
 })
 
+test('a phone that was sold can come back, though another one has the same second number in older books', () => {
+  audit('in', ['S1', 'S2'])
+  sql("UPDATE serial SET second = 'T'").run()
+  audit('out', ['S1'])
+  audit('in', ['S1'])
+  expect(serialsIn(drill, '1').map((one) => one.hmxSerialNumber2)).toEqual(['T', 'T'])
+  const another = [{ hmxSerialNumber1: 'S3', hmxSerialNumber2: 'T' }]
+  expect(refusal(() => save('in', ['S3'], { serialNumberList: another }))).toEqual(repeated('S1', '已在库存中'))
+})
+
 test('who scans a serial number as a barcode learns whose it is', async () => {
   audit('in', ['S1'], { serialNumberList: [{ hmxSerialNumber1: 'S1', hmxSerialNumber2: 'T1' }] })
   const scan = (barCode: string) => business.ask('GET /hmxGoods/hmxGoods/queryByBarCode', { barCode })
@@ -207,18 +217,26 @@ test('the serial numbers in a warehouse are found by text and range, each with t
   expect(list({}).map((serial) => serial.orderNumber)).toEqual([orderNumber, undefined, undefined])
 })
 
-test('after random commands, there are as many serial numbers in stock as goods', () => {
+test('after random commands, there are as many serial numbers in stock as goods, and no phone is there twice', () => {
   let seed = 11
   const roll = (sides: number) => (seed = (seed * 48271) % 2147483647) % sides
   const ids: string[] = []
   const commands = [5, 5, 5, 10, 15, 20]
   const attempts = { successful: 0, refused: 0 }
 
+  /** A phone comes in with its two numbers in any order, and goes out with any one of them. */
+  function somePhone(side: 'in' | 'out') {
+    const phone = roll(60)
+    const [hmxSerialNumber1, second] = roll(2) ? [`S${phone}`, `T${phone}`] : [`T${phone}`, `S${phone}`]
+    return { hmxSerialNumber1, hmxSerialNumber2: side === 'in' ? second : '' }
+  }
+
   for (let step = 1; step <= 3000; step++) {
-    const numbers = Array.from({ length: 1 + roll(3) }, () => `S${roll(60)}`)
-    const place = { hmxStorehouseId: '12'[roll(2)] }
+    const side = roll(2) ? 'in' : 'out'
+    const serialNumberList = Array.from({ length: 1 + roll(3) }, () => somePhone(side))
+    const phones = { number: serialNumberList.length, hmxStorehouseId: '12'[roll(2)], serialNumberList }
     try {
-      if (roll(2)) ids.push(save(roll(2) ? 'in' : 'out', numbers, place).id)
+      if (roll(2)) ids.push(save(side, [], phones).id)
       else business.command(ids[roll(ids.length)], commands[roll(6)], { allowZeroCost: true })
       attempts.successful++
     } catch (error) {
@@ -231,7 +249,9 @@ test('after random commands, there are as many serial numbers in stock as goods'
       'SELECT storehouse, count(*) AS number FROM serial WHERE gone IS NULL GROUP BY storehouse ORDER BY 1',
     ).all()
     expect(counted).toEqual(stock)
-    const duplicates = sql('SELECT first FROM serial WHERE gone IS NULL GROUP BY first HAVING count(*) > 1').all()
+    const duplicates = sql(
+      'SELECT first FROM serial WHERE gone IS NULL GROUP BY substr(first, 2) HAVING count(*) > 1',
+    ).all()
     expect(duplicates).toEqual([])
   }
   expect(Math.min(attempts.successful, attempts.refused)).toBeGreaterThan(300)

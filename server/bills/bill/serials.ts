@@ -62,6 +62,17 @@ function refuseRepeated(pieces: (Pick<SerialMove, 'goods' | 'first'> & { where: 
 /** The numbers of a piece, with its goods. */
 const numbersOf = ({ goods, first, second }: SerialMove) =>
   [...new Set([first, second])].filter(Boolean).map((number) => [goods, number] as const)
+
+/**
+ * The numbers of an incoming piece that must not be in stock. A second number that it has always had is not checked again:
+ * in older versions, others could get the same one.
+ */
+function checkedNumbersOf(move: SerialMove) {
+  const known = lastSerial(move.goods, move.first)
+  const isKept = known?.hmxSerialNumber1 === move.first && known.hmxSerialNumber2 === move.second
+  return numbersOf(isKept ? { ...move, second: '' } : move)
+}
+
 const key = (goods: string, number: string) => `${goods}/${number}`
 
 /** Refuses a bill that names a piece twice in the same direction, be it once by its first and once by its second number. */
@@ -137,7 +148,7 @@ export function checkSerials(
   const leavingPieces = moves.filter(({ leaves }) => leaves && kind !== billTypes.salesExchange)
   const leaving = new Set(leavingPieces.flatMap(numbersOf).map((number) => key(...number)))
   const alreadyInStock = moves.flatMap((move) => {
-    const numbers = move.leaves ? [] : numbersOf(move).filter((number) => !leaving.has(key(...number)))
+    const numbers = move.leaves ? [] : checkedNumbersOf(move).filter((number) => !leaving.has(key(...number)))
     const present = numbers.map((number) => findSerialInStock(...number)).find(Boolean)
     return present ? { goods: move.goods, first: present.first, where: whereIs(present, move.storehouse) } : []
   })

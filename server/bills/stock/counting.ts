@@ -69,17 +69,27 @@ function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, spec
   return { missing: cellsWithSign(-1), surplus: cellsWithSign(1) }
 }
 
+const withSerials = (serialNumberList: SerialNumber[]): Pieces => ({
+  ...withoutDetails(serialNumberList.length),
+  serialNumberList,
+})
+
+/** Counted serial numbers, each with the piece in stock that has it as its first or its second one. */
+const withPieces = (goodsId: string, counted: SerialNumber[]) =>
+  counted.map((serial) => {
+    const [first, second] = [text(serial.hmxSerialNumber1), text(serial.hmxSerialNumber2)]
+    return { serial, piece: findSerialInStock(goodsId, first) ?? findSerialInStock(goodsId, second) }
+  })
+
 function bySerials(lines: GoodsLine[]) {
-  const counted = lines.flatMap(({ serialNumberList }) => serialNumberList)
-  const inStock = serialsIn(lines[0].goodsId, lines[0].hmxStorehouseId)
-  const numbersOf = ({ hmxSerialNumber1, hmxSerialNumber2 }: SerialNumber) =>
-    [hmxSerialNumber1, hmxSerialNumber2].filter(Boolean)
-  function without(serials: SerialNumber[], others: SerialNumber[]): Pieces {
-    const excluded = new Set(others.flatMap(numbersOf))
-    const serialNumberList = serials.filter((serial) => !numbersOf(serial).some((number) => excluded.has(number)))
-    return { ...withoutDetails(serialNumberList.length), serialNumberList }
+  const [{ goodsId, hmxStorehouseId }] = lines
+  const counted = lines.flatMap(({ serialNumberList }) => withPieces(goodsId, serialNumberList))
+  const found = new Set(counted.map(({ piece }) => piece?.id))
+  const surplus = counted.filter(({ piece }) => piece?.storehouse !== hmxStorehouseId)
+  return {
+    missing: withSerials(serialsIn(goodsId, hmxStorehouseId).filter(({ id }) => !found.has(id))),
+    surplus: withSerials(surplus.map(({ serial }) => serial)),
   }
-  return { missing: without(inStock, counted), surplus: without(counted, inStock) }
 }
 
 /** A finding without differences, since another count decides about its goods. */
@@ -89,18 +99,21 @@ export const withoutDifference = (finding: Finding): Finding => ({
   surplus: withoutDetails(0),
 })
 
-/** The finding without serial numbers that have left or come in since the pre-audit. Those are right already. */
+/**
+ * The finding without serial numbers that have left or come in since the pre-audit, or have become a number of a missing
+ * piece. Those are right already.
+ */
 export function presentFinding(finding: Finding, { goodsId, hmxStorehouseId }: GoodsLine): Finding {
-  function onlySerials({ serialNumberList }: Pieces, differs: (storehouse?: string) => boolean): Pieces {
-    const remaining = serialNumberList.filter(({ hmxSerialNumber1 }) =>
-      differs(findSerialInStock(goodsId, text(hmxSerialNumber1))?.storehouse),
-    )
-    return { ...withoutDetails(remaining.length), serialNumberList: remaining }
-  }
+  const surplus = withPieces(goodsId, finding.surplus.serialNumberList)
+  const found = new Set(surplus.map(({ piece }) => piece?.id))
+  const missing = finding.missing.serialNumberList.filter(({ hmxSerialNumber1 }) => {
+    const piece = findSerialInStock(goodsId, text(hmxSerialNumber1))
+    return piece?.storehouse === hmxStorehouseId && !found.has(piece.id)
+  })
   return {
     ...finding,
-    missing: onlySerials(finding.missing, (storehouse) => storehouse === hmxStorehouseId),
-    surplus: onlySerials(finding.surplus, (storehouse) => !storehouse),
+    missing: withSerials(missing),
+    surplus: withSerials(surplus.filter(({ piece }) => !piece).map(({ serial }) => serial)),
   }
 }
 

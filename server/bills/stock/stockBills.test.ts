@@ -380,18 +380,34 @@ test('a count corrects serial numbers even if the quantity is right, unless they
   expect(serialsInStock(drill)).toEqual(['B'])
 })
 
-test('serial numbers that are adjusted after the pre-audit do not block the other differences of a count', async () => {
-  const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
-  receive(drill, 3, 100, { serialNumberList: numbered('A', 'B', 'C') })
-  const { id } = await preAudited(sentLine(nails, 70), sentLine(drill, 2, { serialNumberList: numbered('A2', 'C') }))
-  // A is called A2 now, so it is not missing any more.
-  const renamed = { goodsId: drill, serialNumberId: serialsIn(drill, '1')[0].id, afterSerialNumberOne: 'A2' }
-  const adjustment = { hmxStorehouseId: '1', hmxSerialNumberAdjustOrderInfoList: [renamed] }
-  const { orderPage } = await shop.ask(`POST ${renamings}/add`, adjustment)
-  await shop.ask(`GET ${renamings}/changeStatus`, { id: orderPage.id, code: 5 })
-  await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
+test.for([
+  { numbers: { afterSerialNumberOne: 'A2' }, remaining: ['A2', 'C'] },
+  { numbers: { afterSerialNumberOne: 'A', afterSerialNumberTwo: 'A2' }, remaining: ['A', 'C'] },
+])(
+  'serial numbers that are adjusted after the pre-audit do not block the other differences of a count: %j',
+  async ({ numbers, remaining }) => {
+    const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
+    receive(drill, 3, 100, { serialNumberList: numbered('A', 'B', 'C') })
+    const { id } = await preAudited(sentLine(nails, 70), sentLine(drill, 2, { serialNumberList: numbered('A2', 'C') }))
+    // A is known as A2 now, so it is not missing any more.
+    const renamed = { goodsId: drill, serialNumberId: serialsIn(drill, '1')[0].id, ...numbers }
+    const adjustment = { hmxStorehouseId: '1', hmxSerialNumberAdjustOrderInfoList: [renamed] }
+    const { orderPage } = await shop.ask(`POST ${renamings}/add`, adjustment)
+    await shop.ask(`GET ${renamings}/changeStatus`, { id: orderPage.id, code: 5 })
+    await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
+    await shop.ask(`GET ${counts}/audit`, { id })
+    const pieces = [stockOf(drill, '1').number, stockOf(nails, '1').number]
+    expect([serialsInStock(drill), ...pieces]).toEqual([remaining, 2, 70])
+  },
+)
+
+test('a counted number is that of the phone that has it first, though another has it as its second one in older books', async () => {
+  const phone = shop.addGoods('手机', { specialFunctionType: '2' })
+  receive(phone, 3, 900, { serialNumberList: numbered('S1', 'S2', 'T1') })
+  sql("UPDATE serial SET second = 'T1' WHERE first = 'S1'").run()
+  const { id } = await preAudited(sentLine(phone, 2, { serialNumberList: numbered('S2', 'T1') }))
   await shop.ask(`GET ${counts}/audit`, { id })
-  expect([serialsInStock(drill), stockOf(drill, '1').number, stockOf(nails, '1').number]).toEqual([['A2', 'C'], 2, 70])
+  expect([serialsInStock(phone), stockOf(phone, '1').number]).toEqual([['S2', 'T1'], 2])
 })
 
 test('the pre-audit of a count is undone when the opening is taken back', async () => {
