@@ -89,7 +89,8 @@ function inWorkplace(source: Source): string[] {
   const isOwn = oneOf('workplace')
   const { table, columns, placedByBill } = source
   if (source === billHeads) return [isInWorkplace(isOwn)]
-  if (!placedByBill) return [columns.storehouse ?? []].flat().map((one) => `${one} = '' OR ${isOwn(one)}`)
+  if (!placedByBill)
+    return columns.storehouse ? columnCondition(source, 'storehouse', (one) => `${one} = '' OR ${isOwn(one)}`) : []
   return [
     `NOT EXISTS (SELECT 1 FROM bill INDEXED BY bill_place WHERE bill.id = ${table}.bill AND NOT ${isInWorkplace(isOwn)})`,
   ]

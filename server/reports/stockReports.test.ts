@@ -11,6 +11,7 @@ import { attributes } from '../records/attributes'
 import { goodsCategories } from '../records/goods'
 import { otherTypes } from '../records/otherTypes'
 import { partners } from '../records/partners'
+import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
 
 const buys = '/hmxBuyOrder/hmxBuyOrder'
@@ -83,9 +84,12 @@ test('the lines of stock movements are listed at booked values, which are hidden
   expect(await read(shop, { orderStatus: [20] })).toEqual([['一仓', 1, 5, 5]])
   expect(await read(shop, { hideZfdj: false, orderType: '6' })).toEqual([['一仓', 1, 7, 7], sold])
 
-  const keeper = shop.hire({ 出入库明细查询: ['view'] }, { storehouseIds: ['1'] })
+  const elsewhere = warehouses.add({ storehouseName: '三仓', disableStatus: '1' }).id
+  const keeperOf = (id: string) => shop.hire({ 出入库明细查询: ['view'] }, { storehouseIds: [id] })
   const hidden = (row: unknown[]) => [row[0], row[1], '******', '******']
-  expect(await read(keeper)).toEqual([hidden(adjusted), hidden(lost), sold])
+  expect(await read(keeperOf('1'))).toEqual([hidden(adjusted), hidden(moved), hidden(lost), sold])
+  expect(await read(keeperOf('2'))).toEqual([hidden(moved)])
+  expect(await read(keeperOf(elsewhere))).toEqual([])
 })
 
 test('a stock count is listed with the difference that it found, also while it waits for its confirmation', async () => {
