@@ -62,8 +62,10 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
   await bill.press('自动分配')
   await phone.showsMessage('系统已自动分配应收款！')
   await bill.saveAndAudit()
+  await page.goBack()
+  await bill.row('本次欠款').getByText('￥0.00').waitFor()
 
-  await bill.press('新增')
+  await phone.open(collection)
   await bill.choosePartner('客户', customer)
   await phone.settles()
   expect(await open.count()).toBe(0)

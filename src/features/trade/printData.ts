@@ -17,11 +17,11 @@ const hiddenOf = ({ passthrough }: TradeBill) =>
   Object.fromEntries(Object.entries(record(passthrough?.head)).filter(([, value]) => value === hiddenFigure))
 
 /**
- * What is left to pay. The server knows what was collected since the bill was entered, but for orders it keeps the rest of
- * the deposit there.
+ * What is left to pay on a stored bill. The server knows what was collected since the bill was entered, but for orders and
+ * plans it keeps the rest of the deposit there.
  */
-function owedOn({ type }: BillKind, { passthrough }: TradeBill, owed: number) {
-  return billGroups.orders.includes(type) ? owed : (record(passthrough?.head)[tradeFormats[type].names.owed] ?? owed)
+export function owedOn({ type }: BillKind, { passthrough }: TradeBill, owed: number) {
+  return billGroups.executed.includes(type) ? owed : (record(passthrough?.head)[tradeFormats[type].names.owed] ?? owed)
 }
 
 /** The data of a purchase or sales bill for printing and sharing. */
