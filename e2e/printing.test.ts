@@ -1,4 +1,8 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
+import type { EditedGoods } from '@rules/goods/types'
 import { expect } from 'vitest'
+import { line, receiptRequest } from '../server/testing'
 import { BillPage } from './billPage'
 import { connect } from './client'
 import { test, type Phone } from './harness'
@@ -113,6 +117,48 @@ test('a delivery is sent to a cloud printer, and only once after a double tap', 
   await phone.settles()
   const job = { deviceIds: 'A1', printType: 1, htmlCode: expect.stringContaining(`单据编号：${number}`) }
   expect(jobs).toMatchObject([job, { ...job, appFlag: 0 }])
+})
+
+test('an opened line shows all of its colours, and its paper breaks no size', async ({ server, phone }) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const { path, page: editor } = billKinds[billTypes.receipt]
+  const query = { pageSize: 1000 }
+  const { records } = await call<{ records: EditedGoods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', query)
+  const { id, goodsName, goodsManyNorms, ...goods } = records.find((one) => one.goodsName.includes('工作服'))!
+  const [colors, sizes] = [goods.specialFunctionColorId, goods.specialFunctionSizeId].map((ids) => ids!.split(','))
+  const attributeOrderInfoRequest = colors.flatMap((colorId) =>
+    sizes.map((sizeId) => ({ goodsId: id, colorId, sizeId, number: 100 })),
+  )
+  const count = attributeOrderInfoRequest.length
+  const sent = line(id, 100 * count, 1, { unit: goodsManyNorms[0].unit, attributeOrderInfoRequest })
+  const { buyOrderPage } = await call<{ buyOrderPage: { id: string } }>(
+    'POST',
+    `${path}/add`,
+    receiptRequest('1', [sent]),
+  )
+  await call('POST', '/hmxCloudPrint/hmxCloudPrint/add', { name: '办公室', deviceId: 'A1', checkCode: '1' })
+
+  await phone.signIn()
+  await phone.open(editor.slice(1), { id: buyOrderPage.id })
+  await page.locator('article:visible', { hasText: goodsName }).click()
+  await phone.press('展开')
+  expect(await page.locator('article:visible').getByText(/×100/).count()).toBe(count)
+
+  await fromMore(phone, '打印')
+  await phone.press('云打印')
+  await phone.press('完成')
+  const [job] = await Promise.all([page.waitForResponse(/\/print$/), phone.press('确定')])
+  const paper = await page.context().newPage()
+  await paper.setContent(job.request().postDataJSON().htmlCode)
+  const lines = await paper.getByText(/×100/).evaluateAll((parts) =>
+    parts.map((part) => {
+      const text = document.createRange()
+      text.selectNodeContents(part)
+      return text.getClientRects().length
+    }),
+  )
+  expect(lines).toEqual(Array(count).fill(1))
 })
 
 test('papers of a bill page that stays open name customers that were added after its first paper', async ({

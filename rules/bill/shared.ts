@@ -1,3 +1,4 @@
+import { cutIntoLines } from '../print/cutting'
 import { billTypes } from './numbers'
 
 /** Content and layout of a bill that is shared with its partner. Spreadsheet and poster both use them. */
@@ -67,14 +68,24 @@ const total = (title: string, capitalsTitle: string, figure: string, capitals: s
 
 const emptyLine = Object.fromEntries(sharedColumns.map(({ field }) => [field, ''])) as SharedLine
 
-/**
- * The rows of each line. A specification with many serial numbers goes on in further rows, since neither a page nor a row of
- * a spreadsheet is high enough for it.
- */
+/** The width of a text in a spreadsheet, in pixels. Chinese characters are wider than digits and letters. */
+export const widthOf = (text: string) => [...text].reduce((sum, character) => sum + (character < '\u2e80' ? 7 : 15), 0)
+
+/** The width of the column for specifications, without its margins. */
+const specificationWidth = 112
+
+/** Neither a page nor a row of a spreadsheet is high enough for more. */
+const mostLines = 25
+
+/** The rows of each line. A specification with many colours or serial numbers goes on in further rows. */
 const rowsOf = (lines: SharedLine[]): SharedRow[] =>
   lines.flatMap((line) => {
-    const [norms = '', ...more] = String(line.norms ?? '').match(/\S(?:.{0,399}(?=\s|$)|.{0,399})/gs) ?? []
-    return [{ ...line, norms }, ...more.map((rest) => ({ ...emptyLine, norms: rest }))].map((row) => ({ line: row }))
+    const norms = cutIntoLines(String(line.norms ?? ''), (text) => widthOf(text) <= specificationWidth, true)
+    const rows = Array.from({ length: Math.ceil(norms.length / mostLines) }, (_, index) => ({
+      ...(index ? emptyLine : line),
+      norms: norms.slice(index * mostLines, (index + 1) * mostLines).join('\n'),
+    }))
+    return rows.map((row) => ({ line: row }))
   })
 
 export function sharedRows(bill: SharedBill, isExchange: boolean): SharedRow[] {

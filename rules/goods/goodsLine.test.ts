@@ -51,7 +51,7 @@ test.each([
         ],
       }),
     },
-    '米白 L 2、XL 4；黑 M 1',
+    '米白：L×2、XL×4 黑：M×1',
   ],
   [{ serialNumberList: [{ hmxSerialNumber1: 'A1', hmxSerialNumber2: 'A2' }, { hmxSerialNumber1: 'B1' }] }, 'A1/A2 B1'],
   [{ attributeOrderInfoRequest: [], serialNumberList: [{}] }, ''],

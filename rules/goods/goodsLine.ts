@@ -81,17 +81,17 @@ interface Pieces {
   serialNumberList?: { hmxSerialNumber1?: string; hmxSerialNumber2?: string }[]
 }
 
-/** Tells the pieces of a line: its quantities by colour and size, as in "米白 M 2、L 3；黑 M 1", or its serial numbers. */
+/** Tells the pieces of a line: its quantities by colour and size, as in "米白：M×2、L×3 黑：M×1", or its serial numbers. */
 export function describePieces({ attributeOrderInfoRequest = [], serialNumberList = [] }: Pieces): string {
   const colors = new Map<string, string[]>()
   for (const { colorName, sizeName, number } of attributeOrderInfoRequest)
     if (colorName && Number(number))
-      colors.set(colorName, [...(colors.get(colorName) ?? []), `${sizeName} ${Number(number)}`])
+      colors.set(colorName, [...(colors.get(colorName) ?? []), `${sizeName}×${Number(number)}`])
   const serials = serialNumberList.map(({ hmxSerialNumber1, hmxSerialNumber2 }) =>
     [hmxSerialNumber1, hmxSerialNumber2].filter(Boolean).join('/'),
   )
-  const texts = [...colors].map(([color, sizes]) => `${color} ${sizes.join('、')}`)
-  return [...texts, serials.filter(Boolean).join(' ')].filter(Boolean).join('；')
+  const texts = [...colors].map(([color, sizes]) => `${color}：${sizes.join('、')}`)
+  return [...texts, ...serials].filter(Boolean).join(' ')
 }
 
 interface LineUnit {

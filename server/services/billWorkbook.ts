@@ -1,4 +1,4 @@
-import { sharedColumns, sharedFoot, sharedRows, type SharedBill, type SharedLine } from '@rules/bill/shared'
+import { sharedColumns, sharedFoot, sharedRows, widthOf, type SharedBill, type SharedLine } from '@rules/bill/shared'
 import type { CellObject, Row } from 'write-excel-file/node'
 import { Refusal } from '../core/api'
 
@@ -12,7 +12,7 @@ const bordered = { borderStyle: 'thin', borderColor: '#999999', wrap: true } as 
 
 /** A text cell. The format keeps the leading zeros of a barcode, and a name such as =1+1 from becoming a formula. */
 const text = (value: string | number, style: CellObject = {}): CellObject => ({
-  value: String(value).replace(/\p{Cc}/gu, ' '),
+  value: String(value).replace(/(?!\n)\p{Cc}/gu, ' '),
   type: String,
   format: '@',
   alignVertical: 'center',
@@ -27,14 +27,19 @@ function figure(shown: string | number, style: CellObject = {}): CellObject {
   return { ...style, value: Number(whole.replaceAll(',', '') + fraction), format, alignVertical: 'center' }
 }
 
+function linesFor(text: string, width: number): number {
+  const lines = widthOf(text) / width
+  // Several lines are not filled to the end, because words and figures are not divided.
+  return lines > 1 ? Math.ceil(lines * 1.15) : 1
+}
+
 /** The height of a row in which these texts wrap, by the widths of their cells. Not all programs work it out. */
 function heightFor(texts: (string | number)[], widths: number[]): number {
-  const lineCounts = texts.map((content, index) => {
-    const length = [...String(content)].reduce((sum, character) => sum + (character < '\u2e80' ? 1 : 2), 0)
-    const lines = (length * pixelsPerCharacter) / widths[index]
-    // Several lines are not filled to the end, because words and figures are not divided.
-    return lines > 1 ? Math.ceil(lines * 1.15) : 1
-  })
+  const lineCounts = texts.map((content, index) =>
+    String(content)
+      .split('\n')
+      .reduce((sum, line) => sum + linesFor(line, widths[index]), 0),
+  )
   return Math.min(highestRow, 3 + 15 * Math.max(...lineCounts))
 }
 

@@ -19,7 +19,14 @@ import {
 /** The fields above the lines of a bill, the columns of its lines, and the fields below them. */
 type Content = [head: CloudFields['columnData'], lines: Omit<CloudLines, 'tableData'>, foot: CloudFields['columnData']]
 
-const widths: Record<string, number> = { idx: 40, changeType: 45, unit: 45, goodsName: 180, orderNumber: 150 }
+const widths: Record<string, number> = {
+  idx: 40,
+  changeType: 45,
+  unit: 45,
+  goodsName: 180,
+  norms: 150,
+  orderNumber: 150,
+}
 
 const columns = (labels: Labels): CloudColumn[] =>
   Object.entries(labels).map(([props, morenName]) => ({

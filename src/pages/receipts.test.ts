@@ -171,6 +171,16 @@ test.each([
   }
 })
 
+test.each([
+  ['58', '冲击钻,黑色：30×12、32×30  / 藏青：34×7 荧光黄：30×1、 / 32×2、34×3、36×4、38×5 / '],
+  ['80', '冲击钻,黑色：30×12、32×30 藏青：34×7  / 荧光黄：30×1、32×2、34×3、36×4、38×5 / '],
+])('on paper of %s mm, a long line is cut between colours, and never between a size and its pieces', (width, text) => {
+  storage.set('paperWidth', width)
+  const norms = '黑色：30×12、32×30 藏青：34×7 荧光黄：30×1、32×2、34×3、36×4、38×5'
+  const { printed } = receipt(sales, { ...sale, lines: [{ ...sale.lines[0], goodsNumber: '', norms }] })
+  expect(printed).toContain(text)
+})
+
 test('a bill that was entered late is shown and printed with its own date', () => {
   const entered = { ...blankBill(), createOrderDate: '2026-03-05 09:30:00', isSupplement: true, date: '2026-02-27' }
   const late = loss.printData!({ ...loss.blank(), ...entered }, () => '')

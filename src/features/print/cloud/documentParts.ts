@@ -1,4 +1,5 @@
 import { creditLine } from '@rules/maker'
+import { wholeParts } from '@rules/print/cutting'
 import type { CloudColumn, CloudFields, CloudFont, CloudTemplate, CloudTitle, Fields } from '@rules/print/cloudTemplate'
 import { asText } from '../figures'
 import { box, Markup, px, tag, type Attributes, type Content } from './markup'
@@ -24,6 +25,7 @@ body{margin:0;padding:0;background:#fff;color:#000;font-family:"Microsoft YaHei"
 img{display:block;width:100%;height:100%}
 table{width:100%;border-collapse:collapse}
 td,.item{white-space:pre-line}
+.whole{display:inline-block}
 .pre_view{position:relative;display:flex;flex-direction:column;align-items:center;background:#fff;
 width:${['h1', 'h2', 'A4'].includes(typeValue) ? 1123 : 794}px;${margins.join('')}}
 .logo{position:absolute;z-index:1;
@@ -79,9 +81,15 @@ export const items = (section: CloudFields, wanted: Item[]) => wanted.map((one) 
 export const visibleColumns = (columns: CloudColumn[] = []) => columns.filter(({ morenState }) => morenState)
 export const widthOf = ({ width }: CloudColumn) => px('width', Math.ceil(Number(width ?? NaN)))
 
+const whole = (content: Content) => tag('span', { class: 'whole' }, content)
+const goodsText = (text: string) =>
+  wholeParts(text).map((colour) => (colour[0] === ' ' ? ' ' : whole(colour.map(whole))))
+
 /** A table cell, which stays empty for 0. */
-export const cell = (row: Fields, { props }: CloudColumn, attributes: Attributes = {}) =>
-  tag('td', attributes, asText(row[props] || ''))
+export function cell(row: Fields, { props }: CloudColumn, attributes: Attributes = {}) {
+  const text = asText(row[props] || '')
+  return tag('td', attributes, props === 'norms' ? goodsText(text) : text)
+}
 
 export const lineRows = (columns: CloudColumn[], rows: Fields[]) =>
   rows.map((row) => tag('tr', {}, ...columns.map((column) => cell(row, column))))

@@ -1,4 +1,5 @@
 import { textWidth } from '@/common/print/jpPrinter'
+import { cutIntoLines } from '@rules/print/cutting'
 import { tab } from './rows'
 
 /** Fits texts into the width of the paper, so that nothing is cut off or overlaps. All lengths are in dots. */
@@ -21,17 +22,8 @@ const isFigure = (text: string) => /^-?[\d.,*]+\D{0,4}$/.test(text)
  * Breaks a text at its line breaks, and where it is too long for the paper. Figures, dates and codes are only broken if
  * they are longer than a line.
  */
-export function wrap(text: string, width: number, size?: number): string[] {
-  const words = text.match(/[\w.:-]+,?|./gsu) ?? []
-  const lines = ['']
-  for (const word of words.flatMap((word) => (widthOf(word, size) > width ? [...word] : word))) {
-    const line = lines.at(-1)!
-    if (word === '\n') lines.push('')
-    else if (line && widthOf(line + word, size) > width) lines.push(word.trim())
-    else lines[lines.length - 1] += word
-  }
-  return lines
-}
+export const wrap = (text: string, width: number, size?: number, aboutGoods?: boolean) =>
+  cutIntoLines(text, (part) => widthOf(part, size) <= width, aboutGoods)
 
 /** Moves cells to the left until all fit into one line. Undefined if one would have to move too far. */
 function fitInOneLine(pieces: Piece[], width: number, size?: number): Piece[] | undefined {

@@ -4,7 +4,7 @@ import { asText, total, twoPlaces, formatUnlessHidden, type Format } from '../fi
 import { linesOf, type PrintData } from '../printedBill'
 import { selectedOf, shownColumns, type Template } from '../template/template'
 import { textOr } from './receiptParts'
-import { bold, cells, divider, tab, text, when, type Row } from './rows'
+import { bold, cells, divider, goodsText, tab, text, when, type Row } from './rows'
 
 /** Functions for the texts in the goods table of a receipt. */
 export interface Wording {
@@ -64,7 +64,7 @@ export function goodsTable(template: Template, wording: Wording) {
     line.isGive && column.props === 'allPrice' ? '赠品' : wording.cell(line, column)
   const rows = (lines: Fields[]): Row[] =>
     (showsTerms ? lines : lines.map(atPaidPrice)).flatMap((line) => [
-      text(wording.name(line, ticked)),
+      goodsText(wording.name(line, ticked)),
       row('', (column) => cell(line, column)),
       ...when(remarks && line.remark, text(`备注：${line.remark}`)),
     ])

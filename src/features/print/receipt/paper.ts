@@ -69,7 +69,7 @@ function printCode(commands: Commands, url: string): void {
 function printRow(commands: Commands, row: Row, paperWidth: PaperWidth, { width, dashes, stops }: Paper): void {
   switch (row.kind) {
     case 'text':
-      return printText(commands, wrap(row.text, width, row.size), row.feed)
+      return printText(commands, wrap(row.text, width, row.size, row.aboutGoods), row.feed)
     case 'divider':
       return printText(commands, ['-'.repeat(Math.min(dashes, width / textWidth('-', row.size)))])
     case 'code':

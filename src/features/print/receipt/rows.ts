@@ -15,7 +15,7 @@ export type Stops = Record<PaperWidth, number[]>
 
 export type Row = Style &
   (
-    | { kind: 'text'; text: string; feed?: number }
+    | { kind: 'text'; text: string; feed?: number; aboutGoods?: boolean }
     /** By default, the cells have the positions of the goods table. */
     | { kind: 'cells'; cells: string[]; stops?: Stops }
     | { kind: 'divider' }
@@ -28,6 +28,8 @@ export type Row = Style &
 export type Layout = (bill: PrintData, template: Template) => Row[]
 
 export const text = (text: string, feed?: number): Row => ({ kind: 'text', text, feed })
+/** A text whose colours and sizes stay together if they can. */
+export const goodsText = (text: string): Row => ({ kind: 'text', text, aboutGoods: true })
 export const cells = (cells: string[], stops?: Stops): Row => ({ kind: 'cells', cells, stops })
 export const divider: Row = { kind: 'divider' }
 
