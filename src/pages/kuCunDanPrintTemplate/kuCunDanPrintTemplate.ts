@@ -3,13 +3,11 @@ import { receiptEnd, inHeadFont, receiptStart, remark, selectedEntryLines } from
 import { goodsTable, onScreen, type Wording } from '@/features/print/receipt/goodsTable'
 import { previewPage } from '@/features/print/receipt/preview'
 import { divider } from '@/features/print/receipt/rows'
-import { beginPrintBill, stockLists, withTotal } from './kuCunPrint'
-
-const notSummed = ['商品单价', '单价', '入货仓库', '出货仓库', '调整单价']
+import { beginPrintBill, isSummed, stockLists, withTotal } from './kuCunPrint'
 
 const wording: Wording = {
   ...onScreen,
-  sum: (lines, { props, morenName }) => (notSummed.includes(morenName) ? undefined : twoPlaces(total(lines, props))),
+  sum: (lines, column) => (isSummed(column) ? twoPlaces(total(lines, column.props)) : undefined),
 }
 
 export default previewPage({

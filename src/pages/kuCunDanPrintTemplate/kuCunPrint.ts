@@ -20,6 +20,7 @@ import { receiptWriter } from '@/features/print/receipt/paper'
 import { bold, divider, text, when } from '@/features/print/receipt/rows'
 import { delcommafy } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
+import type { ColumnEntry } from '@rules/print/fieldTable'
 
 const warehouse = (name: string) => labelledLine(name, 'hmxStorehouseId_dictText')
 
@@ -59,6 +60,7 @@ const amounts = [
 ]
 
 const summed = ['price', 'number', 'surplusNum', 'oldPrice', 'updateNumber', 'allPrice', 'trimPrice']
+export const isSummed = ({ props }: ColumnEntry) => summed.includes(props)
 const shortest = (value: unknown) => String(delcommafy(value) || 0)
 
 const wording: Wording = {
@@ -68,7 +70,7 @@ const wording: Wording = {
     const figure = ['costPrice', 'goodsPrice', 'newPrice'].includes(props) || morenName === '金额'
     return figure ? formatUnlessHidden(line[props], shortest) : textOr(line[props], '0')
   },
-  sum: (lines, { props }) => (summed.includes(props) ? String(total(lines, props)) : undefined),
+  sum: (lines, column) => (isSummed(column) ? String(total(lines, column.props)) : undefined),
 }
 
 /** The table header. Titles of four characters are split into two rows, if that of the first column is. */

@@ -71,6 +71,13 @@ test.each<[string, PrintData, string[]]>([
   for (const part of expected) expect(words).toContain(part)
 })
 
+test('a gift is called one in place of its amount, and a size stays with its pieces', () => {
+  const lines = [{ ...sale.lines[0], norms: '加厚 黑色：XL×2、XXL×10', isGive: true, allPrice: 0 }]
+  const html = drawn({ ...sale, lines })
+  expect(wordsOf(html)).toContain('加厚 黑色：XL×2、XXL×10|台|2.00|299.00|赠品|')
+  expect(html).toContain('<span class="whole">XL×2、</span><span class="whole">XXL×10</span></span>')
+})
+
 test.each([sale, transfer, fees])('HTML in a name on $billType is printed as text', (bill) => {
   const name = 'null <img src="x"> & undefined'
   const html = drawn({ ...bill, lines: [{ ...bill.lines[0], goodsName: name, costName: name }] }, (template) => {

@@ -21,7 +21,7 @@ function rowsOf(all: CloudColumn[], centred: string[], right: string[]) {
   const centring = ({ props }: CloudColumn) => centred.includes(props) && 'text-center'
 
   const line = (row: Fields) => {
-    const values = { ...row, isGive: row.isGive ? '是' : '否' }
+    const values = { ...row, isGive: row.isGive ? '是' : '否', ...(row.isGive ? sameValue(amountFields, '赠品') : {}) }
     return tag('tr', {}, ...columns.map((column) => cell(values, column, { class: centring(column) })))
   }
 
