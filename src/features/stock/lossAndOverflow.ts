@@ -4,7 +4,7 @@ import { inDocuments } from '@/features/bill/domains'
 import { lineChanges } from '@/features/bill/lineChanges'
 import { commandsByAction } from '@/features/bill/statusCommands'
 import { records, yesIsOne } from '@/features/bill/wire'
-import { hasGoods } from '@/features/lines/checks'
+import { hasGoods, hasSerials } from '@/features/lines/checks'
 import { atPrice, readCostedLine, writeCostedLine } from '@/features/lines/linesAtCost'
 import type { GoodsBill } from '@/features/lines/definition'
 import { copyLine } from '@/features/lines/billLine'
@@ -37,7 +37,7 @@ function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
     blank: noGoods,
     list: goodsAtCost(kind, side, storehouseTitle),
     requests: stockRequests('getById', 'queryPageList', { billOrderType }),
-    checks: [chosen('hmxStorehouseId', storehouseTitle), hasQuantities, hasGoods, mayWrite],
+    checks: [chosen('hmxStorehouseId', storehouseTitle), hasSerials, hasQuantities, hasGoods, mayWrite],
     read: (reply) => ({
       ...readStockHead(reply),
       lines: records(reply.infoList).map((line) => readCostedLine(line, side)),
@@ -72,7 +72,7 @@ const salesReturn: Source<GoodsBill> = {
     // A refunded service was never in stock. On the loss, it would be a part of the total that the books do not have.
     const stocked = lines.filter(({ goodsNatureId }) => goodsNatureId !== nature.service)
     const asLossLine = (line: BillLine) =>
-      copyLine(line, true, {
+      copyLine(line, false, {
         ...atPrice(line.salePrice, line),
         side: 'out',
         hmxStorehouseId,

@@ -8,7 +8,7 @@ import { commonHead } from '@/features/bill/printData'
 import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
 import { record, text, type Wire } from '@/features/bill/wire'
 import { priceLine } from '@/features/goods/pickedLine'
-import { hasGoods, partnerMissing, pricesAccepted, purchasePricesAccepted } from '@/features/lines/checks'
+import { hasGoods, hasSerials, partnerMissing, pricesAccepted, purchasePricesAccepted } from '@/features/lines/checks'
 import { unitCost } from '@/features/lines/linesAtCost'
 import type { LineList } from '@/features/lines/definition'
 import { copyLine } from '@/features/lines/billLine'
@@ -143,7 +143,7 @@ function callInSource(side: MoveSide, read: (reply: Wire) => CalledBill, withSer
       // The prices of an outbound bill are shown to everybody.
       if (side === 'out' && !seesCosts()) lines.forEach(takeRetailPrice)
       const toNewLine = (line: BillLine) =>
-        copyLine(line, !withSerials, {
+        copyLine(line, false, {
           side,
           hmxStorehouseId,
           callDocumentId: line.id,
@@ -174,7 +174,15 @@ export const otherInbound: OtherDefinition = {
       sertialType: 'add',
     }),
   },
-  checks: [mayEdit, mayEnter, purchasePricesAccepted, ...headChecks('供应商', '入'), hasGoods, allHaveQuantities],
+  checks: [
+    mayEdit,
+    mayEnter,
+    purchasePricesAccepted,
+    ...headChecks('供应商', '入'),
+    hasGoods,
+    hasSerials,
+    allHaveQuantities,
+  ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   sources: [
     {
@@ -210,6 +218,7 @@ export const otherOutbound: OtherDefinition = {
     pricesAccepted('销售单价', 'out'),
     belowCostAccepted,
     hasGoods,
+    hasSerials,
     allHaveQuantities,
   ],
   costChecked: { [commandCodes.audit]: 'out' },

@@ -1,3 +1,5 @@
+import type { Permissions } from '@/common/utils/permissions'
+import type { Source } from '@/features/bill/callIn'
 import { copyOf } from '@/features/bill/state'
 import { record, records, type Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
@@ -102,8 +104,37 @@ test('a loss calls in a sales return with its price and warehouse, but without i
   const body = edited(loss, head, (bill) => Object.assign(bill, called.head, { lines: called.lines }))
   expect(body.insertList).toMatchObject([
     { costPrice: 30, price: 60, callDocumentId: '1', hmxStorehouseId: 'v' },
-    { number: 0, serialNumberId: '' },
+    { number: 2, serialNumberId: '' },
   ])
+})
+
+/** Calls goods with serial numbers into a bill. Returns their lines, and why these cannot be saved. */
+async function callInPhones<B extends GoodsBill>(definition: StockDefinition<B> & { sources: Source<B>[] }) {
+  const phones = line('1', {
+    salePrice: 30,
+    goodsManyNorms: [{ ...goodsManyNorms[1], retailPrice: 30 }],
+    specialFunctionType: '2',
+    serialNumberList: [{ id: 'a' }, { id: 'b' }],
+  })
+  const reply = {
+    saleStorehouseOrderPage: { hmxSaleStorehouseOrderInfoList: [phones] },
+    buyOrderPage: { hmxBuyOrderInfoList: [phones] },
+  }
+  const bill = definition.read({})
+  bill.lines = definition.sources[0].bring(reply, bill).lines
+  const refusals = await Promise.all(definition.checks.map((check) => check(bill, {} as Permissions)))
+  return { lines: bill.lines, refusals }
+}
+
+test.for([
+  ['a loss', () => callInPhones(loss)],
+  ['another inbound bill', () => callInPhones(otherInbound)],
+  ['another outbound bill', () => callInPhones(otherOutbound)],
+] as const)('%s shows how many phones it has called in, and asks for their serial numbers', async ([, callIn]) => {
+  expect(await callIn()).toMatchObject({
+    lines: [{ number: 2, serialNumberList: [] }],
+    refusals: expect.arrayContaining(['请补充工装的序列号']),
+  })
 })
 
 test.each([
