@@ -148,7 +148,7 @@ test(
     await phone.page.locator('article:visible', { hasText: goodsName }).waitFor()
     await bill.press('扫码枪录入换出明细')
     await scan(phone, barCode)
-    await phone.showsMessage(`商品“${goodsName}”已停用`)
+    await phone.page.getByRole('dialog').getByText(`商品“${goodsName}”已停用`).waitFor()
     expect(await phone.page.locator('article:visible').count()).toBe(1)
   },
 )

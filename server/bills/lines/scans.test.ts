@@ -325,6 +325,18 @@ test('unknown barcodes that are scanned one after another are all named, until e
   expect(hint.choosing.value).toBe(false)
 })
 
+test('a dialog tells that a scanned serial number has added nothing, though other goods are scanned after it', async () => {
+  const phones = shop.addGoods('手机', { specialFunctionType: '2' })
+  const serialNumberList = [{ hmxSerialNumber1: 'S1' }]
+  const received = bill('1', [line(phones, 1, 900, { side: 'in', serialNumberList })])
+  shop.command(shop.save(billTypes.receipt, received).id, commandCodes.audit)
+  const editor = await newDelivery()
+  scan('111', 'S1', '222', '111')
+  await settled()
+  expect(editor.bill.value.lines).toMatchObject([{ number: 2 }, { number: 1 }])
+  expect(messages).toEqual(['扫描的商品没有加入 S1是手机的序列号'])
+})
+
 /** Else the audit of a sale would ask for their cost. */
 function receiveNails() {
   const received = bill('1', [line('1', 10, 2, { side: 'in', unit: '个', unit_id: '圆钉' })])

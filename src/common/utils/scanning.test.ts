@@ -1,7 +1,7 @@
 import { modal, toast } from '@/platform/dialogs'
 import { scanWithCamera } from '@/platform/scanner'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { nameMissing, queryGoodsInfo, scanByPda, scanCode } from './scanning'
+import { nameMissing, nameRefused, queryGoodsInfo, scanByPda, scanCode } from './scanning'
 
 vi.mock('@/platform/scanner', () => ({ scanWithCamera: vi.fn() }))
 
@@ -54,6 +54,18 @@ test('goods that were scanned in vain several times are named with the number of
   expect(shown()).toEqual(['扫描的商品没有加入', '请在单据上重新扫描：\n690'])
   modal.value!.answer(true)
   await vi.waitFor(() => expect(shown()).toEqual(['还有扫描的商品没有加入', '请在单据上重新扫描：\n690（2次）\n691']))
+  modal.value!.answer(true)
+  await naming
+  expect(modal.value).toBeUndefined()
+})
+
+test('why codes were refused stands in one dialog with the barcodes to scan again', async () => {
+  const naming = nameMissing('690')
+  for (const number of ['S1', 'S2', 'S1']) void nameRefused(`${number}是手机的序列号`)
+  void nameMissing('691')
+  modal.value!.answer(true)
+  const content = 'S1是手机的序列号（2次）\nS2是手机的序列号\n请在单据上重新扫描：\n691'
+  await vi.waitFor(() => expect(modal.value).toMatchObject({ title: '还有扫描的商品没有加入', content }))
   modal.value!.answer(true)
   await naming
   expect(modal.value).toBeUndefined()

@@ -35,44 +35,61 @@ interface ScannedGoods {
   [field: string]: unknown
 }
 
-/** Finds the goods with a barcode, if it is allowed on the type of bill. Else shows a message and returns undefined. */
+/**
+ * Finds the goods with a barcode, if it is allowed on the type of bill. Else returns undefined, and the user is told: `refuse`
+ * shows why the server has refused the code, for example because it is a serial number.
+ */
 export async function scanByPda(
   request: { storehouseId?: string; barCode: string; billType?: number },
   hint: BarcodeHint,
+  refuse: (message: string) => unknown = showToast,
 ): Promise<ScannedGoods | undefined> {
   const { success, message, result } = await getAction<ScannedGoods | string | null>(
     '/hmxGoods/hmxGoods/queryByBarCode',
     request,
   )
-  if (!success) showToast(message)
+  if (!success) refuse(message)
   else if (!result || typeof result === 'string') hint.openPopup(request.barCode)
   else return { ...result, specialColorSize: hasColorSize(result) }
 }
 
-/** The barcodes of scanned goods that were not added, until the user has been told. */
+/** What was scanned but not added, until the user has been told: why codes were refused, and barcodes to scan again. */
+const refused: string[] = []
 const missing: string[] = []
 let isNaming = false
 
-/** The barcodes, each once, with the number of its scans if there are several: each adds one piece. */
-function countScans(barCodes: string[]): string {
-  const withTimes = (barCode: string) => {
-    const times = barCodes.filter((other) => other === barCode).length
-    return times > 1 ? `${barCode}（${times}次）` : barCode
+/** The texts, each once, with the number of its scans if there are several: each adds one piece. */
+function countScans(texts: string[]): string[] {
+  const withTimes = (text: string) => {
+    const times = texts.filter((other) => other === text).length
+    return times > 1 ? `${text}（${times}次）` : text
   }
-  return [...new Set(barCodes)].map(withTimes).join('\n')
+  return [...new Set(texts)].map(withTimes)
 }
 
 /**
  * Names scanned goods that were not added. Those that follow while the dialog is open come together in the next one, which
  * must not look like the same one: it often names the same goods.
  */
-export async function nameMissing(barCode: string): Promise<void> {
-  missing.push(barCode)
+async function nameAll(): Promise<void> {
   if (isNaming) return
   isNaming = true
-  for (let title = '扫描的商品没有加入'; missing.length; title = '还有扫描的商品没有加入')
-    await showDialog({ title, content: `请在单据上重新扫描：\n${countScans(missing.splice(0))}` })
+  for (let title = '扫描的商品没有加入'; refused.length || missing.length; title = '还有扫描的商品没有加入') {
+    const again = missing.length ? ['请在单据上重新扫描：', ...countScans(missing.splice(0))] : []
+    await showDialog({ title, content: [...countScans(refused.splice(0)), ...again].join('\n') })
+  }
   isNaming = false
+}
+
+export function nameMissing(barCode: string): Promise<void> {
+  missing.push(barCode)
+  return nameAll()
+}
+
+/** Tells why a scanned code has added nothing. A message that disappears on its own would be missed. */
+export function nameRefused(message: string): Promise<void> {
+  refused.push(message)
+  return nameAll()
 }
 
 /**

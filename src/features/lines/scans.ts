@@ -1,5 +1,12 @@
 import { hasSerialNumbers } from '@rules/goods/record'
-import { nameMissing, orNameMissing, scanByPda, tellUncounted, type BarcodeHint } from '@/common/utils/scanning'
+import {
+  nameMissing,
+  nameRefused,
+  orNameMissing,
+  scanByPda,
+  tellUncounted,
+  type BarcodeHint,
+} from '@/common/utils/scanning'
 import { showText } from '@/common/utils/toast'
 import type { BillDefinition } from '@/features/bill/definition'
 import { newLine, priceLine } from '@/features/goods/pickedLine'
@@ -39,7 +46,7 @@ export function useScans<B extends GoodsBill>(
 
   async function handlePDAGoods(barCode: string) {
     const [place, isStillEditable] = [storehouseId(), watchEditable()]
-    const reading = scanByPda({ storehouseId: place, barCode, billType }, hint.value!)
+    const reading = scanByPda({ storehouseId: place, barCode, billType }, hint.value!, nameRefused)
     const adding = Promise.allSettled([earlierScans, reading]).then(async () => {
       const found = await reading
       if (!found) return
