@@ -32,7 +32,7 @@ import { loss, overflow, type Difference } from './differences'
 export const { count } = billTypes
 
 interface CountedLine extends stock.CostedLine {
-  /** When the quantity was entered or last changed. Older versions have not noted it. */
+  /** Since when the goods have been counted. Older versions have not noted it. */
   countedTime?: string
 }
 
