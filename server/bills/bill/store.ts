@@ -237,24 +237,20 @@ export const namesWarehouse = (test: ColumnTest) => `(
  */
 export const isInWorkplace = (isOwn: ColumnTest) => `(bill.storehouse = '' OR ${namesWarehouse(isOwn)})`
 
-/** The SQL condition for a filter, with its values. */
-function where({ kinds, status, from, partner, workplace }: BillFilter): [string, (string | number)[]] {
-  const values: (string | number)[] = []
-  function bound(value: string | number) {
-    values.push(value)
-    return '?'
-  }
-  const among = (list: unknown[]) => (column: string) =>
-    `${column} IN (SELECT value FROM json_each(${bound(JSON.stringify(list))}))`
+/** The SQL condition for a filter, and the values of its parameters. */
+function where({ kinds, status, from, partner, workplace }: BillFilter) {
   const conditions = [
-    // With `=`, unlike IN, SQLite reads the bills of a kind from the index in the order of their dates.
-    kinds && (kinds.length === 1 ? `kind = ${bound(kinds[0])}` : among(kinds)('kind')),
-    status?.length && among(status)('status'),
-    from && `date >= ${bound(from)}`,
-    partner && `partner = ${bound(partner)}`,
-    workplace && isInWorkplace(among(workplace)),
+    // Codes are written into the statement, not bound, so that SQLite can use the order of the index.
+    kinds && `kind IN (${kinds})`,
+    status?.length && `status IN (${status})`,
+    from && 'date >= :from',
+    partner && 'partner = :partner',
+    workplace && isInWorkplace((column) => `${column} IN (SELECT value FROM json_each(:workplace))`),
   ]
-  return [conditions.filter(Boolean).join(' AND ') || '1', values]
+  return {
+    condition: conditions.filter(Boolean).join(' AND ') || '1',
+    values: { from, partner, workplace: JSON.stringify(workplace) },
+  }
 }
 
 const idsOf = (rows: unknown[]) => (rows as { id: number }[]).map(({ id }) => id)
@@ -307,10 +303,9 @@ export const bills = {
 
   /** The bill at an index, counted from 0 in the order of creation. */
   at(filter: BillFilter, index: number): StoredBill | undefined {
-    const [condition, values] = where(filter)
-    return bills.get(
-      queryNumber(`SELECT id FROM bill WHERE ${condition} ORDER BY id LIMIT 1 OFFSET ?`, ...values, index),
-    )
+    const { condition, values } = where(filter)
+    const query = sql(`SELECT id FROM bill WHERE ${condition} ORDER BY id LIMIT 1 OFFSET :index`)
+    return bills.get(idsOf(query.all({ ...values, index }))[0])
   },
 
   /** Inserts a bill, or replaces it if the id exists. */
@@ -343,22 +338,24 @@ export const bills = {
 
   /** Finds whole bills, oldest first. */
   find<B extends AnyBill = AnyBill>(filter: BillFilter): StoredBill<B>[] {
-    const [condition, values] = where(filter)
+    const { condition, values } = where(filter)
     return idsOf(sql(`SELECT id FROM bill WHERE ${condition} ORDER BY id`).all(values)).map((id) => bills.get<B>(id)!)
   },
 
   /** Returns a page of heads, newest first. */
   page<B extends AnyBill = AnyBill>(filter: BillFilter, { pageNo, pageSize }: { pageNo: number; pageSize: number }) {
-    const [condition, values] = where(filter)
+    const { condition, values } = where(filter)
     const { total } = bills.sums(filter)
-    const query = sql(`SELECT id FROM bill WHERE ${condition} ORDER BY date DESC, id DESC LIMIT ? OFFSET ?`)
-    const ids = idsOf(query.all(...values, pageSize, (pageNo - 1) * pageSize))
+    const query = sql(
+      `SELECT id FROM bill WHERE ${condition} ORDER BY date DESC, id DESC LIMIT :pageSize OFFSET :skipped`,
+    )
+    const ids = idsOf(query.all({ ...values, pageSize, skipped: (pageNo - 1) * pageSize }))
     return { records: ids.map((id) => bills.head<B>(id)!), total, pages: Math.ceil(total / pageSize) }
   },
 
   /** The number of bills in a list (`total`), and the sums of their totals and amounts due, in ledger units. */
   sums(filter: BillFilter) {
-    const [condition, values] = where(filter)
+    const { condition, values } = where(filter)
     return sql(
       `SELECT count(*) AS total, coalesce(sum(total), 0) AS amount, coalesce(sum(due), 0) AS due
        FROM bill WHERE ${condition}`,

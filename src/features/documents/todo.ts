@@ -185,7 +185,7 @@ function stockToDo(type: number, label: string, lines: Source & Partial<Document
   return unaudited(tab, { billTypeId: type, billOrderType: billOrderType ?? '' })
 }
 
-function wholeBills(type: number, records: DocumentTab): DocumentTab {
+function wholeBillsToDo(type: number, records: DocumentTab): DocumentTab {
   const bills = billQuery({ billTypeId: type })
   const status = { ...stockStatus, fields: (choice?: Choice) => ({ billStatus: choice?.value ?? saved }) }
   const tab = { ...records, ...bills, ...stockRows }
@@ -219,8 +219,8 @@ const stockToDos = () => [
     storehouseLines(billTypes.costAdjustment, costOrderType),
     costOrderType,
   ),
-  ...[otherIn, otherOut].map((kind) => wholeBills(kind.type, otherInOutRecords(kind))),
-  wholeBills(billTypes.count, countRecords),
+  ...[otherIn, otherOut].map((kind) => wholeBillsToDo(kind.type, otherInOutRecords(kind))),
+  wholeBillsToDo(billTypes.count, countRecords),
 ]
 
 function adjustmentToDos() {
