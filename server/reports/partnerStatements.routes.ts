@@ -122,7 +122,7 @@ const lines: Source = {
   ...postings,
   rows: [
     `${postingColumns}, 0 AS closes, line.id AS line FROM posting p
-      CROSS JOIN line ON (line.kind, line.date, line.bill) = (p.kind, p.date, p.bill)
+      CROSS JOIN line INDEXED BY line_place ON line.bill = p.bill
       WHERE ${withPartner} AND p.kind IN (${trade})`,
     `${postingColumns}, 1, CAST(0 AS INTEGER) FROM posting p
       WHERE ${withPartner} AND (${hasOtherEntries} OR p.kind IN (${trade}) AND ${hasRebate})`,
