@@ -74,6 +74,35 @@ test('a new build is offered, with a warning before unsaved input is lost', asyn
   await onlyFailedRequests(phone)
 })
 
+test('if code is missing again although the server replies, the application is loaded anew, with a warning before unsaved input is lost', async ({
+  phone,
+}) => {
+  const { page } = phone
+  const log = 'pages/operation_log/operation_log'
+  await phone.signIn()
+  await phone.open(delivery)
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await phone.settles()
+  // Most browsers do not even ask for it a second time.
+  await page.route(code, (route) => route.abort())
+  await page.evaluate((path) => openPage!(path), log)
+  await phone.showsMessage('请检查网络后重试')
+  await phone.press('重新加载')
+  await page.getByText('重新加载后将会丢失').waitFor()
+  await phone.press('取消')
+  await bill.press('返回')
+  expect(await bill.row('客户').innerText()).toContain('滨江建筑劳务队')
+
+  await page.evaluate((path) => openPage!(path), log)
+  await page.getByText('重新加载后将会丢失').waitFor()
+  await page.unroute(code)
+  await phone.press('确定')
+  await phone.shows('pages/home/home')
+  await phone.open(log)
+  await onlyFailedRequests(phone)
+})
+
 test('a bill opened without a connection gets its fields when the connection is back', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

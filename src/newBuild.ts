@@ -26,11 +26,16 @@ export async function lookForNewBuild(): Promise<void> {
 
 /**
  * Tells the user why code that is loaded on first use, such as that of a page, is missing: either a new build has
- * replaced it, which is then offered, or there is no connection.
+ * replaced it, which is then offered, or there is no connection. Most browsers never ask again for code that did not come.
+ * So if the same code is missing again although the server replies, the application is loaded anew.
  */
 export function handleMissingCode(): void {
-  addEventListener('vite:preloadError', async () => {
-    if (await hasNewBuild()) await offerNewBuild()
-    else showToast('没有加载出来，请检查网络后重试')
+  const missing = new Set<string>()
+  addEventListener('vite:preloadError', async ({ payload }) => {
+    const isReplaced = await hasNewBuild()
+    if (isReplaced) return offerNewBuild()
+    if (isReplaced === false && missing.has(payload.message)) return restart()
+    missing.add(payload.message)
+    showToast('没有加载出来，请检查网络后重试')
   })
 }
