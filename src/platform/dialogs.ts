@@ -77,17 +77,20 @@ export interface Modal {
   showCancel?: boolean
 }
 
-const modals = shallowRef<(Modal & { key: number; answer: (confirmed: boolean) => void })[]>([])
+const modals = shallowRef<(Modal & { key: number; answer: (confirmed?: boolean) => void })[]>([])
 let lastKey = 0
 export const modal = computed(() => modals.value[0])
 
-/** Shows a modal dialog, after any that is still open. Resolves with true if the user confirms. */
-export function showDialog(options: Modal): Promise<boolean> {
+/**
+ * Shows a modal dialog, after any that is still open. Resolves with true if the user confirms, with false if he taps the
+ * other button, and with undefined if the back key closes the dialog.
+ */
+export function ask(options: Modal): Promise<boolean | undefined> {
   return new Promise((resolve) => {
     const dialog = {
       ...options,
       key: ++lastKey,
-      answer(confirmed: boolean) {
+      answer(confirmed?: boolean) {
         modals.value = modals.value.filter((other) => other !== dialog)
         resolve(confirmed)
       },
@@ -96,15 +99,18 @@ export function showDialog(options: Modal): Promise<boolean> {
   })
 }
 
+/** The same where the back key means the other button. */
+export const showDialog = async (options: Modal): Promise<boolean> => Boolean(await ask(options))
+
 /** Shows a dialog with a cancel button. Resolves with true if the user confirms. */
 export const confirms = (question: Omit<Modal, 'showCancel'>) => showDialog({ ...question, showCancel: true })
 
 /**
- * Cancels the open dialog when the user presses back. Returns false if the page may be left: neither a dialog nor work
+ * Closes the open dialog when the user presses back. Returns false if the page may be left: neither a dialog nor work
  * that must be finished is in front.
  */
 export function dismissDialog(): boolean {
   const open = modal.value
-  open?.answer(false)
+  open?.answer()
   return Boolean(open || !mayLeave.value)
 }

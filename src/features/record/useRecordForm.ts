@@ -1,6 +1,6 @@
 import type { Reply } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import { confirms, withLoading } from '@/platform/dialogs'
+import { ask, withLoading } from '@/platform/dialogs'
 import { guardForm } from '@/platform/unsaved'
 import { computed, reactive, ref, type Ref } from 'vue'
 import { initialsFilled } from './initials'
@@ -24,7 +24,7 @@ interface FormDefinition<T> {
   announce(record: T): void
 }
 
-const saveFirst = { content: '页面已有数据，是否保存？', confirmText: '保存', cancelText: '不保存' }
+const saveFirst = { content: '页面已有数据，是否保存？', confirmText: '保存', cancelText: '不保存', showCancel: true }
 
 /** The state of the page that edits a master record, and its commands: show a record, save it, or begin a new one. */
 export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definition: FormDefinition<T>) {
@@ -61,7 +61,10 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
    */
   async function startAnew() {
     const isEntering = !isStored.value && !saved.value && definition.hasInput(record.value)
-    if (isEntering && (await confirms(saveFirst))) return confirmSave()
+    const saves = isEntering && (await ask(saveFirst))
+    if (saves) return confirmSave()
+    // The back key only closes the question.
+    if (saves === undefined) return
     saved.value = false
     show(blank())
   }
