@@ -59,16 +59,26 @@ test('serial numbers that are searched and ticked one after another are all chos
   expect(chosen()).toEqual(['A1', 'A2', 'B2'])
 })
 
-test('a search that was scanned without a connection holds when the list arrives', async () => {
+test('a search that was scanned without a connection holds when the list arrives, and its late reply does not replace the list', async () => {
   const goodsId = await stockDrills(['A1', 'A2', 'B1'].map((hmxSerialNumber1) => ({ hmxSerialNumber1 })))
   const { fetch } = globalThis
   globalThis.fetch = () => Promise.reject(new TypeError('Failed to fetch'))
   delays.askAgain = 1
   const picker = await open<Picker>('/pages/selectSerial/selectSerial', { goodsId, hmxStorehouseId: '1' }, SerialPicker)
-  // The list is read again, while the search gets no reply.
-  globalThis.fetch = (url, init) => (String(url).includes('keywords') ? new Promise(() => undefined) : fetch(url, init))
+  // The list is read again before the search gets its reply.
+  let answerSearch = () => {}
+  const answered = new Promise<void>((resolve) => (answerSearch = resolve))
+  globalThis.fetch = async (url, init) => {
+    if (String(url).includes('keywords')) await answered
+    return fetch(url, init)
+  }
   picker.keywords.value = 'B1'
   await vi.waitFor(() => expect(picker.serialList.value).toMatchObject([{ hmxSerialNumber1: 'B1' }]))
+  answerSearch()
+  await settled()
+  picker.keywords.value = ''
+  await settled()
+  expect(picker.serialList.value).toHaveLength(3)
 })
 
 test('serial numbers that were chosen before stay chosen if the list could not be read and another one is searched', async () => {
