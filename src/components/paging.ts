@@ -26,5 +26,17 @@ export const chunkSize = 10
 export const inChunks = <T>(rows: T[], size: number): T[][] =>
   Array.from({ length: Math.ceil(rows.length / size) }, (_, index) => rows.slice(index * size, (index + 1) * size))
 
-/** Options for an IntersectionObserver that also reports elements up to this many pixels outside the visible area. */
-export const within = (pixels: number) => ({ rootMargin: `${pixels}px 0px`, scrollMargin: `${pixels}px 0px` })
+/**
+ * Reports whenever an element comes nearer to the visible part of its page than this many pixels, or leaves again. Returns a
+ * function that stops this. Older browsers know such a distance only from a scrolled element that is named as the root.
+ */
+export function watchNear(
+  element: Element,
+  pixels: number,
+  report: (entry: IntersectionObserverEntry) => void,
+): () => void {
+  const options = { root: element.closest('main'), rootMargin: `${pixels}px 0px` }
+  const watcher = new IntersectionObserver((entries) => report(entries.at(-1)!), options)
+  watcher.observe(element)
+  return () => watcher.disconnect()
+}
