@@ -224,11 +224,11 @@ interface BillFilter {
 type ColumnTest = (column: string) => string
 
 /**
- * SQL condition for the bills with a warehouse that passes a test, in the head or in a line. With a +, SQLite reads the few
- * lines of a bill, which is faster than a search for each warehouse.
+ * SQL condition for the bills with a warehouse that passes a test, in the head or in a line. Where the head names none, no
+ * line does. With a +, SQLite reads the few lines of a bill, which is faster than a search for each warehouse.
  */
 export const namesWarehouse = (test: ColumnTest) => `(
-  ${test('bill.storehouse')} OR ${test('bill.outStorehouse')} OR EXISTS (
+  ${test('bill.storehouse')} OR ${test('bill.outStorehouse')} OR bill.storehouse <> '' AND EXISTS (
     SELECT 1 FROM line INDEXED BY line_place WHERE line.bill = bill.id AND ${test('+line.storehouse')}))`
 
 /**
