@@ -137,7 +137,7 @@ test('an opened line shows all of its colours, and its paper breaks no size', as
     `${path}/add`,
     receiptRequest('1', [sent]),
   )
-  await call('POST', '/hmxCloudPrint/hmxCloudPrint/add', { name: '办公室', deviceId: 'A1', checkCode: '1' })
+  await call('POST', '/hmxCloudPrint/hmxCloudPrint/add', { name: '办公室', deviceId: 'A2', checkCode: '1' })
 
   await phone.signIn()
   await phone.open(editor.slice(1), { id: buyOrderPage.id })
@@ -147,6 +147,7 @@ test('an opened line shows all of its colours, and its paper breaks no size', as
 
   await fromMore(phone, '打印')
   await phone.press('云打印')
+  await page.getByRole('radio', { name: '办公室' }).check()
   await phone.press('完成')
   const [job] = await Promise.all([page.waitForResponse(/\/print$/), phone.press('确定')])
   const paper = await page.context().newPage()
