@@ -11,7 +11,7 @@ import { checkTakingBack } from '../../ledger/takingBack'
 import { billsSettledBy, debtOf } from '../../ledger/items'
 import { sourceBillsOf } from '../../ledger/links'
 import { batchesOf, batchOfPlan } from '../../ledger/made'
-import { erase, post, postingOf, reverse } from '../../ledger/postings'
+import { bookedMoves, erase, post, postingOf, reverse } from '../../ledger/postings'
 import { reserve, releaseReservation, shortCellsInStock, shortInStock } from '../../ledger/shortage'
 import { billFor } from './access'
 import { checkLinks, updateExecution } from './execution'
@@ -100,6 +100,7 @@ export const audit: Command = {
       return short.map((goods) => nameWithCells(goods, cells)).join('、')
     })
     checkCosts(bill.id, moves, consent)
+    const withoutCost = family.linesWithoutCost?.(bill) ?? []
 
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
     releaseReservation(id)
@@ -108,7 +109,8 @@ export const audit: Command = {
     const { posting, revalued } = post(head, rows)
     affectedBillsUpdater(posting)()
     updateMadeGoods(batchesOf([posting]), revalued)
-    family.goodsWithoutCost?.(bill).forEach((goods) => refuseWithoutCost(goods, consent))
+    for (const { line, goods, value } of withoutCost.length ? bookedMoves(id) : [])
+      if (!value && withoutCost.includes(line)) refuseWithoutCost(goods, consent)
     return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
   },
 }

@@ -42,8 +42,8 @@ export interface Family<B extends AnyBill = AnyBill> {
   takesReserved?(bill: StoredBill<B>): boolean
   checkSave?(bill: StoredBill<B>, context: CommandContext): void
   checkAudit?(bill: StoredBill<B>, context: CommandContext): void
-  /** The ids of goods that the audit has just brought in without any cost. The user has to enter one, or accept that. */
-  goodsWithoutCost?(bill: StoredBill<B>): string[]
+  /** The ids of lines without any known cost. If they come in at 0, the user has to enter one, or accept that. */
+  linesWithoutCost?(bill: StoredBill<B>): string[]
   /** The ledger rows that the audit writes. A saved bill reserves the goods that its posting would take. */
   posting(bill: StoredBill<B>): Posting
 

@@ -36,7 +36,7 @@ export default defineFamily<ProductionBill>({
   read: (body) => readProduction(nestedRecord(body.productReceivePage), body, definition),
   compute: computeCostLines,
   completeAtAudit: withUsualCosts,
-  goodsWithoutCost: productsWithoutCost,
+  linesWithoutCost: productsWithoutCost,
   posting(bill) {
     const rows = shared.posting(bill)
     return { ...rows, made: productsFor(bill.lines.filter(movesStock), rows.links) }

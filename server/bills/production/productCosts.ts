@@ -3,12 +3,10 @@ import { movesStock } from '../lines/moves'
 import type { Link } from '../../ledger/links'
 import { batchOfDisassembly, batchOfPlan, batchOfProduct, type Made } from '../../ledger/made'
 import { knownCostOf, type Move } from '../../ledger/movements'
-import { bookedMoves } from '../../ledger/postings'
 import { roundToCents, toUnits, basicUnits } from '../../ledger/units'
 import { costOfMaterials } from '../../records/productionTemplates'
 import { isUnpriced, typedValue } from '../lines/typedCosts'
 import type { ProductionBill, ProductionLine } from './productionLines'
-import type { StoredBill } from '../bill/store'
 
 /** What products usually cost, and by which shares they divide what went into them. */
 
@@ -66,7 +64,7 @@ export function productsFor(lines: ProductionLine[], links: Link[]): Made[] {
  * that never had one by their price. If there is none, all share it by pieces.
  */
 export function partsFor(bill: string, lines: ProductionLine[]): Made[] {
-  const isUnknown = (line: ProductionLine) => isUnpriced(line) && line.usual === null && !priceOf(line)
+  const isUnknown = (line: ProductionLine) => line.usual === null && !priceOf(line)
   const shareOf = lines.some(isUnknown) ? basicUnits : (line: ProductionLine) => line.usual ?? priceOf(line)
   return lines.map((line) => ({
     ...madeOn(line),
@@ -76,12 +74,6 @@ export function partsFor(bill: string, lines: ProductionLine[]): Made[] {
   }))
 }
 
-/**
- * The ids of products that came in without any cost: nothing was picked for them, their usual cost was not known, and nobody
- * has entered one since.
- */
-export function productsWithoutCost({ id, lines }: StoredBill<ProductionBill>): string[] {
-  const worthless = new Set(bookedMoves(id).flatMap(({ line, value }) => (value ? [] : line)))
-  const isUnknown = (line: ProductionLine) => worthless.has(line.id) && isUnpriced(line) && line.usual === null
-  return lines.filter((line) => isUnknown(line) && !knownCostOf(line.goodsId)).map(({ goodsId }) => goodsId)
-}
+/** The lines of products whose usual cost was not known, and for which nobody has entered one since. */
+export const productsWithoutCost = ({ lines }: ProductionBill): string[] =>
+  lines.filter((line) => line.usual === null && !knownCostOf(line.goodsId)).map(({ id }) => id)

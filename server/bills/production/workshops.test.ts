@@ -377,6 +377,20 @@ test('lists show products and parts at what they cost, not at the price that the
   expect([await shown(finishedGoods), await shown(disassembly)]).toEqual([[100], [25]])
 })
 
+test('a typed cost on one line of a new product does not answer for its other line', async () => {
+  const { owner, ids } = openWorkshop(true)
+  ids.台灯 = owner.addGoods('台灯')
+  const typed = { salePrice: 30, goodsPrice: 30, discountUnitPrice: 30, taxUnitPrice: 30, isPriceTyped: true }
+  const hmxProductReceiveInfoList = [typed, { salePrice: 0, isPriceTyped: false }].map((price) => ({
+    ...tradeLine(ids.台灯, 2, 0),
+    ...price,
+  }))
+  const sent = { productReceivePage: { hmxStorehouseId: '1', hmxProductReceiveInfoList } }
+  const { id } = (await owner.ask(`POST ${path(finishedGoods)}/add`, sent)).productReceiveOrderPage
+  const audited = await owner.send(`GET ${path(finishedGoods)}/changeStatus`, { id, code: audit })
+  expect(audited).toMatchObject({ code: refusalCodes.noCost })
+})
+
 test('a product that came in at 0 has the cost that is entered before its receipt is audited again', async () => {
   const { owner, ids, receive } = openWorkshop(true)
   ids.台灯 = owner.addGoods('台灯')
