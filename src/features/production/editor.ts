@@ -97,7 +97,10 @@ export function useProductionEditor(definition: ProductionDefinition) {
         sysOrgName: departmentName,
         sysUserName: printed.sysUserName,
       },
-      lines: printed.lines.map((line) => ({ ...printedLine(line, nameOf), side: line.side === 'out' ? 'out' : 'in' })),
+      lines: printed.lines.map((line): PrintedProductionBill['lines'][number] => ({
+        ...printedLine(line, nameOf),
+        side: line.side === 'out' ? 'out' : 'in',
+      })),
     }
   }
 
