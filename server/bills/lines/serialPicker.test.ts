@@ -9,7 +9,7 @@ import { open, run, settled, signIn } from '@/testing/phone'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { SerialNumber } from '@rules/goods/types'
 import { expect, test, vi } from 'vitest'
-import type { Ref } from 'vue'
+import { nextTick, type Ref } from 'vue'
 import { startSession } from '../../access/users'
 import { createApp } from '../../app'
 import { serialsIn } from '../../ledger/serials'
@@ -100,6 +100,26 @@ test('serial numbers that were chosen before stay chosen if the list could not b
   picker.toggle(picker.serialList.value[0])
   await picker.confirm()
   expect(picker.chosen.value.map(({ hmxSerialNumber1 }) => hmxSerialNumber1)).toEqual(['A1', 'A2', 'B1'])
+})
+
+test('serial numbers that are searched one after another are found, though neither the list nor the first reply has come', async () => {
+  const goodsId = await stockDrills(['A1', 'B1', 'C1'].map((hmxSerialNumber1) => ({ hmxSerialNumber1 })))
+  const { fetch } = globalThis
+  globalThis.fetch = () => Promise.reject(new TypeError('Failed to fetch'))
+  const picker = await open<Picker>('/pages/selectSerial/selectSerial', { goodsId, hmxStorehouseId: '1' }, SerialPicker)
+  globalThis.fetch = (url, init) =>
+    String(url).includes('keywords') ? fetch(url, init) : Promise.reject(new TypeError('Failed to fetch'))
+  for (const number of ['A1', 'B1']) {
+    picker.keywords.value = number
+    await nextTick()
+  }
+  await settled()
+  expect(picker.serialList.value).toMatchObject([{ hmxSerialNumber1: 'B1' }])
+
+  globalThis.fetch = fetch
+  picker.keywords.value = ''
+  await vi.waitFor(() => expect(picker.serialList.value).toHaveLength(3))
+  await settled()
 })
 
 test('a piece that gets another first number keeps its second one, also if another piece is chosen for the line', async () => {
